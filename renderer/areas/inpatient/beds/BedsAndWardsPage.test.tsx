@@ -100,7 +100,11 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;
   const { patientId, facilityId } = bed;
   const found = { testName: 'Potassium', value: '7.4 mmol/L', resultedAt: new Date().toISOString() };
-  await world.put('ehr', 'critical-results', [{ patientId, facilityId, ...found }]);
+  const sugar = { ...found, testName: 'Glucose', value: '2.1 mmol/L' };
+  await world.put('ehr', 'critical-results', [
+    { patientId, facilityId, ...found },
+    { patientId, facilityId, ...sugar },
+  ]);
   const reading = { kind: 'oxygen-saturation', saturation: 82, value: 82, unit: '%' };
   // Later than whatever the ward has measured today.
   const recordedAt = new Date().toISOString();
@@ -119,6 +123,9 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   await expect
     .element(question)
     .toHaveTextContent(/High risk of suicide\..*Dangerous when last measured: SpO₂ 82\s%.*(just now|ago)/);
+  // What the laboratory found is a vital sign, too, and told once.
+  await expect.element(question).toHaveTextContent(/Glucose 2.1 mmol/);
+  await expect.element(question).not.toHaveTextContent(/Sugar/);
   await button('Discharge all the same').click();
   await expect.element(page.getByText('A discharge letter is missing')).toBeVisible();
   expect(await stateOf('MW-01')).toBe('occupied');

@@ -77,6 +77,18 @@ function whereabouts(away: string): string {
   return away === 'Recovery' ? 'Still there after an operation.' : `Being operated on in ${away}.`;
 }
 
+/** The laboratory's sugar is a result and a vital sign: whoever reads it three times soon reads none of them. */
+function notToldYet(vitals: readonly CriticalVital[], told: readonly string[]): CriticalVital[] {
+  const valueIn = (text: string) => text.slice(text.indexOf(' ')).replaceAll('\u00a0', ' ');
+  return vitals.filter(
+    ({ text }) => !told.some(each => each.replaceAll('\u00a0', ' ').includes(valueIn(text))),
+  );
+}
+
+const resultTexts = (results: CriticalResults | undefined): string[] =>
+  (results?.open ?? []).map(({ name, value }) => `${name} ${value}`);
+const warningTexts = (warnings: readonly PatientWarning[] = []): string[] => warnings.map(({ text }) => text);
+
 /**
  * Once somebody has gone, nobody acts on a dangerous value that only the hospital knows of; who could not be asked may
  * have one.
@@ -137,6 +149,9 @@ export function useLeavingHospital(patientId: string, name: string) {
   const criticals = useCriticalResults(patientId);
   const vitals = useCriticalVitals(patientId);
   const record = usePatientRecord(patientId);
+  // The patient's head says these.
+  const told = [...resultTexts(criticals.data), ...warningTexts(record.data?.warnings)];
+  const untold = notToldYet(vitals.data ?? [], told);
   return {
     isMeant: async (hasDied: boolean, signs: readonly string[] = []): Promise<boolean> => {
       if (hasDied) return isDeathMeant(name);
@@ -149,22 +164,29 @@ export function useLeavingHospital(patientId: string, name: string) {
       const isRisk = ({ kind, isUrgent }: PatientWarning) =>
         isUrgent && kind !== 'result' && kind !== 'reading';
       const risks = patient && (patient.warnings?.filter(isRisk) ?? []);
-      const findings = { results, vitals: measured, away: patient?.away, signs, risks };
+      const told = [...resultTexts(results), ...warningTexts(risks)];
+      const findings = {
+        results,
+        vitals: measured && notToldYet(measured, told),
+        away: patient?.away,
+        signs,
+        risks,
+      };
       return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },
     notes: (
       <>
         {record.data?.away && <Tag color="indigo">{awayText(record.data.away)} now</Tag>}
         <CriticalResultTags from={criticals} />
-        {vitals.data?.length ? (
+        {untold.length > 0 && (
           <Group gap={6} my="xs">
-            {vitals.data.map(({ text, when }) => (
+            {untold.map(({ text, when }) => (
               <Tag key={text} color="critical">
                 {[text, when].filter(Boolean).join(' · ')}
               </Tag>
             ))}
           </Group>
-        ) : null}
+        )}
         <OwedElsewhere patientId={patientId} />
       </>
     ),
