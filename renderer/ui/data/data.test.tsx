@@ -112,6 +112,19 @@ test('what is remembered between screens is not shown to the next person', async
   expect(second.container.textContent).toContain('Anna');
   raise('velto:logout');
   await second.unmount();
+  const third = await open();
+  expect(third.container.textContent).not.toContain('Anna');
+  await third.unmount();
+
+  const telling = await render(
+    <VeltoProvider>
+      <Rows tells="nurses" load={signal => server.load('', signal)} />
+    </VeltoProvider>,
+  );
+  const late = await server.nth(server.asked.length - 1);
+  raise('velto:logout');
+  late.answer(['Anna of Harbour Hospital']);
+  await telling.unmount();
   expect((await open()).container.textContent).not.toContain('Anna');
 });
 
@@ -151,6 +164,21 @@ test('pieces that show the same ask once; whoever comes after a change, or after
   await screen.rerender(draw());
   await screen.rerender(draw('head'));
   await server.nth(before);
+});
+
+test('what is saved while the first answer is on its way is asked for as well', async () => {
+  const server = slowServer();
+  await render(
+    <VeltoProvider>
+      <Rows load={signal => server.load('', signal)} />
+    </VeltoProvider>,
+  );
+  const first = await server.nth(0);
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  first.answer(['Bed 1']);
+  (await server.nth(1)).answer(['Bed 1', 'Bed 2']);
+  await expect.element(page.getByText('Bed 2')).toBeVisible();
+  expect(server.asked).toHaveLength(2);
 });
 
 test('loads anew when its collection changes', async () => {

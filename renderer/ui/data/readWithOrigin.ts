@@ -9,6 +9,8 @@ export interface Answer<T> {
   onlyOwn: boolean;
   /** When the server gave the device its copy; 0 where nobody knows. */
   copiedAt: number;
+  /** On this page's own clock: what has been changed since may be missing. */
+  askedAt: number;
 }
 
 /** Nothing in it: an empty list, or a record whose lists are all empty. */
@@ -28,10 +30,11 @@ function holdsOnlyOwn(value: unknown): boolean {
 
 /** Reads, says whether the device answered, and fails where it had nothing to answer with. */
 export async function readWithOrigin<T>(read: () => Promise<T>): Promise<Answer<T>> {
+  const askedAt = performance.now();
   const { value, fromDevice, withoutCopy, onlyOwn, copiedAt } = await watchDeviceAnswers(read);
   // "There is none" would be a guess: the server may hold a hundred of them.
   if (withoutCopy && holdsNothing(value) && !isOwnCopy(value)) {
     throw new Error('There is no connection to the server, and this device has no copy of it.');
   }
-  return { value, fromCache: fromDevice, onlyOwn: onlyOwn && holdsOnlyOwn(value), copiedAt };
+  return { value, fromCache: fromDevice, onlyOwn: onlyOwn && holdsOnlyOwn(value), copiedAt, askedAt };
 }

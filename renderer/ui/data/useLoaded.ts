@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useEffect, useId, useState, useSyncExternalStore } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
+import { listen } from '#core/events/windowEvents';
 import { followServers } from '#core/offline/availability';
 import { type Answer, readWithOrigin } from './readWithOrigin';
 
@@ -67,6 +68,12 @@ const FRESH = 10_000;
 /** The pieces of a page come one after the other: what one of them has just loaded, the next does not ask for. */
 const JUST_LOADED = 3_000;
 
+/** When something was changed here last: what was asked for before is old, however late it comes. */
+let changedAt = 0;
+listen('velto:data-changed', () => {
+  changedAt = performance.now();
+});
+
 const asking = new Set<string>();
 
 /** Pieces that share an answer hear of a change at the same moment, and one of them asks for all. */
@@ -92,11 +99,12 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     queryKey: [name, choice, view],
     queryFn: async ({ signal, client }) => {
       const answer = await readWithOrigin(() => load(signal));
-      if (tells) client.setQueryData([tells, choice, view], answer);
+      // Whoever was signed in may have left meanwhile, and their answers with them.
+      if (tells && !signal.aborted) client.setQueryData([tells, choice, view], answer);
       return answer;
     },
     enabled: when,
-    staleTime: JUST_LOADED,
+    staleTime: ({ state }) => (state.data && state.data.askedAt > changedAt ? JUST_LOADED : 0),
     gcTime: remember ? REMEMBERED : 0,
     refetchInterval: follows,
     refetchOnWindowFocus: ({ state }) => follows > 0 && Date.now() - state.dataUpdatedAt > FRESH,
@@ -106,14 +114,18 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
 
   const { refetch } = query;
   const lookAgain = useCallback(async () => {
-    if (when) await refetch();
+    if (!when) return;
+    const now = performance.now();
+    const { data, isSuccess } = await refetch();
+    // A first load that is under way is not begun anew, and may have read what stood there before.
+    if (isSuccess && data.askedAt < now) await refetch();
   }, [refetch, when]);
   const reload = useCallback(async () => {
     setAsked(true);
     await lookAgain();
     setAsked(false);
   }, [lookAgain]);
-  const hear = () => when && askTogether(JSON.stringify([name, choice, view]), refetch);
+  const hear = () => when && askTogether(JSON.stringify([name, choice, view]), lookAgain);
   useDataChanged([...changes], hear, { trailing: true });
   // Nobody should have to ask again for what only the lost line kept back.
   const isBehind = query.isError || query.data?.fromCache === true;
@@ -149,8 +161,9 @@ export function useKnown<T>(
   const client = useQueryClient();
   const follow = useCallback((tell: () => void) => client.getQueryCache().subscribe(tell), [client]);
   const state = () => client.getQueryState<Answer<T>>([remember, choice, none]);
-  const answer = useSyncExternalStore(follow, () => state()?.data);
+  const data = useSyncExternalStore(follow, () => state()?.data?.value);
+  const fromCache = useSyncExternalStore(follow, () => state()?.data?.fromCache);
   // That somebody begins to load it is no news, and would be told in the middle of their drawing.
   const error = useSyncExternalStore(follow, () => state()?.error ?? undefined);
-  return { data: answer?.value, error, fromCache: answer?.fromCache };
+  return { data, error, fromCache };
 }

@@ -35,11 +35,6 @@ focusManager.setEventListener(tell => {
 
 export const queryClient = createQueryClient();
 
-// What was loaded a moment ago is no longer the newest.
-listen('velto:data-changed', () => {
-  for (const query of queryClient.getQueryCache().getAll()) query.invalidate();
-});
-
 // The page may go on with somebody else, who must not see what was loaded for the one before: here, or on the disk.
 listen('velto:logout', () => {
   queryClient.clear();

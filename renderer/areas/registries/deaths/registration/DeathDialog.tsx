@@ -344,7 +344,8 @@ interface ChoiceProps {
 function BayChoice({ value, onChange }: ChoiceProps) {
   const bays = useLoaded({
     remember: 'morgue bays',
-    load: signal => morgueBayService.getAll(undefined, signal),
+    // The list of the deceased shares this answer.
+    load: signal => morgueBayService.getAll({ limit: 200 }, signal),
     changes: ['morgue-bays'],
   });
   const free = (bays.data ?? []).filter(({ status }) => status === 'available');
