@@ -62,15 +62,14 @@ export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
     >
       <span className="nws-tile-head">
         {bed.bedNumber}
-        {record && isWorrying ? (
-          <ConditionTag
-            of={{ condition: record.patientCondition, criticalFindings: record.criticalFindings }}
-          />
-        ) : (
-          state && <small>{state}</small>
-        )}
+        {!isWorrying && state && <small>{state}</small>}
       </span>
       {patient && <b>{patient}</b>}
+      {record && isWorrying && (
+        <ConditionTag
+          of={{ condition: record.patientCondition, criticalFindings: record.criticalFindings }}
+        />
+      )}
       <span className="nws-nurse">
         {first ? (
           <>
