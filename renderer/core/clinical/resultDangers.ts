@@ -238,6 +238,10 @@ export const unmeasuredConcerns = (
 export const isWatchedFor = (medicine: MetMedicine, name: string): boolean =>
   RESULT_DANGERS.some(danger => danger.test.test(name) && isOneOf(danger.medicines, medicine));
 
+/** The same whether or not somebody has taken note meanwhile: whoever has answered it once is not asked again. */
+export const withoutNoting = (message: string): string =>
+  message.replace(/, and nobody has (taken note|measured again)/g, '');
+
 /** What dangerous results say against a medicine: "Platelets 14 ×10⁹/L: heparin makes a bleeding more likely." */
 export function resultConcerns(
   medicine: MetMedicine,

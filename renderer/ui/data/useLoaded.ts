@@ -150,6 +150,9 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   };
 }
 
+/** Why there is nothing is known as long as nothing has come, also while somebody tries again. */
+const reasons = new WeakMap<object, Error>();
+
 /**
  * What another piece of the page has loaded under a name of its own, kept up to date by it, or why there is nothing; asks
  * nobody itself.
@@ -160,10 +163,17 @@ export function useKnown<T>(
 ): Partial<Pick<LoadedState<T>, 'data' | 'error' | 'fromCache'>> {
   const client = useQueryClient();
   const follow = useCallback((tell: () => void) => client.getQueryCache().subscribe(tell), [client]);
-  const state = () => client.getQueryState<Answer<T>>([remember, choice, none]);
+  const queryOf = () => client.getQueryCache().find<Answer<T>>({ queryKey: [remember, choice, none] });
+  const state = () => queryOf()?.state;
+  const reasonOf = () => {
+    const query = queryOf();
+    if (!query || query.state.data) return query?.state.error ?? undefined;
+    if (query.state.error) reasons.set(query, query.state.error);
+    return reasons.get(query);
+  };
   const data = useSyncExternalStore(follow, () => state()?.data?.value);
   const fromCache = useSyncExternalStore(follow, () => state()?.data?.fromCache);
   // That somebody begins to load it is no news, and would be told in the middle of their drawing.
-  const error = useSyncExternalStore(follow, () => state()?.error ?? undefined);
+  const error = useSyncExternalStore(follow, reasonOf);
   return { data, error, fromCache };
 }

@@ -6,6 +6,7 @@ import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { hasRole } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
+import { withoutNoting } from '#core/clinical/resultDangers';
 import { type ApiError, isRefusal } from '#core/http/ApiError';
 import { isChangedMeanwhile } from '#core/http/decisions';
 import { serverNow } from '#core/http/serverTime';
@@ -118,7 +119,7 @@ export function DoseForm(props: DoseFormProps) {
     // One question, since the reason is one: a second would come with the answer to the first.
     { text: [danger, chemotherapy.text].filter(Boolean).join(' '), result: true },
   ];
-  const warning = refused ?? known.find(({ text }) => text && !answered.includes(text));
+  const warning = refused ?? known.find(({ text }) => text && !answered.includes(withoutNoting(text)));
 
   const record = useAction(
     // The next dose is reckoned from this moment, at other workstations too: a wrong clock must not bring it forward.
@@ -254,7 +255,7 @@ export function DoseForm(props: DoseFormProps) {
         onSubmit={event => {
           event.preventDefault();
           if (!reason.trim()) return;
-          setAnswered([...answered, warning.text]);
+          setAnswered([...answered, withoutNoting(warning.text)]);
           // Nothing was recorded yet where the question stood before the form.
           if (refused) submit();
         }}

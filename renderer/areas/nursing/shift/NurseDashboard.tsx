@@ -125,6 +125,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
         <NurseWorklist
           of={worklist}
           tasks={tasks ?? []}
+          isNarrow={panel.open !== undefined}
           onOpen={openPatient}
           onDo={doWork}
           onMedicines={openMedicines}

@@ -37,6 +37,8 @@ import {
 interface NurseWorklistProps {
   of: ReturnType<typeof useShiftWorklist>;
   tasks: readonly ClinicalTask[];
+  /** A task is open beside it: what is due now keeps its room. */
+  isNarrow: boolean;
   onOpen: (row: NurseRow) => void;
   onDo: (work: Work, row: NurseRow) => void;
   onMedicines: (row: NurseRow) => void;
@@ -105,7 +107,8 @@ function WardTaskTime({ task }: { task: ClinicalTask }) {
 }
 
 /** One row a patient, bed first, with what each of them waits for. */
-export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, onTask }: NurseWorklistProps) {
+export function NurseWorklist(props: NurseWorklistProps) {
+  const { of, tasks, isNarrow, onOpen, onDo, onMedicines, actions, onTask } = props;
   const [tab, setTab] = useKept<WorklistTab>('nursing.worklist.tab', 'All');
   const [sort, setSort] = useKept<WorklistSort>('nursing.worklist.sort', 'Bed');
   const [search, setSearch] = useState('');
@@ -127,7 +130,10 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
   );
   const isRosterKnown = mine.data?.roster != null;
   const hasNobody = hasWards() && mine.data?.ids?.size === 0;
-  const columns = useMemo(() => columnsOf(onDo, isRosterKnown), [onDo, isRosterKnown]);
+  const columns = useMemo(
+    () => columnsOf(onDo, isRosterKnown).filter(({ id }) => !isNarrow || !['allergies', 'next'].includes(id)),
+    [onDo, isRosterKnown, isNarrow],
+  );
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
   const ofWard = tasks.filter(task => !patientIdOf(task) && !hasEnded(task));

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { PatientBar } from '#ui/people/PatientBar';
+import { PATIENT_RECORD } from '#ui/people/patientWarnings';
 import { startWork } from '#ui/testing/startWork';
+import { queryClient } from '#ui/theme/queryClient';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { patientLists } from '../services/patientLists';
 import { usePatientAllergies } from '../services/usePatientAllergies';
@@ -28,6 +30,12 @@ test.for([
       <Head />
     </VeltoProvider>,
   );
-  await expect.element(page.getByText('Warnings not loaded')).toBeVisible();
+  const missing = page.getByText('Warnings not loaded');
+  await expect.element(missing).toBeVisible();
+  // While somebody tries again nothing more is known.
+  await world.fail({ server: 'ehr', mode: 'slow' });
+  void queryClient.refetchQueries({ queryKey: [PATIENT_RECORD] });
+  await expect.poll(() => queryClient.isFetching({ queryKey: [PATIENT_RECORD] })).toBe(1);
+  await expect.element(missing).toBeVisible();
   await world.heal();
 });
