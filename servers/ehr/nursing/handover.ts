@@ -1,13 +1,15 @@
 import { fastInWords } from '#areas/catering/services/fasting';
+import { reasonLabel } from '#areas/nursing/services/medicationAdministrationRules';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { counted } from '#core/display/counts';
+import { capital, inSentence } from '#core/kit/words';
 import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
-import { onTheWall } from '#servers/kit/wallClock';
+import { clockThere, onTheWall } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
@@ -203,6 +205,23 @@ function fastOf(call: Call, patientId: string, stayId?: string): string {
   return fastInWords(fast, settingsOf(call).timeZone, clockOf(call).date, Date.now());
 }
 
+const LAST_SHIFT = 12 * HOUR;
+
+/** "Insulin glargine held at 12:49, fasting." Whoever comes next decides whether it is given after all. */
+function heldDoses(call: Call, patientId: string): string[] {
+  const since = new Date(Date.now() - LAST_SHIFT).toISOString();
+  const orders = call.table('orders');
+  return call
+    .table('medication-administrations')
+    .by('patientId', patientId)
+    .filter(({ status, actualTime }) => status === 'held' && String(actualTime) >= since)
+    .flatMap(({ medicationOrderId, actualTime, reasonCode }) => {
+      const name = orders.get(medicationOrderId)?.medicationName;
+      const why = reasonCode ? `, ${inSentence(reasonLabel(String(reasonCode)))}` : '';
+      return name ? `${capital(String(name))} held at ${clockThere(call, String(actualTime))}${why}.` : [];
+    });
+}
+
 /** What the records say of a patient at the end of a shift. */
 function autoSummary(call: Call<'patientId'>): Fields {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
@@ -236,6 +255,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
       // The next breakfast, or tablet, would put the operation off.
       fast && `${fast}: nothing by mouth.`,
       late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late.`,
+      ...heldDoses(call, patient._id),
       ...told.map(({ text }) => `${text}.`),
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
       pressure && `Last readings: ${pressure}, heart rate ${vitals?.heartRate ?? 'not measured'}.`,

@@ -131,9 +131,10 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
   expect(handover.recommendations).toBe('Vital signs every hour');
 });
 
-test('a handover says who may have nothing by mouth; a late tablet makes nobody critical', async () => {
+test('a handover says who may have nothing by mouth and which dose was held; a late tablet makes nobody critical', async () => {
   const patientId = 'ada';
-  const [{ facilityId } = {}] = await world.records('ehr', 'beds');
+  const [bed] = await world.records('ehr', 'beds');
+  const facilityId = bed!.facilityId;
   const stay = { _id: 'stay', type: 'IPD', status: 'active', startedAt: new Date().toISOString() };
   const patient = { _id: patientId, fullName: 'Ada Low', condition: 'stable', facilityId };
   await world.put('ehr', 'patients', [patient]);
@@ -143,8 +144,15 @@ test('a handover says who may have nothing by mouth; a late tablet makes nobody 
   const late = { patientId, encounterId: 'stay', status: 'dispensed', isDispensed: true, doseTimes };
   await world.put('ehr', 'orders', [{ ...order!, ...late, _id: 'late', id: 'late' }]);
   await world.put('ehr', 'patient-diets', [{ _id: patientId, patientId, fasting: true }]);
+  await world.put('ehr', 'orders', [
+    { _id: 'held', kind: 'medication', medicationName: 'metformin', patientId },
+  ]);
+  const held = { status: 'held', reasonCode: 'fasting', actualTime: new Date().toISOString(), patientId };
+  await world.put('ehr', 'medication-administrations', [{ ...held, _id: 'h', medicationOrderId: 'held' }]);
   const { aiNarrative, ...handover } = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
-  expect(aiNarrative).toMatch(/^Fasting: nothing by mouth\. 1 dose is more than an hour late\./);
+  expect(aiNarrative).toMatch(
+    /^Fasting: nothing by mouth\. 1 dose is more than an hour late\. Metformin held at \d\d:\d\d, fasting\./,
+  );
   expect(handover).toMatchObject({ condition: 'stable', recommendations: 'Vital signs every 4 hours' });
 });
 
