@@ -1,7 +1,8 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
-import { isComputedField } from '#areas/forms/services/formRules';
+import { isComputedField, repeatingSections } from '#areas/forms/services/formRules';
 import { sensitiveQuestions } from '#areas/forms/services/sensitiveQuestions';
 import { seesSensitiveAnswers } from '#core/access/sensitiveAnswers';
+import { isRecord } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Entry } from './requiredForms';
@@ -15,19 +16,53 @@ export function readableFields({ user }: Call, fields: readonly FormField[]): Fo
 const isAuthor = ({ user }: Call, { filledById, submittedById }: Entry) =>
   (filledById ?? submittedById) === user._id;
 
-const hiddenIn = (call: Call, { fields = [] }: ClinicalFormDefinition, entry: Entry): string[] =>
-  isAuthor(call, entry) || seesSensitiveAnswers(call.user.roles) ? [] : [...sensitiveQuestions(fields)];
+const isOpenTo = (call: Call, entry: Entry) => isAuthor(call, entry) || seesSensitiveAnswers(call.user.roles);
+
+const sensitiveIn = ({ fields = [] }: ClinicalFormDefinition): string[] => [...sensitiveQuestions(fields)];
+
+/** The sensitive columns of each table: their answers stand in its rows. */
+function sensitiveColumns(definition: ClinicalFormDefinition): Map<string, readonly string[]> {
+  const { fields = [] } = definition;
+  const sensitive = sensitiveIn(definition);
+  const tables = [
+    ...[...repeatingSections(definition)].map(key => {
+      const columns = fields.filter(({ section }) => section === key).map(({ code }) => code);
+      return [key, columns.filter(code => sensitive.includes(code))] as const;
+    }),
+    ...fields.map(({ code, columns = [] }) => [code, [...sensitiveQuestions(columns)]] as const),
+  ];
+  return new Map(tables.filter(([, columns]) => columns.length > 0));
+}
+
+const rowsIn = (answer: unknown): Fields[] => (Array.isArray(answer) ? answer.filter(isRecord) : []);
 
 const AS_SAVED =
   'Counts answers that only doctors may read. It is worked out again when a correction is saved.';
 
 /** An entry as somebody may read it: for others than doctors and its author without what is sensitive. */
 export function readableEntry(call: Call, definition: ClinicalFormDefinition, entry: Entry) {
-  const hidden = hiddenIn(call, definition, entry);
-  if (hidden.length === 0) return { entry, definition };
-  const data = Object.fromEntries(Object.entries(entry.data).filter(([code]) => !hidden.includes(code)));
+  const hidden = sensitiveIn(definition);
+  const inRows = sensitiveColumns(definition);
+  if (isOpenTo(call, entry) || hidden.length + inRows.size === 0) return { entry, definition };
+  const withoutColumns = (code: string, answer: unknown) => {
+    const columns = inRows.get(code);
+    return columns
+      ? rowsIn(answer).map(row =>
+          Object.fromEntries(Object.entries(row).filter(([column]) => !columns.includes(column))),
+        )
+      : answer;
+  };
+  const data = Object.fromEntries(
+    Object.entries(entry.data)
+      .filter(([code]) => !hidden.includes(code))
+      .map(([code, answer]) => [code, withoutColumns(code, answer)]),
+  );
   const fields = (definition.fields ?? [])
     .filter(({ code }) => !hidden.includes(code))
+    .map(field => ({
+      ...field,
+      columns: field.columns?.filter(({ code }) => !inRows.get(field.code)?.includes(code)),
+    }))
     // Worked out from the rest alone, a high risk would read as a low one.
     .map(field => (isComputedField(field) ? { ...field, asSaved: true, helpText: AS_SAVED } : field));
   return { entry: { ...entry, data }, definition: { ...definition, fields } };
@@ -40,8 +75,20 @@ export function withHidden(
   entry: Entry,
   given: Fields,
 ): Fields {
-  const kept = hiddenIn(call, definition, entry).flatMap(code =>
+  if (isOpenTo(call, entry)) return given;
+  const kept = sensitiveIn(definition).flatMap(code =>
     code in entry.data ? [[code, entry.data[code]] as const] : [],
   );
-  return { ...given, ...Object.fromEntries(kept) };
+  const tables = [...sensitiveColumns(definition)].flatMap(([code, columns]) => {
+    const before = rowsIn(entry.data[code]);
+    const rows = rowsIn(given[code]).map((row, place) => {
+      const former = row._key ? before.find(({ _key }) => _key === row._key) : before[place];
+      const hidden = columns.flatMap(column =>
+        former && column in former ? [[column, former[column]] as const] : [],
+      );
+      return { ...row, ...Object.fromEntries(hidden) };
+    });
+    return code in given ? [[code, rows] as const] : [];
+  });
+  return { ...given, ...Object.fromEntries([...tables, ...kept]) };
 }

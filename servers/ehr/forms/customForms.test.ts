@@ -198,6 +198,15 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
           { code: 'picture', label: 'Picture', type: 'attachment' },
         ],
       },
+      {
+        key: 'calls',
+        title: 'Calls',
+        repeating: true,
+        fields: [
+          { code: 'reached', label: 'Reached', type: 'text' },
+          { code: 'told', label: 'What they told', type: 'text', sensitive: true },
+        ],
+      },
     ],
   });
   const form = {
@@ -216,7 +225,11 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
       body: body && JSON.stringify(body),
     });
   };
-  const data = { fell: 'no', fell_on: '2026-12-30', hurt: 'yes' };
+  const calls = [
+    { _key: 'a', reached: 'Mother', told: 'He drinks' },
+    { _key: 'b', reached: 'Sister', told: 'Nothing' },
+  ];
+  const data = { fell: 'no', fell_on: '2026-12-30', hurt: 'yes', calls };
   const filled = await ask('doctor', '/fill/CF_SAFE/entries', { patientId: stay.patientId, data });
   const { data: entry } = (await filled.json()) as { data: Record<string, string> };
   expect(entry.departmentId).toBe(stay.departmentId);
@@ -226,6 +239,19 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
     data: { definition: ClinicalFormDefinition; data: object };
   };
   expect(read.data.data).not.toHaveProperty('hurt');
+  expect(read.data.data).toMatchObject({ calls: [{ reached: 'Mother' }, { reached: 'Sister' }] });
+  expect(JSON.stringify(read.data.data)).not.toContain('He drinks');
+  // Whoever takes a row out, and corrects another one, changes nothing of what they can't read.
+  const corrected = { ...read.data.data, calls: [{ _key: 'b', reached: 'Aunt' }] };
+  const amended = await ask('headnurse', `/entries/${entry._id}/amend`, {
+    data: corrected,
+    reason: 'A slip',
+  });
+  const after = (await amended.json()) as { data: Record<string, string> };
+  const whole = (await (await ask('doctor', `/entries/${after.data._id}`)).json()) as {
+    data: { data: object };
+  };
+  expect(whole.data.data).toMatchObject({ hurt: 'yes', calls: [{ reached: 'Aunt', told: 'Nothing' }] });
   const shown = computeForm(read.data.definition, { ...read.data.data });
   expect([shown.computed.risk, shown.bands.risk]).toEqual([5, 'High risk']);
 
