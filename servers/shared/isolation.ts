@@ -14,7 +14,7 @@ const FOR_SAFETY =
 const IS_OTHER = [
   /\bfeel\w*( \w+){0,3} isolated|\bsocial\w* isolat/,
   /\b(no longer|no|not|never|without|off|out of|end of)( (?!stop|end|lift|break|leave)\w+)? (isolat|precaution|barrier)/,
-  /\b(isolat\w*|precautions?|barrier nurs\w*)( (?!(not|until|till|unless|if|when|once)\b)\w+){0,3} (lifted|ended|stopped|over|off|finished|discontinued|cancelled|(not|no longer)( \w+)? (needed|required|necessary))\b/,
+  /\b(isolat\w*|precautions?|barrier nurs\w*)( (?!(not|until|till|unless|if|when|once|after|while)\b)\w+){0,3} (lifted|ended|stopped|over|off|finished|discontinued|cancelled|(not|no longer)( \w+)? (needed|required|necessary))\b/,
 ];
 
 function isMeant(part: string): boolean {
@@ -22,7 +22,7 @@ function isMeant(part: string): boolean {
   const isNamed = /\bprecautions?\b/.test(part) && (part.search(KINDS) >= 0 || !FOR_SAFETY.test(part));
   // A fracture can be isolated, too.
   const isApart =
-    /\bisolat(e|ion|ing)\b|\bisolated(?! \w)|\bisolated (for|because|due|in|with|since|until|from)\b/;
+    /\bisolat(e|ion|ing)\b|\bisolated\b(?! (\w+ ){0,2}(fracture|injur|systolic|hypertension|fever|lesion))/;
   return isNamed || isApart.test(part) || /\bbarrier nurs/.test(part);
 }
 

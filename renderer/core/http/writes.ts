@@ -241,7 +241,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     // Nobody could read the whole list that this replaces: the queue compares it right before it sends it.
     const isBlind = given.lists !== undefined && !isServerAvailable(source);
     let { ahead, isFree } = await findPlace();
-    if ((ahead.mustWait || isBlind) && !ahead.isUnreadable) {
+    if ((ahead.mustWait || (isBlind && !ahead.lost)) && !ahead.isUnreadable) {
       const queued = noOffline ? undefined : await queue().catch(() => undefined);
       if (queued) return { queued };
       await sendWaiting();

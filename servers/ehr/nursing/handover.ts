@@ -211,15 +211,15 @@ const LAST_SHIFT = 12 * HOUR;
 function heldDoses(call: Call, patientId: string): string[] {
   const since = new Date(Date.now() - LAST_SHIFT).toISOString();
   const orders = call.table('orders');
-  return call
-    .table('medication-administrations')
-    .by('patientId', patientId)
-    .filter(({ status, actualTime }) => status === 'held' && String(actualTime) >= since)
-    .flatMap(({ medicationOrderId, actualTime, reasonCode }) => {
-      const name = orders.get(medicationOrderId)?.medicationName;
-      const why = reasonCode ? `, ${inSentence(reasonLabel(String(reasonCode)))}` : '';
-      return name ? `${capital(String(name))} held at ${clockThere(call, String(actualTime))}${why}.` : [];
-    });
+  const doses = call.table('medication-administrations').by('patientId', patientId);
+  // A colleague without a line may have given what somebody else has held.
+  const isHeld = ({ _id, status, actualTime }: Row) =>
+    status === 'held' && String(actualTime) >= since && !doses.some(({ secondOf }) => secondOf === _id);
+  return doses.filter(isHeld).flatMap(({ medicationOrderId, actualTime, reasonCode }) => {
+    const name = orders.get(medicationOrderId)?.medicationName;
+    const why = reasonCode ? `, ${inSentence(reasonLabel(String(reasonCode)))}` : '';
+    return name ? `${capital(String(name))} held at ${clockThere(call, String(actualTime))}${why}.` : [];
+  });
 }
 
 /** What the records say of a patient at the end of a shift. */

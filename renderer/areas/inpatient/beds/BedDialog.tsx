@@ -9,6 +9,7 @@ import type { Bed, BedAllocation } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
 import { awayLabel, bedToneOf, equipmentOf, inWords, isHeld, stayLength } from '../shared/bedFacts';
 import { bedStatusLabel, bedStreamOf, bedTone, patientCondition } from '../vocabulary';
+import { CriticalFinding } from './BedTile';
 import { type BedAction, bedActions, type OpenedOfBed } from './bedActions';
 import type { BedRights } from './useBedRights';
 
@@ -71,7 +72,8 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
     >
       <p className="bw-states">
         <Tag color={bedTone.color(tone)}>{awayLabel(bed) || bedStatusLabel(bed.status)}</Tag>{' '}
-        {/* What was found since stands in the head: whoever judged the patient did not know of it. */}
+        {/* Whoever judged the patient did not know of what was found since. */}
+        {held && <CriticalFinding bed={bed} />}
         {held && bed.patientCondition && bed.criticalFindings.length === 0 && (
           <patientCondition.Badge of={bed.patientCondition} />
         )}{' '}

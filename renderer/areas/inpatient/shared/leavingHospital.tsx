@@ -79,10 +79,10 @@ function whereabouts(away: string): string {
 
 /** The laboratory's sugar is a result and a vital sign: whoever reads it three times soon reads none of them. */
 function notToldYet(vitals: readonly CriticalVital[], told: readonly string[]): CriticalVital[] {
-  const valueIn = (text: string) => text.slice(text.indexOf(' ')).replaceAll('\u00a0', ' ');
-  return vitals.filter(
-    ({ text }) => !told.some(each => each.replaceAll('\u00a0', ' ').includes(valueIn(text))),
-  );
+  const plain = (text: string) => text.replaceAll('\u00a0', ' ');
+  const sugars = told.filter(text => /gluc|sugar/i.test(text)).map(plain);
+  const valueIn = (text: string) => plain(text.slice(text.indexOf(' ')));
+  return vitals.filter(({ text }) => !sugars.some(each => each.includes(valueIn(text))));
 }
 
 const resultTexts = (results: CriticalResults | undefined): string[] =>

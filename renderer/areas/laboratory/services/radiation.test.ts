@@ -8,6 +8,7 @@ test.each([
   [true, 'x_ray', 'Left hip'],
   [true, 'x_ray', 'Thoracolumbar spine'],
   [true, 'x_ray', 'Spine'],
+  [true, 'x_ray', 'Chest and spine'],
   [true, 'x_ray', 'L/S AP'],
   [true, 'ct_scan', 'Liver'],
   [true, 'x_ray', 'Femoral head'],

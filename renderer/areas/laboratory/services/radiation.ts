@@ -17,6 +17,7 @@ const LOWER_PARTS =
   /abdom|belly|pelvi|\bhips?\b|femur|femoral|thigh|lumb|sacr|coccy|kidney|renal|ureter|bladder|urethr|bowel|colon|rect(um|al)|uter(us|ine)/i;
 const OF_LOWER_PARTS =
   /(whole|full).?body|skelet|\bkub\b|\biv[up]\b|urogra|cystogra|enema|barium (meal|follow)|salping|\bhsg\b/i;
+const UPPER_SPINE = /cervic|thora|dorsal|neck|\b[ct].?spine/i;
 const FAR_PARTS = [
   /head|skull|brain|fac(e|ial)|sinus|nose|nasal|jaw|mandib|maxill|tooth|teeth|dental|\bopg\b|palate|orbit|\beyes?\b|\bears?\b|mastoid/i,
   /neck|throat|thyroid|carotid|cervical spine|\b[ct].?spine|thora|dorsal|chest|\bcxr\b|lung|pulmon|heart|cardi|coronary|\bribs?\b|sternum|breast|swallow|o?esophag/i,
@@ -33,7 +34,9 @@ export function reachesWomb({ modality, bodyPart, studyDescription }: Fields): b
   if (!WITH_RAYS.includes(kind) || kind === 'mammography') return false;
   const part = `${asText(bodyPart)} ${asText(studyDescription)}`;
   const isUnknown = asText(bodyPart).trim() !== '' && !FAR_PARTS.some(far => far.test(part));
-  return INJECTED.includes(kind) || LOWER_PARTS.test(part) || OF_LOWER_PARTS.test(part) || isUnknown;
+  const isLowerSpine = /\bspin(e|al)\b/i.test(part) && !UPPER_SPINE.test(part);
+  const isLower = LOWER_PARTS.test(part) || OF_LOWER_PARTS.test(part) || isLowerSpine;
+  return INJECTED.includes(kind) || isLower || isUnknown;
 }
 
 /** What can be answered where a pregnancy is not ruled out: some can't be asked, and can't wait. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { Fault } from '#servers/kit/testWorld';
 import { PatientBar } from '#ui/people/PatientBar';
 import { PATIENT_RECORD } from '#ui/people/patientWarnings';
 import { startWork } from '#ui/testing/startWork';
@@ -17,10 +18,9 @@ function Head() {
   return <PatientBar patient={patient} {...usePatientAllergies(patient)} />;
 }
 
-test.for([
-  ['its server fails', { mode: 'status', status: 500, path: `/patients/${ana._id}` }],
-  ['there is no line, and the device knows no more than a list', { mode: 'down' }],
-] as const)('a head says that its warnings are missing where %s', async ([, fault]) => {
+const missing = page.getByText('Warnings not loaded');
+
+async function openHead(fault: Fault) {
   const { world, facilityId } = await startWork('doctor', { sample: false });
   await world.put('ehr', 'patients', [{ ...ana, facilityId }]);
   expect((await patientLists.getAll()).rows).toHaveLength(1);
@@ -30,9 +30,20 @@ test.for([
       <Head />
     </VeltoProvider>,
   );
-  const missing = page.getByText('Warnings not loaded');
   await expect.element(missing).toBeVisible();
-  // While somebody tries again nothing more is known.
+  await world.heal();
+  return world;
+}
+
+const FAILS: Fault = { mode: 'status', status: 500, path: `/patients/${ana._id}` };
+
+test.for<[where: string, fault: Fault]>([
+  ['its server fails', FAILS],
+  ['there is no line, and the device knows no more than a list', { mode: 'down' }],
+])('a head says that its warnings are missing where %s', ([, fault]) => openHead(fault));
+
+test('while somebody tries again a head says it as well', async () => {
+  const world = await openHead(FAILS);
   await world.fail({ server: 'ehr', mode: 'slow' });
   void queryClient.refetchQueries({ queryKey: [PATIENT_RECORD] });
   await expect.poll(() => queryClient.isFetching({ queryKey: [PATIENT_RECORD] })).toBe(1);
