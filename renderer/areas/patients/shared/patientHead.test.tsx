@@ -40,7 +40,9 @@ const FAILS: Fault = { mode: 'status', status: 500, path: `/patients/${ana._id}`
 test.for<[where: string, fault: Fault]>([
   ['its server fails', FAILS],
   ['there is no line, and the device knows no more than a list', { mode: 'down' }],
-])('a head says that its warnings are missing where %s', ([, fault]) => openHead(fault));
+])('a head says that its warnings are missing where %s', async ([, fault]) => {
+  await openHead(fault);
+});
 
 test('while somebody tries again a head says it as well', async () => {
   const world = await openHead(FAILS);
