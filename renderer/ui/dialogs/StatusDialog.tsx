@@ -52,8 +52,8 @@ export function StatusDialog<Rec>({
       onDone?.(...outcome);
     },
   });
-  const warning = action.warn ? action.warn(record) : undefined;
-  // What is being sent changes the record itself.
+  // What is being sent changes the record itself; until then a question tells what is loaded, or done by others, meanwhile.
+  const warning = action.warn ? action.warn(draft.busy ? record : present) : undefined;
   const blocked = draft.busy ? undefined : action.blocked?.(present);
   const cut = action.needsConnection && !online;
   const fieldless = Object.keys(questions).length === 0;
