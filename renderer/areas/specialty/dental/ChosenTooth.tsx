@@ -38,40 +38,40 @@ interface ChosenToothProps {
 /** The tooth that was chosen: what was found and planned, and what else there is to say. */
 export function ChosenTooth(props: ChosenToothProps) {
   const { departmentId, enrolment, tooth, chart, canEdit, reload, onChanged } = props;
-  const [surfaces, setSurfaces] = useState<readonly string[]>([]);
+  const [drawn, setDrawn] = useState<readonly string[]>([]);
   const [isFinding, setIsFinding] = useState(false);
   const [what, setWhat] = useState('');
   const [note, setNote] = useState('');
   const [attaching, setAttaching] = useState<DentalChartEntry>();
-  useUnsaved(surfaces.length > 0 || what !== '' || note !== '');
+  useUnsaved(drawn.length > 0 || what !== '' || note !== '');
   const prompt = usePrompt();
   const kind = isFinding ? 'finding' : 'procedure';
-  const clear = () => {
-    setSurfaces([]);
-    setWhat('');
-    setNote('');
-  };
+  const found = chart.teeth.get(tooth)?.surfaces ?? {};
+  // A filling closes the hole that was found, unless somebody has drawn another one.
+  const isOfHole = kind === 'procedure' && what === 'filling' && drawn.length === 0;
+  const surfaces = isOfHole ? surfacesOf(tooth).filter(each => found[each] === 'caries') : drawn;
   const options = { reload, onDone: onChanged };
   /** Whatever was pressed before, a crown or an extraction is the tooth's. */
   const named = isOnSurfaces(what) || what === 'other' ? surfaces : [];
   const place = `${tooth} ${named.join('')}`.trim();
   const add = useAction(
-    () =>
-      departmentWorkspaceService.addDentalEntry(departmentId, enrolment._id, {
+    async () => {
+      await departmentWorkspaceService.addDentalEntry(departmentId, enrolment._id, {
         kind,
         code: what,
         toothNumber: tooth,
         surfaces: named,
         ...(what === 'other' && { note: note.trim() }),
-      }),
+      });
+      // Whoever works fast has begun the next entry meanwhile.
+      setDrawn(now => (now === drawn ? [] : now));
+      setWhat(now => (now === what ? '' : now));
+      setNote(now => (now === note ? '' : now));
+    },
     {
       ...options,
       done: () =>
         `${entryLabel({ kind, code: what })} ${isFinding ? 'recorded' : 'planned'}: ${toothInWords(tooth)}`,
-      onDone: () => {
-        clear();
-        onChanged();
-      },
     },
   );
   const step = useAction(
@@ -97,7 +97,6 @@ export function ChosenTooth(props: ChosenToothProps) {
     });
     if (reason) await takeBack.run(entry, reason);
   };
-  const found = chart.teeth.get(tooth)?.surfaces ?? {};
   const own = chart.entries.filter(entry => entry.toothNumber === tooth && !entry.voidedAt);
   const record = async () => {
     const leaving = own.filter(
@@ -125,7 +124,7 @@ export function ChosenTooth(props: ChosenToothProps) {
     : PROCEDURES.options;
   return (
     <section className="dn-chosen" aria-label={`Tooth ${tooth}`}>
-      <Surfaces tooth={tooth} chosen={surfaces} found={found} onChange={canEdit ? setSurfaces : undefined} />
+      <Surfaces tooth={tooth} chosen={surfaces} found={found} onChange={canEdit ? setDrawn : undefined} />
       <div className="dn-what">
         <h4>
           {tooth} · {toothName(tooth)}
@@ -171,12 +170,7 @@ export function ChosenTooth(props: ChosenToothProps) {
               label={isFinding ? 'Finding' : 'Procedure'}
               options={choices}
               value={what}
-              onChange={chosen => {
-                setWhat(chosen);
-                // A filling closes the hole that was found, unless somebody has drawn another one.
-                if (kind === 'procedure' && chosen === 'filling' && surfaces.length === 0)
-                  setSurfaces(surfacesOf(tooth).filter(each => found[each] === 'caries'));
-              }}
+              onChange={setWhat}
             />
             {what === 'other' && (
               <TextInput
