@@ -288,7 +288,8 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
       >
         <ViewTabs
           label="Meal"
-          value={meal}
+          // Until the day is loaded none is shown as chosen: pressing it would choose nothing.
+          value={chosen ?? board?.meal ?? ''}
           onChange={value => setChoice({ day: clock.day, meal: value })}
           options={MEALS}
         />
