@@ -22,7 +22,7 @@ function isMeant(part: string): boolean {
   const isNamed = /\bprecautions?\b/.test(part) && (part.search(KINDS) >= 0 || !FOR_SAFETY.test(part));
   // A fracture can be isolated, too.
   const isApart =
-    /\bisolat(e|ion|ing)\b|\bisolated\b(?! (\w+ ){0,2}(fracture|injur|systolic|hypertension|fever|lesion))/;
+    /\bisolat(e|ion|ing)\b|\bisolated\b(?! ((?!(for|because|due|with|since|until|till|from|after|while|pending)\b)\w+ ){0,2}(fracture|injur|systolic|hypertension|fever|lesion))/;
   return isNamed || isApart.test(part) || /\bbarrier nurs/.test(part);
 }
 

@@ -303,6 +303,7 @@ test.each([
   ['Contact and droplet precautions', {}, 'Influenza. Contact and droplet precautions, fall risk'],
   ['Isolation', {}, 'TB, isolation required'],
   ['Isolation', {}, 'Isolated pending TB result'],
+  ['Isolation', {}, 'Isolated because of fever'],
   ['Isolation', {}, 'Isolation 48h after diarrhoea stopped'],
   [undefined, {}, 'Isolated fracture of the left wrist'],
   ['Contact precautions', {}, 'Fall and contact precautions until diarrhoea has stopped'],

@@ -19,7 +19,7 @@ import { clockOf, settingsOf } from '#servers/shared/catering/kitchen';
 import { dietNow } from '#servers/shared/catering/wards';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCriticals';
-import { currentMedicinesOf } from '#servers/shared/medicines';
+import { currentMedicinesOf, isEnded } from '#servers/shared/medicines';
 import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
@@ -216,7 +216,9 @@ function heldDoses(call: Call, patientId: string): string[] {
   const isHeld = ({ _id, status, actualTime }: Row) =>
     status === 'held' && String(actualTime) >= since && !doses.some(({ secondOf }) => secondOf === _id);
   return doses.filter(isHeld).flatMap(({ medicationOrderId, actualTime, reasonCode }) => {
-    const name = orders.get(medicationOrderId)?.medicationName;
+    const order = orders.get(medicationOrderId);
+    // What the doctor has stopped since is given by nobody.
+    const name = order && !isEnded(order) && order.medicationName;
     const why = reasonCode ? `, ${inSentence(reasonLabel(String(reasonCode)))}` : '';
     return name ? `${capital(String(name))} held at ${clockThere(call, String(actualTime))}${why}.` : [];
   });
