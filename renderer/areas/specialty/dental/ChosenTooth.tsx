@@ -38,24 +38,25 @@ interface ChosenToothProps {
 /** The tooth that was chosen: what was found and planned, and what else there is to say. */
 export function ChosenTooth(props: ChosenToothProps) {
   const { departmentId, enrolment, tooth, chart, canEdit, reload, onChanged } = props;
-  const [drawn, setDrawn] = useState<readonly string[]>([]);
+  const [drawn, setDrawn] = useState<readonly string[]>();
   const [isFinding, setIsFinding] = useState(false);
   const [what, setWhat] = useState('');
   const [note, setNote] = useState('');
   const [attaching, setAttaching] = useState<DentalChartEntry>();
-  useUnsaved(drawn.length > 0 || what !== '' || note !== '');
+  useUnsaved(Boolean(drawn?.length) || what !== '' || note !== '');
   const prompt = usePrompt();
   const kind = isFinding ? 'finding' : 'procedure';
   const found = chart.teeth.get(tooth)?.surfaces ?? {};
   // A filling closes the hole that was found, unless somebody has drawn another one.
-  const isOfHole = kind === 'procedure' && what === 'filling' && drawn.length === 0;
-  const surfaces = isOfHole ? surfacesOf(tooth).filter(each => found[each] === 'caries') : drawn;
+  const isOfHole = kind === 'procedure' && what === 'filling' && drawn === undefined;
+  const surfaces = isOfHole ? surfacesOf(tooth).filter(each => found[each] === 'caries') : (drawn ?? []);
   const options = { reload, onDone: onChanged };
   /** Whatever was pressed before, a crown or an extraction is the tooth's. */
   const named = isOnSurfaces(what) || what === 'other' ? surfaces : [];
   const place = `${tooth} ${named.join('')}`.trim();
   const add = useAction(
     async () => {
+      const said = `${entryLabel({ kind, code: what })} ${isFinding ? 'recorded' : 'planned'}: ${toothInWords(tooth)}`;
       await departmentWorkspaceService.addDentalEntry(departmentId, enrolment._id, {
         kind,
         code: what,
@@ -64,14 +65,14 @@ export function ChosenTooth(props: ChosenToothProps) {
         ...(what === 'other' && { note: note.trim() }),
       });
       // Whoever works fast has begun the next entry meanwhile.
-      setDrawn(now => (now === drawn ? [] : now));
+      setDrawn(now => (now === drawn ? undefined : now?.filter(each => !surfaces.includes(each))));
       setWhat(now => (now === what ? '' : now));
       setNote(now => (now === note ? '' : now));
+      return said;
     },
     {
       ...options,
-      done: () =>
-        `${entryLabel({ kind, code: what })} ${isFinding ? 'recorded' : 'planned'}: ${toothInWords(tooth)}`,
+      done: said => said,
     },
   );
   const step = useAction(
@@ -196,6 +197,7 @@ export function ChosenTooth(props: ChosenToothProps) {
             onClick={() => {
               setIsFinding(!isFinding);
               setWhat('');
+              setDrawn(now => (now?.length ? now : undefined));
             }}
           >
             {isFinding ? 'Plan a procedure' : 'Record a finding'}
