@@ -108,7 +108,8 @@ export function usePageSignIn({
     if ('refused' in admission) {
       // At once: telling the server may take a while, and this page may be closed meanwhile.
       clearSessionKeys();
-      await end(admission.refused);
+      // The next one may type at once: their sign-in waits for this end, the form doesn't.
+      void end(admission.refused);
       return;
     }
     setChallenge(undefined);
