@@ -3,7 +3,7 @@ import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
-import { dayThere, todayOf } from '#servers/kit/wallClock';
+import { dayThere } from '#servers/kit/wallClock';
 import { type BirthEntry, births, birthWeighings } from '#servers/sample/births';
 import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
@@ -13,6 +13,7 @@ import { tellOfExposed } from '#servers/shared/exposedBirths';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
 import { followBirth, takeBackBirth } from '#servers/shared/pregnancyEnd';
+import { nextRegisterNumber } from '#servers/shared/registerNumbers';
 import { needRight } from '#servers/shared/rights';
 import { staffNamed } from '#servers/shared/staffPerson';
 import { presentNicuStay } from '#servers/shared/units';
@@ -169,18 +170,6 @@ function weighAtBirth(call: Call, entry: Entry, before: BirthEntry = entry): voi
   else if (weight) weighings.add({ patientId, weight, recordedAt, facilityId: entry.facilityId });
 }
 
-/** Of a deleted registration the number is not given again: two babies with one would be taken for the same. */
-function numberFor(call: Call, prefix: string): string {
-  const given = entriesOf(call)
-    .all()
-    .map(({ registrationNumber }) => Number(/\d+$/.exec(String(registrationNumber))?.[0] ?? 0));
-  const counter = call.table<{ last: number }>('birth-numbers');
-  const last = Math.max(0, counter.get('births')?.last ?? 0, ...given) + 1;
-  if (counter.get('births')) counter.update('births', { last });
-  else counter.add({ _id: 'births', last });
-  return `${prefix}-${todayOf(call).slice(0, 4)}-${String(last).padStart(4, '0')}`;
-}
-
 /** The child's own record; without a name it is called after its mother. */
 function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
   const { childFirstName = '', childLastName, childGender = 'unknown', birthOrderInSet } = call.body;
@@ -275,7 +264,7 @@ function register(call: Call) {
   const entry = entriesOf(call).add({
     ...fields,
     recordType: 'birth',
-    registrationNumber: numberFor(call, 'BR'),
+    registrationNumber: nextRegisterNumber(call, 'births', 'BR'),
     dateOfBirth: moment,
     childPatientId: child._id,
     facilityId: call.facilityId,
@@ -300,7 +289,7 @@ function registerStillbirth(call: Call) {
   const entry = entriesOf(call).add({
     ...call.body,
     recordType: 'stillbirth',
-    registrationNumber: numberFor(call, 'SB'),
+    registrationNumber: nextRegisterNumber(call, 'births', 'SB'),
     dateOfDelivery: moment,
     facilityId: call.facilityId,
     createdAt: new Date().toISOString(),

@@ -221,6 +221,7 @@ test('a death recorded by mistake is taken back: the bay is free, and the doctor
   await world.put('ehr', 'encounters', [{ _id: 'e1', ...stay, status: 'active', doctorId: doctor.id }]);
   const { data: death } = await ask('admin', 'POST', '/registry/deaths', dead('ada', { morgueBayId: 'b1' }));
   const { data: autopsy } = await ask('admin', 'POST', '/registry/postmortems', { deathRecordId: death.id });
+  const { data: ben } = await ask('admin', 'POST', '/registry/deaths', dead('ben'));
   const takeBack = () => ask('admin', 'DELETE', `/registry/deaths/${death.id}`);
   expect(await takeBack()).toMatchObject({ status: 409, code: 'AUTOPSY_ORDERED' });
   await ask('admin', 'POST', `/registry/postmortems/${autopsy.id}/cancel`, { reason: 'She is alive' });
@@ -234,6 +235,9 @@ test('a death recorded by mistake is taken back: the bay is free, and the doctor
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({ recipientUserId: doctor.id, title: 'Death recorded by mistake' }),
   );
+  // Her number is not given again, nor that of whoever died after her.
+  const { data: later } = await ask('admin', 'POST', '/registry/deaths', dead('ada'));
+  expect([ben, later].map(each => each.registrationNumber.slice(-4))).toEqual(['0002', '0003']);
 });
 
 test('a death is taken back from another hospital, too: where they lay, the ward finds the bed', async () => {

@@ -5,7 +5,7 @@ import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
-import { dayThere, todayOf } from '#servers/kit/wallClock';
+import { dayThere } from '#servers/kit/wallClock';
 import { deaths } from '#servers/sample/deaths';
 import type { Encounter } from '#servers/sample/encounters';
 import type { NicuStay } from '#servers/sample/nicu';
@@ -22,6 +22,7 @@ import {
   shownDeath,
   unregisteredDeaths,
 } from '#servers/shared/deaths';
+import { nextRegisterNumber } from '#servers/shared/registerNumbers';
 import { needRight } from '#servers/shared/rights';
 import {
   closeStay,
@@ -80,9 +81,6 @@ function momentOf(value: unknown): string {
   return new Date(time).toISOString();
 }
 
-const numberOf = (call: Call) =>
-  `DR-${todayOf(call).slice(0, 4)}-${String(deathsOf(call).size + 1).padStart(4, '0')}`;
-
 /** A cause stands on the certificate under ICD-10, from whatever list it was picked. */
 function withCause(call: Call, { codeSetKey, ...fields }: Fields): Fields {
   const { causeOfDeathIcdCode: code, causeOfDeath: name } = fields;
@@ -99,7 +97,7 @@ function enter(call: Call, patientId: string, fields: Fields): Death {
   if (known) return deathsOf(call).update(known._id, { ...told, isRegistered: undefined });
   return deathsOf(call).add({
     bodyStatus: 'In Morgue',
-    registrationNumber: numberOf(call),
+    registrationNumber: nextRegisterNumber(call, 'deaths', 'DR'),
     facilityId: call.facilityId,
     createdAt: new Date().toISOString(),
     registeredBy: call.user._id,
