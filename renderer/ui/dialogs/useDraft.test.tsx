@@ -10,7 +10,7 @@ import { RecordFall } from '../examples/Form.example';
 import { DateInput } from '../inputs/DateInput';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { FormDialog } from './FormDialog';
-import { mayLeave } from './unsaved';
+import { hasUnsaved, mayLeave } from './unsaved';
 import { useDraft } from './useDraft';
 
 const button = (name: string) => page.getByRole('button', { name });
@@ -135,8 +135,10 @@ test('what is wrong comes into view, also where it is no field that could take t
 test('what is typed while a save runs is not taken for saved', async () => {
   let answer = () => {};
   const save = vi.fn((_form: object) => new Promise<void>(resolve => (answer = resolve)));
+  const asksBeforeLeaving: boolean[] = [];
+  const onDone = () => void asksBeforeLeaving.push(hasUnsaved());
   function Note() {
-    const draft = useDraft({ first: { text: '' }, save });
+    const draft = useDraft({ first: { text: '' }, save, onDone });
     return (
       <form onSubmit={draft.submit}>
         <input aria-label="Note" {...draft.field('text')} />
@@ -162,4 +164,5 @@ test('what is typed while a save runs is not taken for saved', async () => {
   expect(save).toHaveBeenLastCalledWith({ text: 'Fever and rash' });
   answer();
   await expect.element(page.getByText('Not saved')).not.toBeInTheDocument();
+  expect(asksBeforeLeaving).toEqual([true, false]);
 });

@@ -81,7 +81,8 @@ export function useDraft<Form extends object, Result>({
     onDone: (result, waits) => {
       form.resetDirty(sent.current);
       known.current = sent.current;
-      guard.saved();
+      // Where this leads away, what was typed meanwhile is asked about.
+      if (!form.isDirty()) guard.saved();
       afterSave.current?.();
       setBegunAt(Date.now());
       options.onDone?.(result, waits);

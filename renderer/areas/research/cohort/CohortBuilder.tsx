@@ -99,8 +99,12 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
   const [definition, setDefinition] = useState(saved);
   // The version that this person began with. One that a colleague saves meanwhile replaces nothing that was changed here.
   const [basis, setBasis] = useState(study?.criteria);
+  const [ownVersion, setOwnVersion] = useState<number>();
   const isNewer = study?.criteria && study.criteria.version !== basis?.version;
-  if (
+  if (isNewer && study.criteria?.version === ownVersion) {
+    // What was changed here while it was being saved comes with the next save.
+    setBasis(study.criteria);
+  } else if (
     isNewer &&
     [basis?.definition ?? EMPTY_DEFINITION, saved].some(each => isSameDefinition(each, definition))
   ) {
@@ -133,6 +137,7 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
   const save = useAction(
     async () => {
       const version = await researchService.saveCriteria(study!._id, clean());
+      setOwnVersion(version);
       guard.saved();
       await reload();
       setMessage(

@@ -310,32 +310,51 @@ interface PartOfTrialProps extends PartProps {
 function Questions({ candidate, isClosed, reload }: PartOfTrialProps) {
   const { can } = useResearch();
   const isOpen = canFailScreening(candidate.stage) && !candidate.withdrawn && !isClosed;
-  const answer = useAction(
-    ({ _id }: ScreeningQuestion, given: boolean) => researchService.confirm(candidate._id, _id, given),
-    { reload: { reload }, done: false },
-  );
-  const [asked, given] = answer.running ?? [];
   return (
     <PageCard title="To confirm at screening" flush>
-      <ActionErrors of={[answer]} />
       <ul className="rs-questions">
-        {candidate.questions.map(question => {
-          const shown = asked?._id === question._id ? given : question.answer;
-          return (
-            <li key={question._id} data-open={(isOpen && shown === null) || undefined}>
-              <YesNoChoice
-                label={question.question}
-                value={shown}
-                disabled={!isOpen || !can('moveCandidates') || answer.busy}
-                // An answer can be changed, and never taken back: the log keeps each.
-                onChange={next => next !== null && void answer.run(question, next)}
-              />
-              {question.excludes && <small>Exclusion criterion: "Yes" speaks against taking part.</small>}
-            </li>
-          );
-        })}
+        {candidate.questions.map(question => (
+          <AskedQuestion
+            key={question._id}
+            candidateId={candidate._id}
+            question={question}
+            isOpen={isOpen}
+            mayAnswer={can('moveCandidates')}
+            reload={reload}
+          />
+        ))}
       </ul>
     </PageCard>
+  );
+}
+
+interface AskedQuestionProps {
+  candidateId: string;
+  question: ScreeningQuestion;
+  isOpen: boolean;
+  mayAnswer: boolean;
+  reload: () => Promise<void>;
+}
+
+/** Each is saved by itself: whoever answers one after the other waits for none. */
+function AskedQuestion({ candidateId, question, isOpen, mayAnswer, reload }: AskedQuestionProps) {
+  const answer = useAction((given: boolean) => researchService.confirm(candidateId, question._id, given), {
+    reload: { reload },
+    done: false,
+  });
+  const [shown = question.answer] = answer.running ?? [];
+  return (
+    <li data-open={(isOpen && shown === null) || undefined}>
+      <YesNoChoice
+        label={question.question}
+        value={shown}
+        disabled={!isOpen || !mayAnswer || answer.busy}
+        // An answer can be changed, and never taken back: the log keeps each.
+        onChange={next => next !== null && void answer.run(next)}
+      />
+      {question.excludes && <small>Exclusion criterion: "Yes" speaks against taking part.</small>}
+      <ActionErrors of={[answer]} />
+    </li>
   );
 }
 
