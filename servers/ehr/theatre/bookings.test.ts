@@ -55,6 +55,21 @@ test('emergencies that come one after the other never get the same theatre at th
   expect(clashes).toEqual([]);
 });
 
+test('an injured eye does not wait for a large theatre while that for eyes is free, and nothing else goes there', async () => {
+  await world.put(
+    'ehr',
+    'theatre-bookings',
+    (await world.records('ehr', 'theatre-bookings')).map(each => ({ ...each, status: 'cancelled' })),
+  );
+  const [one, two] = patients;
+  const theatreFor = async (patientId: string | undefined, procedureNameSnapshot: string) => {
+    const { data } = await post(at.emergencyBook[1], { patientId, procedureNameSnapshot });
+    return (data as unknown as { theatre: Named }).theatre.name;
+  };
+  expect(await theatreFor(one, 'Laparotomy and repair of the left eye')).toBe('Theatre 1');
+  expect(await theatreFor(two, 'Globe repair, left')).toBe('Eye Theatre');
+});
+
 test('an operation is planned only in a theatre that exists, and on a day to come', async () => {
   const [, theatre] = await world.records('ehr', 'operating-theatres');
   const closed = { ...theatre!, _id: 'closed', id: 'closed', name: 'Theatre 9', status: 'closed' };

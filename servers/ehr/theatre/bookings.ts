@@ -215,16 +215,34 @@ function busyAt(call: Call, from: number, to: number): Set<unknown> {
 
 const ANAESTHETIST_ON_CALL = 'Ruth Temu';
 
-/** Nobody's belly is opened there, as long as the hospital has another one. */
-const SMALL = ['eye', 'ent'];
+/** Theatres that are equipped for one kind of operation, and the words by which all parts of such a one are known. */
+const SMALL: Readonly<Record<string, RegExp>> = {
+  eye: /\b(eye\w*|ocular|globe|corneal?|cataract|pterygium|lid|iris|sclera\w*|retina\w*|vitre\w*|enucleation)\b/i,
+  ent: /\b(ears?|nose|nasal|tonsil\w*|adenoid\w*|epistaxis|mastoid\w*|laryngo\w+|tracheo[st]\w+|myringo\w+|tympano\w+)\b/i,
+};
 
-/** The theatre that is free first; of those, one where nothing is planned, and emergency theatres before the others. */
+const ALONE = /^\W*(left|right|both|bilateral|emergency|urgent|lt|rt|l|r)?\W*$/i;
+
+/** The kind of small theatre that can take it: for "Laparotomy and removal of a foreign body from the eye" there is none. */
+function smallTheatreFor(procedure: unknown): string | undefined {
+  const parts = String(procedure ?? '')
+    .split(/[,;+&·/]|\b(?:and|with)\b/i)
+    .filter(part => !ALONE.test(part));
+  return Object.keys(SMALL).find(kind => parts.length > 0 && parts.every(part => SMALL[kind]!.test(part)));
+}
+
+/**
+ * The theatre that is free first, among those that can take the operation; of several, one where nothing is planned, and
+ * those made for it before the others.
+ */
 function soonest(call: Call): { theatreId: string; free: number; unsure: number } {
   const now = Date.now();
   const length = Number(call.body.durationMinutes ?? 60) * MINUTE;
   const active = theatresHere(call).filter(each => each.status === 'active');
-  const large = active.filter(({ category }) => !SMALL.includes(category));
-  const open = (large.length > 0 ? large : active)
+  const kind = smallTheatreFor(call.body.procedureNameSnapshot);
+  const fitting = active.filter(({ category }) => category === kind || !Object.hasOwn(SMALL, category));
+  // Nobody's belly is opened in a small one, as long as the hospital has another.
+  const open = (fitting.length > 0 ? fitting : active)
     .map(each => {
       const buffer = Number(each.bufferMinutes ?? 30) * MINUTE;
       const own = bookingsOf(call).by('theatreId', each._id) as BookingRow[];
@@ -251,7 +269,7 @@ function soonest(call: Call): { theatreId: string; free: number; unsure: number 
         // What nobody has completed may be forgotten, or take longer than planned.
         unsure: own.filter(({ status }) => status === 'in_progress').length,
         planned: plannedAt(call, each._id, free, free + length + buffer).length,
-        first: each.category === 'emergency' ? 0 : 1,
+        first: [kind, 'emergency'].indexOf(each.category) + 1 || 3,
       };
     })
     .sort((a, b) => a.free - b.free || a.unsure - b.unsure || a.planned - b.planned || a.first - b.first);
