@@ -109,6 +109,8 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
   }
   const isDead = isPatientDeceased(patient);
   const isInpatient = present?.type === 'inpatient';
+  // Whoever lies in a ward is rarely seen as an outpatient: the round has its notes and orders.
+  const isToBeSeen = !isDead && (!isInpatient || Boolean(visit));
   const [, OrderDialog] = order ?? [];
   return (
     <>
@@ -118,6 +120,7 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
         onBack={() => onNavigate(backPage)}
         RequestConsultation={DepartmentConsultationRequestModal}
         consultations={<PatientConsultationList patientId={patientId} onViewDetail={showConsultation} />}
+        hasMainAction={isToBeSeen}
         actions={
           <>
             <MedicalReportsMenu
@@ -150,9 +153,8 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
                       ))}
                   </Menu.Dropdown>
                 </Menu>
-                {/* Whoever lies in a ward is rarely seen as an outpatient: the round has its notes and orders. */}
                 <Button
-                  variant={isInpatient && !visit ? 'default' : 'filled'}
+                  variant={isToBeSeen ? 'filled' : 'default'}
                   leftSection={<IconStethoscope size={16} />}
                   onClick={() => showPage('visit')}
                 >

@@ -27,6 +27,8 @@ export interface DoctorPatientChartProps {
   canPublish?: boolean;
   /** The dashboard's own actions, before the chart's. */
   actions?: ReactNode;
+  /** One of these is the main one. */
+  hasMainAction?: boolean;
   /** Asks another department for its opinion; without it nobody is asked from here. */
   RequestConsultation?: ComponentType<RequestConsultationProps>;
   /** The opinions that were asked for, in place of the plain list. */
@@ -130,7 +132,11 @@ function Chart(props: DoctorPatientChartProps) {
               </Button>
             )}
             {canMeasure && (
-              <Button leftSection={<IconPlus size={16} />} onClick={() => setMeasured('bp')}>
+              <Button
+                variant={props.hasMainAction ? 'default' : 'filled'}
+                leftSection={<IconPlus size={16} />}
+                onClick={() => setMeasured('bp')}
+              >
                 Record vitals
               </Button>
             )}
