@@ -25,8 +25,8 @@ export const INVOICE_STATUSES = vocabulary({
 /** Where an invoice was written. */
 export const INVOICE_SOURCES = vocabulary({
   hospital: ['Hospital'],
-  lis: ['Lab', 'blue'],
-  pharmacy: ['Pharmacy', 'violet'],
+  lis: ['Lab', 'neutral'],
+  pharmacy: ['Pharmacy', 'neutral'],
 });
 
 /** What a line charges for; prices and charges are sorted by the same codes. */
@@ -174,7 +174,7 @@ export const PAYER_CLAIM_STATUSES = vocabulary({
   approved: ['Approved'],
   partially_approved: ['Partially Approved', 'urgent'],
   rejected: ['Denied', 'urgent'],
-  appealed: ['Appealed', 'violet'],
+  appealed: ['Appealed', 'info'],
   appeal_won: ['Appeal Won', 'good'],
   appeal_lost: ['Appeal Lost', 'urgent'],
 });

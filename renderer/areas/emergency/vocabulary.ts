@@ -6,7 +6,7 @@ export const ED_VISIT_STATUSES = vocabulary({
   arrived: ['Needs triage'],
   triaged: ['Triaged', 'info'],
   treatment_in_progress: ['In treatment', 'info'],
-  observation: ['Observation', 'violet'],
+  observation: ['Observation', 'info'],
   admitted: ['Admitted, waits for a bed', 'warning'],
   discharged: ['Discharged'],
   deceased: ['Deceased'],

@@ -92,7 +92,7 @@ export const DEPARTMENT_CATALOGUE_AVAILABILITY = vocabulary({
   included: ['Included', 'good'],
   optional: ['Optional', 'info'],
   unavailable: ['Above level', 'neutral'],
-  exception: ['Exception', 'violet'],
+  exception: ['Exception', 'info'],
   blocked: ['Blocked by feature', 'warning'],
   available: ['Available (no level)', 'neutral'],
 });
@@ -132,7 +132,7 @@ export const CROSSWALK_MATCH_LABELS = vocabulary({
   narrower: ['More specific', 'info'],
   broader: ['Rolls up to listed parent', 'warning'],
   range_rollup: ['Rolls up by range', 'urgent'],
-  related: ['Related (ICD-11 pair)', 'violet'],
+  related: ['Related (ICD-11 pair)', 'neutral'],
 });
 
 export const CROSSWALK_ORIGIN_LABELS = vocabulary({

@@ -87,7 +87,7 @@ const ORDER_STATES: readonly [means: RegExp, label: string, color: string][] = [
   [/\b(hold|held)\b/, 'On hold', 'warning'],
   [/\bready\b/, 'Ready', 'good'],
   [/\bcollect/, 'Collected', 'good'],
-  [/\b(verif|approv)/, 'Verified', 'indigo'],
+  [/\b(verif|approv)/, 'Verified', 'info'],
   [/\b(confirm|prepar|dispens|active\b)/, 'Dispensing', 'info'],
   [/\b(complete|finish|done\b)/, 'Completed', 'neutral'],
   [/\b(review|cds)\b/, 'CDS review', 'critical'],

@@ -3,12 +3,12 @@ import { vocabulary } from '#ui/badges/vocabulary';
 /** How a baby was born. */
 export const DELIVERY_MODES = vocabulary({
   normal: ['Normal', 'neutral'],
-  caesarean: ['C-Section', 'violet'],
-  caesarean_elective: ['C-Section (Elective)', 'violet'],
-  caesarean_emergency: ['C-Section (Emergency)', 'violet'],
-  assisted: ['Assisted', 'info'],
-  assisted_vacuum: ['Vacuum Extraction', 'info'],
-  assisted_forceps: ['Forceps Delivery', 'info'],
+  caesarean: ['C-Section', 'neutral'],
+  caesarean_elective: ['C-Section (Elective)', 'neutral'],
+  caesarean_emergency: ['C-Section (Emergency)', 'neutral'],
+  assisted: ['Assisted', 'neutral'],
+  assisted_vacuum: ['Vacuum Extraction', 'neutral'],
+  assisted_forceps: ['Forceps Delivery', 'neutral'],
   other: ['Other', 'neutral'],
 });
 

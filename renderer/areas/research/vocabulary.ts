@@ -13,8 +13,8 @@ export const TRIAL_STATUSES = vocabulary({
 export const RESEARCH_STAGES = vocabulary({
   identified: ['Identified', 'neutral'],
   screening: ['In screening', 'info'],
-  contacted: ['Contacted', 'violet'],
-  consented: ['Consented', 'teal'],
+  contacted: ['Contacted', 'info'],
+  consented: ['Consented', 'info'],
   enrolled: ['Enrolled', 'good'],
   screen_failed: ['Screening failed', 'critical'],
 });

@@ -3,6 +3,7 @@ import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ageText, statedAge } from './ages';
 import { formatUsShortDateTime, toLocalIsoDate } from './dates';
 import { encounterBadgeColors } from './encounters';
+import { hoursAndMinutes, lengthText, shortLength } from './lengths';
 import {
   formatGlucose,
   formatHeight,
@@ -105,3 +106,16 @@ test('ages read alike, however the record has them', () => {
     'adult',
   ]);
 });
+
+test.each([
+  [0, '0 min', '0 min'],
+  [59.4, '59 min', '59 min'],
+  [59.6, '1 h', '1 h'],
+  [125, '2 h 5 min', '2 h'],
+  [1440, '1 d', '1 d'],
+  [4570, '3 d 4 h', '3 d'],
+])('%s minutes are %s', (minutes, text, short) => {
+  expect([lengthText(minutes), shortLength(minutes)]).toEqual([text, short]);
+});
+
+test('work is counted in hours, however many', () => expect(hoursAndMinutes(1565)).toBe('26 h 5 min'));

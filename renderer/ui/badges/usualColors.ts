@@ -1,17 +1,16 @@
 /**
- * One word has one colour everywhere, by what somebody has to do. Red is danger to a patient and nothing else, so that it
- * is still seen.
+ * One word has one colour everywhere, by what somebody has to do. Red is danger to a patient, and what should have been done
+ * by now; nothing else, so that it is still seen.
  */
 const MEANINGS: Readonly<Record<string, string>> = {
-  critical: 'critical, emergency, stat, expired, severe, life threatening',
-  urgent: 'urgent, overdue, late, rejected, refused, declined, failed, no show, missed, escalated',
+  critical: 'critical, emergency, stat, expired, severe, life threatening, overdue, late',
+  urgent: 'urgent, rejected, refused, declined, failed, no show, missed, escalated',
   warning:
     'pending, requested, awaiting, waiting, submitted, new, unpaid, on hold, paused, needs triage, warning, expiring soon',
-  info: 'accepted, approved, assigned, scheduled, confirmed, in progress, processing, started, sent, in transit, partial, partially paid, checked in, stable',
+  info: 'accepted, approved, assigned, scheduled, confirmed, in progress, processing, started, sent, in transit, partial, partially paid, checked in, stable, ipd, inpatient',
   good: 'active, available, free',
   neutral:
-    'completed, done, paid, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, deceased, not assessed, unknown, opd, ed',
-  violet: 'ipd, inpatient',
+    'completed, done, paid, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, deceased, not assessed, unknown, opd, outpatient, ed',
 };
 
 const COLORS = new Map(

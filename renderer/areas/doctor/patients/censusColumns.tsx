@@ -15,7 +15,7 @@ export { isCriticalRow } from '../home/worklistColumns';
 const isDead = (row: DoctorPatient) => isPatientDeceased(row);
 
 function State({ of: row }: { of: DoctorPatient }) {
-  if (row.isDeceased) return <Tag color="critical">Deceased</Tag>;
+  if (row.isDeceased) return <Tag color="neutral">Deceased</Tag>;
   if (!row.state || row.state === 'N/A') return '—';
   const text = row.state.toLowerCase();
   const color = /emerg|crit/.test(text)

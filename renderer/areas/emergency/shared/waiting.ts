@@ -1,3 +1,4 @@
+import { lengthText } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { criticalFindings } from '../services/criticalFindings';
@@ -17,15 +18,8 @@ export function byUrgency(visits: readonly EmergencyVisit[]): EmergencyVisit[] {
   return visits.toSorted((a, b) => rank(a) - rank(b) || came(a) - came(b));
 }
 
-/** "2 h 10 min" */
-export function minutesText(minutes: number): string {
-  const whole = Math.max(0, Math.floor(minutes));
-  const hours = Math.floor(whole / 60);
-  return hours === 0 ? `${whole} min` : `${hours} h ${whole % 60} min`;
-}
-
 /** "2 h 10 min" since somebody came. */
 export function waitText(arrival: unknown, now = Date.now()): string {
   const came = parseMoment(asText(arrival))?.getTime();
-  return came === undefined ? '—' : minutesText((now - came) / 60_000);
+  return came === undefined ? '—' : lengthText((now - came) / 60_000);
 }

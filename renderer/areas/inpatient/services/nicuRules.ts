@@ -1,3 +1,4 @@
+import { hoursAndMinutes, shortLength } from '#core/display/lengths';
 import { asNumber, asText } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
 import type { NicuAdmission } from './nicuAdmission';
@@ -80,11 +81,7 @@ export function nicuVitalsDue(admission: NicuAdmission, now: number = Date.now()
 export function formatNicuDuration(milliseconds: number): string {
   const minutes = Math.round(Math.abs(milliseconds) / MINUTE);
   if (minutes < 1) return 'just now';
-  if (minutes < 60) return `${minutes} min`;
-  const hours = Math.floor(minutes / 60);
-  if (hours >= 48) return `${Math.floor(hours / 24)} d`;
-  const rest = minutes % 60;
-  return rest === 0 ? `${hours} h` : `${hours} h ${rest} min`;
+  return minutes < 2 * 24 * 60 ? hoursAndMinutes(minutes) : shortLength(minutes);
 }
 
 export function nicuVitalsDueText(due: NicuVitalsDue | undefined, now: number = Date.now()): string {

@@ -1,3 +1,4 @@
+import { shortLength } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
 import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
@@ -72,10 +73,7 @@ export function inWords(code: unknown): string {
 export function stayLength(since: DateValue, now = Date.now()): string {
   const began = parseMoment(since)?.getTime();
   if (began === undefined || began > now + 60_000) return '';
-  const minutes = Math.max(0, Math.floor((now - began) / 60_000));
-  if (minutes < 60) return `${minutes} min`;
-  const hours = Math.floor(minutes / 60);
-  return hours < 24 ? `${hours} h` : `${Math.floor(hours / 24)} d`;
+  return shortLength((now - began) / 60_000);
 }
 
 /** How full, in whole percent. */

@@ -8,6 +8,7 @@ import { allergyState } from '#core/clinical/allergyState';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -59,7 +60,7 @@ const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePati
     value: placeOf,
     cell: row => (
       <>
-        <Tag color={{ IPD: 'violet', ED: 'red' }[row.type] ?? 'blue'}>{row.type || 'OPD'}</Tag>
+        <Tag color={usualColor(row.type || 'OPD')}>{row.type || 'OPD'}</Tag>
         <Text span display="block" size="xs" c="gray.7">
           {placeOf(row)}
         </Text>

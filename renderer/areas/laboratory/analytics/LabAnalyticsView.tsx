@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
+import { lengthText } from '#core/display/lengths';
 import { formatMoney } from '#core/display/money';
 import type { DayRange } from '#core/kit/periods';
 import { ActionError } from '#ui/data/ActionError';
@@ -10,7 +11,6 @@ import { Report } from '#ui/report/Report';
 import { type Figure, ReportChart, ReportFigures } from '#ui/report/ReportParts';
 import { usePeriod } from '#ui/report/usePeriod';
 import { type LabAnalytics, labAnalyticsService, type VolumeBucket } from '../services/labAnalyticsService';
-import { minutesText } from '../shared/requests/turnaround';
 import { ANALYTICS_PERIODS, computeAnalyticsPeriod, trendOf } from './analyticsRules';
 import { KpiTrendChip } from './KpiTrendChip';
 import { VolumeChart } from './VolumeChart';
@@ -39,7 +39,7 @@ const FIGURES = [
   figure('Tests ordered', 'totalTests'),
   figure('Tests completed', 'completedTests'),
   figure('Revenue', 'revenue', false, value => formatMoney(value, { decimals: 0 })),
-  figure('Average turnaround', 'averageTurnaround', true, minutesText),
+  figure('Average turnaround', 'averageTurnaround', true, lengthText),
   figure('Critical results', 'criticalResults', true),
   figure('Rejected samples', 'rejectedSamples', true),
 ];

@@ -34,7 +34,7 @@ import '../maintenance.css';
 type OpenWork = MaintenanceHome['rows'][number];
 
 const stateOf = ({ pastTarget, stageStatus, stage }: OpenWork) => {
-  if (pastTarget) return <Tag color="urgent">Overdue</Tag>;
+  if (pastTarget) return <Tag color="critical">Overdue</Tag>;
   if (stageStatus === 'waiting_parts') return <MAINTENANCE_STATUS_LABELS.Badge of={stageStatus} />;
   return stage === 'request' ? (
     <Tag color="warning">Pending</Tag>

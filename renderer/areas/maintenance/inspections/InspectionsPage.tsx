@@ -61,7 +61,7 @@ const columnsOf = (zone?: string): Column<MaintenanceInspection>[] => [
       row.savedHere === 'completed' ? (
         <Tag color="warning">Waiting to send</Tag>
       ) : row.request?.pastInspect && !isFinished(row.status) ? (
-        <Tag color="urgent">Late</Tag>
+        <Tag color="critical">Late</Tag>
       ) : (
         <MAINTENANCE_STATUS_LABELS.Badge of={row.status} />
       ),

@@ -56,7 +56,7 @@ const columnsOf = (today: string): Column<MaintenanceWorkOrder>[] => [
       row.savedHere ? (
         <Tag color="warning">Waiting to send</Tag>
       ) : row.overdue ? (
-        <Tag color="urgent">Overdue</Tag>
+        <Tag color="critical">Overdue</Tag>
       ) : (
         <MAINTENANCE_STATUS_LABELS.Badge of={row.status} />
       ),

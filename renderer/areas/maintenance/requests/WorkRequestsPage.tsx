@@ -32,7 +32,7 @@ import { awaitsAnswer, requestsSince } from './requestPeriod';
 
 function stateOf(row: MaintenanceRequest) {
   if (row.savedHere) return <SyncPendingBadge item={{ _offlineQueued: true }} />;
-  if (row.pastTarget) return <Tag color="urgent">Overdue</Tag>;
+  if (row.pastTarget) return <Tag color="critical">Overdue</Tag>;
   if (awaitsAnswer(row)) return <Tag color="info">Awaiting confirmation</Tag>;
   return <MAINTENANCE_STATUS_LABELS.Badge of={row.status} />;
 }

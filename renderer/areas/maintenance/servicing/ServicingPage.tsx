@@ -51,7 +51,7 @@ const columnsOf = (today: string): Column<ServicingPlan>[] => [
     sortable: false,
     cell: ({ nextDue }) => {
       if (nextDue === today) return <Tag color="warning">Due</Tag>;
-      return nextDue < today ? <Tag color="urgent">Overdue</Tag> : <Tag color="info">Scheduled</Tag>;
+      return nextDue < today ? <Tag color="critical">Overdue</Tag> : <Tag color="info">Scheduled</Tag>;
     },
   },
 ];

@@ -1,9 +1,10 @@
 import { type ClinicalTask, patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
 import { counted } from '#core/display/counts';
+import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
 import { momentText, parseMoment } from '#core/kit/dates';
 import type { ShiftBed } from '../services/activeShift';
-import { dueAtOf, hasEnded, lengthText, normalizeTaskType } from '../tasks/nurseTasks';
+import { dueAtOf, hasEnded, normalizeTaskType } from '../tasks/nurseTasks';
 
 export type WorkKind = 'medicines' | 'vitals' | 'care';
 
@@ -68,7 +69,7 @@ export function patientWork(
 /** "09:30, 26 min late" or "10:00 · 1 more due". */
 export function workTimeText({ at, isLate }: Work, more = 0, now = serverNow().getTime()): string {
   const time = momentText(at, now);
-  const late = isLate ? `${time}, ${lengthText(now - at)} late` : time;
+  const late = isLate ? `${time}, ${lengthText((now - at) / 60_000)} late` : time;
   return more > 0 ? `${late} · ${more} more due` : late;
 }
 

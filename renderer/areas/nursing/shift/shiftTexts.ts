@@ -1,7 +1,7 @@
+import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
 import { formatTime, parseMoment } from '#core/kit/dates';
 import type { ActiveShift } from '../services/activeShift';
-import { lengthText } from '../tasks/nurseTasks';
 
 /** "Morning Shift" */
 export function shiftName(shiftType: string | null | undefined): string {
@@ -12,16 +12,14 @@ export function shiftName(shiftType: string | null | undefined): string {
 export function remainingText(endsAt: string | undefined, now = serverNow().getTime()): string {
   const end = parseMoment(endsAt)?.getTime();
   if (end === undefined) return '--';
-  return end <= now ? 'Shift ended' : `~${lengthText(end - now)} left`;
+  return end <= now ? 'Shift ended' : `~${lengthText((end - now) / 60_000)} left`;
 }
 
 /** "Handover in 2 h 10 min", or that it is due. */
 export function handoverReminder(endsAt: string | undefined, now = serverNow().getTime()): string {
   const end = parseMoment(endsAt)?.getTime();
   if (end === undefined) return '--';
-  // Seconds are not counted: what is left is rounded to whole minutes.
-  const left = Math.round((end - now) / 60_000) * 60_000;
-  return end <= now ? 'Handover due now' : `Handover in ${lengthText(left)}`;
+  return end <= now ? 'Handover due now' : `Handover in ${lengthText((end - now) / 60_000)}`;
 }
 
 export const shiftHoursText = ({ startsAt, endsAt }: Pick<ActiveShift, 'startsAt' | 'endsAt'>): string =>

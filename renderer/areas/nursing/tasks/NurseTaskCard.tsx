@@ -8,13 +8,14 @@ import {
 import { allowedTaskActions, type TaskActionKey } from '#areas/tasks/services/taskActions';
 import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
+import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { Row } from '#ui/page/Rows';
-import { dueAtOf, hasEnded, isLateTask, lengthText, taskSmartAction } from './nurseTasks';
+import { dueAtOf, hasEnded, isLateTask, taskSmartAction } from './nurseTasks';
 import { bedOfTask, patientOfTask, wardOfTask } from './taskListRules';
 
 interface NurseTaskCardProps {
@@ -45,7 +46,8 @@ function dueText(task: ClinicalTask, now = serverNow().getTime()): string {
   if (at === undefined) return 'No Due Date';
   const time = momentText(at);
   if (hasEnded(task)) return time;
-  const length = at < now ? `${lengthText(now - at)} late` : `in ${lengthText(at - now)}`;
+  const length =
+    at < now ? `${lengthText((now - at) / 60_000)} late` : `in ${lengthText((at - now) / 60_000)}`;
   // A narrow column breaks before it, not between a number and its unit.
   return `${time}, ${length.replaceAll(' ', '\u00a0')}`;
 }

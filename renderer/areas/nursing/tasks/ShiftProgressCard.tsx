@@ -4,12 +4,13 @@ import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrde
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { counted } from '#core/display/counts';
+import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
 import { formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import type { ActiveShift } from '../services/activeShift';
-import { lengthText, taskProgress } from './nurseTasks';
+import { taskProgress } from './nurseTasks';
 import { drugRoundOutcome, drugRoundsOf, roundingOf, roundingOutcome } from './rounds';
 
 interface ShiftProgressCardProps {
@@ -22,7 +23,7 @@ const NO_SHIFT = 'Needs an active shift assignment';
 const INTERVALS = ['60', '120', '30'].map(value => ({ value, label: `${value}m` }));
 
 const nextText = (next: number) => {
-  const left = next - serverNow().getTime();
+  const left = (next - serverNow().getTime()) / 60_000;
   return `next ${formatTime(next)} (${left < 0 ? `${lengthText(-left)} late` : `in ${lengthText(left)}`})`;
 };
 

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { ShiftBed } from '../services/activeShift';
 import {
   isHerTask,
-  lengthText,
   normalizeTaskStatus,
   normalizeTaskType,
   summarizeTasks,
@@ -67,12 +66,6 @@ test('a missed task is overdue until somebody has dealt with it', () => {
     medication: 1,
     completed: 1,
   });
-  expect([25 * 60, 90, 60, 5].map(minutes => lengthText(minutes * 60_000))).toEqual([
-    '1 d',
-    '1 h 30 min',
-    '1 h',
-    '5 min',
-  ]);
 });
 
 test.each([

@@ -157,14 +157,6 @@ export function summarizeTasks(tasks: readonly ClinicalTask[], now = serverNow()
   };
 }
 
-/** "1 h 30 min", "2 d". */
-export function lengthText(milliseconds: number): string {
-  const minutes = Math.max(0, Math.floor(milliseconds / 60_000));
-  if (minutes >= 1440) return `${Math.floor(minutes / 1440)} d`;
-  const hours = Math.floor(minutes / 60);
-  return [hours && `${hours} h`, (minutes % 60 || !hours) && `${minutes % 60} min`].filter(Boolean).join(' ');
-}
-
 /** What was missed and done all the same is hers to say. */
 export const NURSE_TASK_ACTIONS: readonly TaskActionKey[] = ['completeLate', ...TASK_ASSIGNEE_ACTION_ORDER];
 

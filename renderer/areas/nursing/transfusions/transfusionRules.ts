@@ -2,10 +2,10 @@ import type { BloodIssueRecord, BloodUnit } from '#areas/laboratory/services/blo
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import type { Patient } from '#areas/patients/services/patient';
 import { goesWith } from '#core/clinical/bloodGroups';
+import { lengthText } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
 import { dateOnly, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
-import { lengthText } from '../medicines/doseTexts';
 import { isIdentified } from '../medicines/round';
 import type { PressedTimes } from './pressedTimes';
 
@@ -117,7 +117,7 @@ export function dangersOf(
     goesWith(bloodUnit ?? {}, patientGroup) === false &&
       `This blood does not go with the patient's own: ${groups.join(' for ')}.`,
     expires !== '' && expires < toIsoDay(new Date(now)) && `It expired on ${formatDay(expires)}.`,
-    wait > MOST_BEFORE_START && `It left the blood bank ${lengthText(wait)} ago.`,
+    wait > MOST_BEFORE_START && `It left the blood bank ${lengthText(wait / 60_000)} ago.`,
     reaction &&
       `The patient did not tolerate ${unitName(reaction) || 'another unit'}: ${reaction.adverseReactionNotes}`,
   ].filter(danger => typeof danger === 'string');
@@ -154,5 +154,5 @@ export function runningOf(
   const began = timeOf(pressed) ?? timeOf(record.transfusionStartedAt);
   if (began === undefined || stateOf(record) !== 'in-progress') return undefined;
   const length = Math.max(0, now - began);
-  return { text: `Running for ${lengthText(length)}`, isLong: length >= MOST_RUNNING };
+  return { text: `Running for ${lengthText(length / 60_000)}`, isLong: length >= MOST_RUNNING };
 }

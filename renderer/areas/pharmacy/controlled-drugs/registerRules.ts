@@ -7,7 +7,7 @@ import { countedIn, countText } from '../services/countedUnits';
 export const CONTROLLED_MOVEMENTS = vocabulary({
   supply: ['Supply', 'info'],
   receipt: ['Receipt', 'good'],
-  return: ['Return', 'violet'],
+  return: ['Return', 'neutral'],
   wastage: ['Wastage', 'warning'],
   adjustment: ['Adjustment', 'neutral'],
 });

@@ -51,7 +51,7 @@ export function PharmacyTaskCard({ task, reload }: PharmacyTaskCardProps) {
       <div>
         <p>
           <Tag color="info">{taskTypeLabel(task.taskType).toUpperCase()}</Tag>
-          {isLate && <Tag color="warning">OVERDUE</Tag>}
+          {isLate && <Tag color="critical">OVERDUE</Tag>}
           <Tag>{inCapitals(task.status)}</Tag>
           <SyncPendingBadge item={task} />
         </p>

@@ -33,7 +33,7 @@ const columns: Column<Row>[] = [
     value: row => PHARMACY_BILLING_STATUSES.label(row.status),
     cell: row =>
       isOverdueRow(row) ? (
-        <Tag color="warning">Overdue</Tag>
+        <Tag color="critical">Overdue</Tag>
       ) : (
         <PHARMACY_BILLING_STATUSES.Badge of={row.status} />
       ),

@@ -56,7 +56,7 @@ const columns: Column<PurchaseOrder>[] = [
     value: row => dateOnly(row.expectedDeliveryDate),
     cell: row => (
       <>
-        {formatDay(dateOnly(row.expectedDeliveryDate))} {isLate(row) && <Tag color="warning">Late</Tag>}
+        {formatDay(dateOnly(row.expectedDeliveryDate))} {isLate(row) && <Tag color="critical">Late</Tag>}
       </>
     ),
   },

@@ -8,15 +8,10 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { facilityLevelLabel } from '../composer/destinationRules';
 import type { NetworkFacility } from '../services/referral';
+import { formatReferralHours } from '../services/referralFigures';
 import { referralsService } from '../services/referralsService';
 
 const LEVELS = [3, 4, 5, 6, 7].map(level => ({ value: String(level), label: `Level ${level} and above` }));
-
-/** "15 min", "2 h"; unknown is not zero. */
-export function triageTime(hours: number | undefined | null): string {
-  if (typeof hours !== 'number') return '—';
-  return hours < 1 ? `${Math.round(hours * 60)} min` : `${hours} h`;
-}
 
 const known = (value: number | undefined | null) => (typeof value === 'number' ? value : undefined);
 
@@ -77,7 +72,7 @@ const columns: Column<NetworkFacility>[] = [
     id: 'triage',
     title: 'Emergency triage (30 d)',
     value: row => known(row.emergencyTriageMedianHours),
-    cell: row => triageTime(row.emergencyTriageMedianHours),
+    cell: row => formatReferralHours(row.emergencyTriageMedianHours),
     align: 'left',
   },
   { id: 'departments', title: 'Departments', value: row => known(row.departmentsOpen), align: 'left' },

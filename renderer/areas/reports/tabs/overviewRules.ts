@@ -1,4 +1,4 @@
-import { minutesText } from '#areas/emergency/shared/waiting';
+import { lengthText } from '#core/display/lengths';
 import type { Fields } from '#core/kit/answers';
 import type { ReportTone } from '../shared/AnalyticsKpiTile';
 import type { ReportThresholds } from '../shared/reportThresholds';
@@ -57,7 +57,7 @@ export function stillWaiting(waits: Fields | undefined): string | undefined {
   );
   if (!waiting) return undefined;
   const others = `${waiting} still ${waiting === 1 ? 'waits' : 'wait'}`;
-  return [seen !== null && `of ${seen} seen`, longest ? `${others}, up to ${minutesText(longest)}` : others]
+  return [seen !== null && `of ${seen} seen`, longest ? `${others}, up to ${lengthText(longest)}` : others]
     .filter(Boolean)
     .join('; ');
 }

@@ -39,7 +39,7 @@ export const MUAC_STATUSES = vocabulary({
 });
 export const DOSE_STATUSES = vocabulary({
   due: ['Due', 'info'],
-  overdue: ['Overdue', 'urgent'],
+  overdue: ['Overdue'],
   scheduled: ['Scheduled', 'neutral'],
   deferred: ['Deferred', 'warning'],
 });

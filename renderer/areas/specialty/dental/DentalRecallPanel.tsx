@@ -34,7 +34,7 @@ interface DentalRecallPanelProps {
 }
 
 const COLORS: Readonly<Record<RecallState, string>> = {
-  Overdue: 'urgent',
+  Overdue: 'critical',
   'Due this week': 'warning',
   Scheduled: 'info',
 };

@@ -10,10 +10,10 @@ import {
   TriageAssessmentModal,
 } from '#areas/emergency/shared/emergencyDialogs';
 import { CriticalValues, LevelMark } from '#areas/emergency/shared/TriageLevels';
-import { minutesText } from '#areas/emergency/shared/waiting';
 import { LEVELS, levelOf } from '#areas/emergency/vocabulary';
 import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
+import { lengthText } from '#core/display/lengths';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLive } from '#ui/data/useLive';
@@ -170,7 +170,7 @@ function Figures({ of: { count, week, visits }, now, isOfficers }: FiguresProps)
   const own = ownCounts(visits, now);
   const median = (name: string) => {
     const minutes = week(name);
-    return minutes === undefined ? '—' : minutesText(minutes);
+    return minutes === undefined ? '—' : lengthText(minutes);
   };
   const share = week('treatedWithinTargetPercent');
   const figure = (name: string) => count(name) ?? 0;
@@ -188,7 +188,7 @@ function Figures({ of: { count, week, visits }, now, isOfficers }: FiguresProps)
           { label: 'Boarding > 24 hr', value: own.boarding, color: 'critical' },
           {
             label: 'Longest wait',
-            value: minutesText(own.longestWait),
+            value: lengthText(own.longestWait),
             color: own.longestWait > EMERGENCY_BOARDING_MINUTES ? 'critical' : undefined,
           },
         ]}
@@ -294,7 +294,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
             ) : (
               isOvernight(row) && (
                 <span>
-                  <Tag color="violet">Overnight</Tag>
+                  <Tag>Overnight</Tag>
                 </span>
               )
             )}

@@ -31,7 +31,7 @@ test('whoever has been there for more than a day is boarding, and still counts a
 });
 
 test('a wait reads with its target, where there is one', () => {
-  expect(visits.map(waitingText)).toEqual(['45 min / 10 min — past target', '1 h 0 min', '—']);
+  expect(visits.map(waitingText)).toEqual(['45 min / 10 min — past target', '1 h', '—']);
 });
 
 test('people are found by name and complaint', () => {

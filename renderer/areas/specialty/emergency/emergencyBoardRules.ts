@@ -1,6 +1,6 @@
 import { criticalFindings } from '#areas/emergency/services/criticalFindings';
-import { minutesText } from '#areas/emergency/shared/waiting';
 import { ED_VISIT_STATUSES, levelOf } from '#areas/emergency/vocabulary';
+import { lengthText } from '#core/display/lengths';
 import { parseMoment } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { patientName } from '#ui/people/patientFacts';
@@ -50,7 +50,7 @@ export const stageText = (stage: string): string =>
 export function waitingText({ wait }: Pick<BoardVisit, 'wait'>): string {
   if (wait?.waitingMinutes === undefined) return '—';
   const target = wait.targetMinutes === undefined ? '' : ` / ${wait.targetMinutes} min`;
-  return `${minutesText(wait.waitingMinutes)}${target}${wait.breached ? ' — past target' : ''}`;
+  return `${lengthText(wait.waitingMinutes)}${target}${wait.breached ? ' — past target' : ''}`;
 }
 
 export const findVisits = (visits: readonly BoardVisit[], search: string): BoardVisit[] =>

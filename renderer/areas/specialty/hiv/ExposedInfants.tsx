@@ -236,7 +236,7 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
               <td>
                 {formatDay(step.due, 'short', 'when breastfeeding has ended')}{' '}
                 {!step.done && !outcome && step.due !== '' && step.due < now && (
-                  <Tag color="urgent">overdue</Tag>
+                  <Tag color="critical">overdue</Tag>
                 )}
               </td>
               <td>{formatDay(step.sampleDate)}</td>

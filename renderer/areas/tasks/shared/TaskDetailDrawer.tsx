@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { allergiesInWords } from '#core/clinical/allergyState';
+import { lengthText } from '#core/display/lengths';
 import { asNumber, asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
@@ -94,15 +95,12 @@ const LINKS: readonly [target: TaskTarget, label: string, when: (task: ClinicalT
   ['referrals', 'Referrals', task => /referral/i.test(asText(task.type))],
 ];
 
-const durationText = (minutes: number) =>
-  minutes % 60 === 0 && minutes > 0 ? `${minutes / 60} h` : `${minutes} min`;
-
 function repeats({ recurrence }: ClinicalTask): string {
   if (typeof recurrence !== 'object' || recurrence === null || !('enabled' in recurrence)) return '';
   const { enabled, intervalMinutes, endDate } = recurrence as Record<string, unknown>;
   const every = asNumber(intervalMinutes);
   if (!enabled || !every) return '';
-  return `Every ${durationText(every)}${endDate ? ` until ${formatDateTime(asText(endDate))}` : ''}`;
+  return `Every ${lengthText(every)}${endDate ? ` until ${formatDateTime(asText(endDate))}` : ''}`;
 }
 
 function TaskFacts({ task, onNavigate, targets, about }: PartProps) {
@@ -144,7 +142,7 @@ function TaskFacts({ task, onNavigate, targets, about }: PartProps) {
           ['Planned for', when(task.scheduledAt)],
           ['Type', taskTypeLabel(task.type)],
           ['Department', asText(task.department)],
-          ['Reminder', reminder ? `${durationText(reminder)} before` : ''],
+          ['Reminder', reminder ? `${lengthText(reminder)} before` : ''],
           ['Repeats', repeats(task)],
           ['Tags', (task.tags ?? []).filter(tag => !tag.includes(':')).join(', ')],
           ['Details', asText(task.description), true],

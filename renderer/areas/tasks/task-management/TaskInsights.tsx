@@ -26,7 +26,7 @@ export function TaskInsights({ onReviewOverdue, onRebalance }: TaskInsightsProps
           {
             label: 'Overdue',
             value: figure(overdue),
-            color: overdue ? 'urgent' : undefined,
+            color: overdue ? 'critical' : undefined,
             detail: 'Review overdue',
             onClick: onReviewOverdue,
           },

@@ -53,7 +53,7 @@ export const savedViewFilters = (id: string): TaskQuery => savedView(id).filters
 
 /** What needs the same kind of attention; the overdue ones always first. */
 export const TRIAGE_BUCKETS = [
-  { id: 'overdue', label: 'Overdue', dot: 'urgent', params: { overdue: true } },
+  { id: 'overdue', label: 'Overdue', dot: 'critical', params: { overdue: true } },
   { id: 'unassigned', label: 'Unassigned', dot: 'warning', params: { unassignedOnly: true } },
   { id: 'dueSoon', label: 'Due in 24 hours', dot: 'info', params: { dueWithinHours: 24 } },
 ] as const satisfies readonly { id: string; label: string; dot: string; params: TaskQuery }[];

@@ -8,6 +8,7 @@ import { useToday } from '#ui/data/useToday';
 import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { PersonCell } from '#ui/people/PersonCell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { twoLines } from '#ui/table/columns';
@@ -42,15 +43,7 @@ const columns: Column<TheatreBooking>[] = [
     id: 'patient',
     title: 'Patient',
     value: row => row.patientNameSnapshot || 'Unknown',
-    cell: row => (
-      <CellLines>
-        <span>
-          {row.isEmergency && <EmergencyMark />}
-          {row.patientNameSnapshot || 'Unknown'}
-        </span>
-        <small>{tellingApart(row)}</small>
-      </CellLines>
-    ),
+    cell: row => <PersonCell name={row.patientNameSnapshot} detail={tellingApart(row)} />,
   },
   {
     id: 'theatre',
@@ -65,7 +58,12 @@ const columns: Column<TheatreBooking>[] = [
     id: 'procedure',
     title: 'Procedure',
     value: row => row.procedureNameSnapshot || '--',
-    cell: row => <OperationName of={row.procedureNameSnapshot || '--'} />,
+    cell: row => (
+      <>
+        {row.isEmergency && <EmergencyMark />}
+        <OperationName of={row.procedureNameSnapshot || '--'} />
+      </>
+    ),
     whole: true,
   },
   { id: 'surgeon', title: 'Surgeon', value: row => row.surgeonNameSnapshot || '--' },

@@ -1,5 +1,6 @@
 import { Progress } from '@mantine/core';
 import { counted } from '#core/display/counts';
+import { hoursAndMinutes } from '#core/display/lengths';
 import { type DayRange, lastDays, monthOf, type PeriodPreset, quarterOf, weekOf } from '#core/kit/periods';
 import { Report } from '#ui/report/Report';
 import { ReportFigures, ReportPart, ReportTable } from '#ui/report/ReportParts';
@@ -7,7 +8,6 @@ import { usePeriod } from '#ui/report/usePeriod';
 import type { Column } from '#ui/table/tableRules';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreUse, TheatreUtilizationSummary } from '../services/theatreRecords';
-import { spanText } from '../shared/caseRules';
 import { percentOf, planText, timeUsed } from './utilizationRules';
 import './utilization.css';
 
@@ -35,7 +35,7 @@ const load = sharedReport();
 
 /** Minutes matter only in a short time. */
 const hoursText = (minutes: number) =>
-  minutes >= 600 ? `${Math.round(minutes / 60).toLocaleString('en')} h` : spanText(minutes);
+  minutes >= 600 ? `${Math.round(minutes / 60).toLocaleString('en')} h` : hoursAndMinutes(minutes);
 
 const percentText = (value: number) => `${Math.round(value)}%`;
 
@@ -43,8 +43,8 @@ const columns: Column<TheatreUse & { _id: string }>[] = [
   { id: 'theatre', title: 'Theatre', value: row => row.theatreName || 'Unnamed theatre' },
   { id: 'cases', title: 'Cases', value: row => row.completedCount },
   { id: 'cancelled', title: 'Cancelled', value: row => row.cancelledCount },
-  { id: 'booked', title: 'Booked', value: row => spanText(row.bookedMinutes) },
-  { id: 'available', title: 'Available', value: row => spanText(row.availableMinutes) },
+  { id: 'booked', title: 'Booked', value: row => hoursAndMinutes(row.bookedMinutes) },
+  { id: 'available', title: 'Available', value: row => hoursAndMinutes(row.availableMinutes) },
   {
     id: 'use',
     title: 'Utilization',
@@ -150,7 +150,7 @@ export function TheatreUtilizationReport() {
               <p className="tu-legend">{hoursText(available)} of theatre time available</p>
               <p className="tu-legend">
                 {parts
-                  .map(([name, minutes, percent]) => `${name}: ${spanText(minutes)} (${percent}%)`)
+                  .map(([name, minutes, percent]) => `${name}: ${hoursAndMinutes(minutes)} (${percent}%)`)
                   .join(' · ')}
               </p>
               {data.avgCaseDurationVariance !== undefined && (

@@ -3,10 +3,11 @@ import { IconAlertTriangle, IconChevronDown } from '@tabler/icons-react';
 import { memo, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
+import { lengthText } from '#core/display/lengths';
 import { formatDay, isToday } from '#core/kit/dates';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { TheatreBoardEntry } from '../services/theatreRecords';
-import { expectedEnd, lateness, spanText } from '../shared/caseRules';
+import { expectedEnd, lateness } from '../shared/caseRules';
 import { EmergencyMark, NotAlone, OpenCounts, OperationName } from '../shared/Operation';
 import { BOARD_STATUSES, BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
 import { partsOfDay } from './boardRules';
@@ -44,7 +45,7 @@ function Running({ of, now, onOpen }: OfCase) {
         <small>Started {formatClock(of.actualStartTime || of.scheduledStart)}</small>
         <b>{over ?? `Expected End ${formatClock(end).replace(' ', '\u00a0')}`}</b>
       </span>
-      {cut > 0 && <small>Knife-to-skin {spanText((now - cut) / MINUTE)} ago</small>}
+      {cut > 0 && <small>Knife-to-skin {lengthText((now - cut) / MINUTE)} ago</small>}
     </UnstyledButton>
   );
 }

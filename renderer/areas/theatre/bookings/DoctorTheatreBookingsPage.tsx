@@ -78,19 +78,18 @@ const columns: Column<TheatreBooking>[] = [
     id: 'patient',
     title: 'Patient',
     value: row => row.patientNameSnapshot || 'Unknown',
-    cell: row => (
-      <PersonCell
-        name={row.patientNameSnapshot}
-        detail={tellingApart(row)}
-        mark={row.isEmergency && <EmergencyMark />}
-      />
-    ),
+    cell: row => <PersonCell name={row.patientNameSnapshot} detail={tellingApart(row)} />,
   },
   {
     id: 'procedure',
     title: 'Procedure',
     value: row => row.procedureNameSnapshot || '--',
-    cell: row => <OperationName of={row.procedureNameSnapshot || '--'} />,
+    cell: row => (
+      <>
+        {row.isEmergency && <EmergencyMark />}
+        <OperationName of={row.procedureNameSnapshot || '--'} />
+      </>
+    ),
     whole: true,
   },
   {

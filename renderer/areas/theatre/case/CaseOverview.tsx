@@ -1,6 +1,7 @@
 import { Alert, Checkbox } from '@mantine/core';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { hoursAndMinutes } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -127,7 +128,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
           facts={[
             ['Booking', booking.bookingNumber],
             ['Planned', startText(booking.scheduledStart)],
-            ['Duration', booking.durationMinutes !== undefined && `${booking.durationMinutes} min`],
+            ['Duration', booking.durationMinutes !== undefined && hoursAndMinutes(booking.durationMinutes)],
             ['Theatre', booking.theatreName || 'To be assigned'],
             ['Urgency', BOOKING_URGENCIES.label(booking.urgency)],
             [

@@ -12,7 +12,6 @@ import {
   openThings,
   sideQuestion,
   sidesIn,
-  spanText,
 } from '../shared/caseRules';
 import {
   agentsOf,
@@ -99,7 +98,6 @@ test('a case is late from five minutes on, and over once its planned time is', (
   expect(lateness(running, msOf('10:44'))).toBeUndefined();
   expect(lateness(running, msOf('10:57'))).toBe('12 min over');
   expect(lateness({ ...running, status: 'completed' }, msOf('23:00'))).toBeUndefined();
-  expect([0, 59, 60, 61].map(spanText)).toEqual(['0 min', '59 min', '1 h', '1 h 1 min']);
 });
 
 test('a count that does not fit stays open until the same is counted again', () => {

@@ -1,5 +1,6 @@
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
+import { lengthText } from '#core/display/lengths';
 import { parseMoment } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -67,25 +68,16 @@ export function expectedEnd(booking: TheatreBooking): number | undefined {
   return begun === undefined ? undefined : begun + (booking.durationMinutes ?? 0) * MINUTE;
 }
 
-/** "1 h 30 min", "12 min". */
-export function spanText(minutes: number): string {
-  const whole = Math.max(0, Math.round(minutes));
-  const hours = Math.floor(whole / 60);
-  return [hours > 0 && `${hours} h`, (whole % 60 > 0 || hours === 0) && `${whole % 60} min`]
-    .filter(Boolean)
-    .join(' ');
-}
-
 /** "12 min late" for what should have begun, "32 min over" for what should have ended. */
 export function lateness(booking: TheatreBooking, now: number): string | undefined {
   if (booking.status === 'in_progress') {
     const end = booking.durationMinutes ? expectedEnd(booking) : undefined;
-    return end !== undefined && now - end >= MINUTE ? `${spanText((now - end) / MINUTE)} over` : undefined;
+    return end !== undefined && now - end >= MINUTE ? `${lengthText((now - end) / MINUTE)} over` : undefined;
   }
   const start = timeOf(booking.scheduledStart);
   const waits = ['scheduled', 'confirmed'].includes(booking.status);
   return waits && start !== undefined && now - start >= 5 * MINUTE
-    ? `${spanText((now - start) / MINUTE)} late`
+    ? `${lengthText((now - start) / MINUTE)} late`
     : undefined;
 }
 

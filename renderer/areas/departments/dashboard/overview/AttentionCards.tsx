@@ -75,7 +75,7 @@ export function AttentionCard({ departmentId, onOpen }: AttentionCardProps) {
 const ACTIVITY_COLORS: Readonly<Record<string, string>> = {
   registration: 'info',
   risk: 'urgent',
-  treatment: 'violet',
+  treatment: 'info',
   follow_up: 'good',
   contact: 'neutral',
 };

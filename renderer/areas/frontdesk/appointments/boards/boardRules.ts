@@ -1,3 +1,4 @@
+import { hoursAndMinutes } from '#core/display/lengths';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { Appointment } from '../../services/appointment';
@@ -44,12 +45,7 @@ export interface WalkInEntry extends QueuedAppointment {
   waitTime: string;
 }
 
-export function waitText(minutes: number): string {
-  if (minutes <= 0) return 'Now';
-  const hours = Math.floor(minutes / 60);
-  if (hours === 0) return `~${minutes} min`;
-  return minutes % 60 === 0 ? `~${hours} h` : `~${hours} h ${minutes % 60} min`;
-}
+export const waitText = (minutes: number): string => (minutes <= 0 ? 'Now' : `~${hoursAndMinutes(minutes)}`);
 
 export const walkInEntries = (rows: readonly Appointment[], now = Date.now()): WalkInEntry[] =>
   computeQueueWaits(rows, now).map(entry => ({

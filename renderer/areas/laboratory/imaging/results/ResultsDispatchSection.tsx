@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconHistory } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { formatDateTime } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useKept } from '#ui/data/useKept';
@@ -57,7 +57,7 @@ const columns: Column<WorklistRow>[] = [
     cell: row => (
       <span className="lab-two">
         <span>{row.verifiedBy || '—'}</span>
-        <small>{formatDateTime(row.resultedAt)}</small>
+        <small>{momentText(row.resultedAt)}</small>
       </span>
     ),
   },

@@ -1,3 +1,4 @@
+import { lengthText, shortLength } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -25,21 +26,9 @@ export function priorityOf({ priority, urgency }: Prioritized): Priority {
 
 export const isUrgent = (request: Prioritized): boolean => priorityOf(request) !== 'routine';
 
-/** "45 min", "3 h 20 min", "2 days". */
-export function minutesText(minutes: number): string {
-  const whole = Math.round(minutes);
-  if (whole < 120) return `${whole} min`;
-  if (whole >= 2880) return `${Math.floor(whole / 1440)} days`;
-  const rest = whole % 60;
-  return `${Math.floor(whole / 60)} h${rest > 0 ? ` ${rest} min` : ''}`;
-}
-
+/** Beside a target of an hour, "1 h" for 100 minutes would hide how late it is. */
 const briefly = (minutes: number): string =>
-  minutes < 120
-    ? `${Math.round(minutes)} min`
-    : minutes < 2880
-      ? `${Math.floor(minutes / 60)} h`
-      : minutesText(minutes);
+  minutes < 120 ? `${Math.round(minutes)} min` : shortLength(minutes);
 
 /** The same in a narrow column: "18 min of 60 min", "3 h late". */
 export const turnaroundBrief = ({ status, elapsedMin = 0, targetMin, label }: Turnaround): string =>
@@ -84,9 +73,9 @@ export function turnaroundStatus(
   const elapsed = ((end?.getTime() ?? now) - start.getTime()) / 60_000;
   if (end) {
     return elapsed <= targetMin
-      ? told('on_time', `${minutesText(elapsed)} ✓`, elapsed)
-      : told('late', `${minutesText(elapsed)} ⚠`, elapsed);
+      ? told('on_time', `${lengthText(elapsed)} ✓`, elapsed)
+      : told('late', `${lengthText(elapsed)} ⚠`, elapsed);
   }
-  const label = `${minutesText(Math.max(0, elapsed))} / ${minutesText(targetMin)}`;
+  const label = `${lengthText(Math.max(0, elapsed))} / ${lengthText(targetMin)}`;
   return told(elapsed > targetMin ? 'breached' : 'on_track', label, elapsed);
 }

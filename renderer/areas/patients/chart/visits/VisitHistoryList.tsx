@@ -11,8 +11,8 @@ type Filter = 'all' | VisitKind;
 
 const DAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const KINDS: Record<VisitKind, [label: string, color: string]> = {
-  opd: ['Outpatient', 'blue'],
-  ipd: ['Inpatient', 'violet'],
+  opd: ['Outpatient', 'neutral'],
+  ipd: ['Inpatient', 'info'],
 };
 
 interface VisitHistoryListProps {

@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientBar } from '#ui/people/PatientBar';
 import { ConditionTag, isInDanger } from '../../shared/ConditionTag';
 import { isPatientDeceased } from '../../shared/patientState';
-import { type EncounterType, placeOf } from '../../shared/presentVisit';
+import { placeOf } from '../../shared/presentVisit';
 import { CriticalResultTags } from '../../shared/results/CriticalResults';
 import type { Profile } from '../useProfile';
 
@@ -15,8 +16,6 @@ interface ProfileHeaderProps {
   /** The actions. */
   children: ReactNode;
 }
-
-const TYPE_COLORS: Record<EncounterType, string> = { IPD: 'violet', OPD: 'blue', ED: 'red' };
 
 /** Whom all of this is about, which stays in sight, and what can be done. */
 export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps) {
@@ -38,7 +37,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         place={!isDead && visit && placeOf(visit, view.away)}
         badge={
           <>
-            {!isDead && type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}{' '}
+            {!isDead && type && <Tag color={usualColor(type)}>{type}</Tag>}{' '}
             {!isDead && view.condition && !isOvertaken && <ConditionTag of={view} />}{' '}
             <SyncPendingBadge item={view} />
           </>

@@ -1,3 +1,4 @@
+import { hoursAndMinutes } from '#core/display/lengths';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDateTime, localMoment, parseMoment } from '#core/kit/dates';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
@@ -112,11 +113,7 @@ export function formatEtaRelative(eta: DateValue, now: DateValue = new Date()): 
   const minutes = Math.round((expected.getTime() - moment.getTime()) / 60_000);
   const length = Math.abs(minutes);
   if (length < 3) return 'due now';
-  const hours = Math.floor(length / 60);
-  const rest = length % 60;
-  const text = [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`]
-    .filter(Boolean)
-    .join(' ');
+  const text = hoursAndMinutes(length);
   return minutes > 0 ? `in ${text}` : `${text} late`;
 }
 

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { ConditionTag, conditionOf } from '#areas/patients/shared/ConditionTag';
 import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
@@ -23,8 +24,6 @@ interface AssignedPatientsDialogProps {
   onClose: () => void;
 }
 
-const TYPE_COLORS: Readonly<Record<string, string>> = { IPD: 'indigo', OPD: 'cyan', ED: 'red', NICU: 'pink' };
-
 const columnsFor = (onView: (patient: AssignedPatientRow) => void): Column<AssignedPatientRow>[] => [
   personColumn('name', 'Patient', row => [row.name, row.veltoId, row.age]),
   { id: 'role', title: 'Role', value: ({ careRole }) => capital(careRole) || '--' },
@@ -34,7 +33,7 @@ const columnsFor = (onView: (patient: AssignedPatientRow) => void): Column<Assig
     value: ({ type, ward }) => `${type} ${ward}`,
     cell: ({ type, ward }) => (
       <>
-        <Tag color={TYPE_COLORS[type] ?? 'neutral'}>{type}</Tag> {ward}
+        <Tag color={usualColor(type) ?? 'neutral'}>{type}</Tag> {ward}
       </>
     ),
   },

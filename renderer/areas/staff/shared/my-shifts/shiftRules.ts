@@ -1,5 +1,6 @@
 import { counted } from '#core/display/counts';
 import { wallTimeOf } from '#core/display/facilityTime';
+import { hoursAndMinutes } from '#core/display/lengths';
 import { addDays, type DateValue, formatTime, parseDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { shortDay, weekdayAndDay } from '../../roster/rosterRules';
@@ -81,11 +82,7 @@ export function relativeDayLabel(value: DateValue, now: Date): string {
 }
 
 /** "45 min", "2 h", "1 h 30 min" */
-export function formatMinutes(minutes: number): string {
-  if (minutes < 60) return `${minutes} min`;
-  const rest = minutes % 60;
-  return `${Math.floor(minutes / 60)} h${rest > 0 ? ` ${rest} min` : ''}`;
-}
+export const formatMinutes = (minutes: number): string => hoursAndMinutes(minutes);
 
 /** "7.5 h", "8 h", below one hour in minutes. */
 export function formatHours(hours: number | undefined): string {
