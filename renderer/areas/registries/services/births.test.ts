@@ -83,28 +83,32 @@ describe('births while the server is away', () => {
     });
   });
 
-  test('one whose cot somebody has taken meanwhile is registered without it', async () => {
-    const { registryService, facilityId } = await begin();
-    const cot = { _id: 'cot', bedNumber: 'NU-04', facilityId };
-    await world.put('ehr', 'beds', [{ ...cot, status: 'available' }]);
-    await world.fail({ mode: 'down' });
-    await registryService.createBirth(
-      { ...baby, nicuAdmission: { admissionReason: 'jaundice', bedId: 'cot' } },
-      shown,
-    );
-    await world.heal();
-    await world.put('ehr', 'beds', [{ ...cot, status: 'occupied' }]);
-    await page.processSyncQueue({ force: true });
-    const [refused] = (await registryService.listAllBirths({ page: 1, limit: 20 })).rows;
-    expect(refused!.raw).toMatchObject({ _syncFailed: true });
-    expect(await world.records('ehr', 'births')).toEqual([]);
+  test.each(['once its author presses', 'by itself'])(
+    'one whose cot somebody has taken meanwhile is registered without it, %s',
+    async how => {
+      const { registryService, facilityId } = await begin();
+      const cot = { _id: 'cot', bedNumber: 'NU-04', facilityId };
+      await world.put('ehr', 'beds', [{ ...cot, status: 'available' }]);
+      await world.fail({ mode: 'down' });
+      await registryService.createBirth(
+        { ...baby, nicuAdmission: { admissionReason: 'jaundice', bedId: 'cot' } },
+        shown,
+      );
+      await world.heal();
+      await world.put('ehr', 'beds', [{ ...cot, status: 'occupied' }]);
+      await page.processSyncQueue({ force: true });
+      const [refused] = (await registryService.listAllBirths({ page: 1, limit: 20 })).rows;
+      expect(refused!.raw).toMatchObject({ _syncFailed: true });
+      expect(await world.records('ehr', 'births')).toEqual([]);
 
-    const { sendBirthAgain } = await import('./refusedBirths');
-    expect(await sendBirthAgain(refused!)).toBe(true);
-    await page.processSyncQueue({ force: true });
-    expect(await world.records('ehr', 'births')).toHaveLength(1);
-    expect(await world.records('ehr', 'nicu-admissions')).toMatchObject([{ admissionReason: 'jaundice' }]);
-  });
+      const { sendBirthAgain, registerWithoutTakenCots } = await import('./refusedBirths');
+      if (how === 'by itself') expect(await registerWithoutTakenCots()).toEqual(['Baby of Mere Vuli']);
+      else expect(await sendBirthAgain(refused!)).toBe(true);
+      await page.processSyncQueue({ force: true });
+      expect(await world.records('ehr', 'births')).toHaveLength(1);
+      expect(await world.records('ehr', 'nicu-admissions')).toMatchObject([{ admissionReason: 'jaundice' }]);
+    },
+  );
 
   test('a twin entered as the only one joins the one that a colleague has registered meanwhile', async () => {
     const { registryService, facilityId } = await begin();

@@ -4,11 +4,24 @@ import {
   correctRefusedWrite,
   dismissRefusedWrites,
   getRefusedWrites,
+  isOwnRefusal,
+  type RefusedWrite,
   retryRefusedWrites,
 } from '#core/offline/refusedWrites';
-import type { Birth } from './birth';
+import { type Birth, babyFallbackName } from './birth';
 import { newDeliveryGroup } from './birthRules';
 import { joinDelivery, othersOfDelivery } from './deliveries';
+
+const isCotTaken = ({ data, message }: RefusedWrite): boolean =>
+  Boolean(inside(inside(data).nicuAdmission).bedId) && /\bbed\b/i.test(message);
+
+/** Answers whether it was this window that did it. */
+async function sendWithoutCot(write: RefusedWrite): Promise<boolean> {
+  const { bedId: _, ...nicuAdmission } = inside(inside(write.data).nicuAdmission);
+  const id = await correctRefusedWrite(write, { nicuAdmission });
+  await retryRefusedWrites([id]);
+  return id !== write.id;
+}
 
 /**
  * Sends a registration that was refused once more. A cot that somebody has taken meanwhile must not keep the baby out of the
@@ -17,10 +30,27 @@ import { joinDelivery, othersOfDelivery } from './deliveries';
 export async function sendBirthAgain({ raw }: Pick<Birth, 'raw'>): Promise<boolean> {
   const id = asText(raw._write);
   const write = getRefusedWrites().find(each => each.id === id);
-  const { bedId, ...nicuAdmission } = inside(inside(write?.data).nicuAdmission);
-  const isCotTaken = write !== undefined && Boolean(bedId) && /\bbed\b/i.test(write.message);
-  await retryRefusedWrites([isCotTaken ? await correctRefusedWrite(write, { nicuAdmission }) : id]);
-  return isCotTaken;
+  if (!write || !isCotTaken(write)) {
+    await retryRefusedWrites([id]);
+    return false;
+  }
+  await sendWithoutCot(write);
+  return true;
+}
+
+/** Until then the newborn unit knows nothing of the baby, so nobody has to press for it. Answers whose cots were taken. */
+export async function registerWithoutTakenCots(): Promise<string[]> {
+  const sent: string[] = [];
+  for (const write of getRefusedWrites())
+    if (
+      write.collection === 'births' &&
+      write.operation === 'create' &&
+      isOwnRefusal(write) &&
+      isCotTaken(write) &&
+      (await sendWithoutCot(write))
+    )
+      sent.push(asText(write.shown?.patientName) || babyFallbackName(inside(write.shown)));
+  return sent;
 }
 
 /**

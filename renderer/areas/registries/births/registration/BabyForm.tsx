@@ -5,7 +5,7 @@ import { nicuAdmissionBlocker } from '#areas/inpatient/services/nicuRules';
 import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
 import { askAboutBirthWeight } from '#core/clinical/growth';
-import { birthDayText, type PregnancyNow } from '#core/clinical/pregnancy';
+import { birthDayText } from '#core/clinical/pregnancy';
 import { counted } from '#core/display/counts';
 import { statusOf } from '#core/http/ApiError';
 import { formatDateTime } from '#core/kit/dates';
@@ -36,10 +36,11 @@ import { BirthVaccinesPicker } from './BirthVaccinesPicker';
 import {
   BIRTH_FORM_RULES,
   type BirthForm,
-  cannotFollow,
   checkBirth,
+  doubtAboutMother,
   formOfBirth,
   isLate,
+  type KnownOfMother,
   momentOf,
   recordedWeeks,
   weeksQuestion,
@@ -53,14 +54,7 @@ import './birth-form.css';
 interface BabyFormProps {
   desk: BirthDesk;
   title: ReactNode;
-  mother: {
-    id: string;
-    name: string;
-    bloodGroup: string;
-    pregnancy?: PregnancyNow;
-    lastBirthAt: string;
-    lastBirthIsOnOrBefore?: boolean;
-  };
+  mother: KnownOfMother & { id: string; name: string; bloodGroup: string };
   birth?: Birth;
   operation?: BirthByOperation;
   begin: BirthForm;
@@ -90,15 +84,10 @@ const COUNTS = [
   { value: 4, label: 'Four' },
 ];
 
-/** It is how the wrong one of two namesakes gets a child. */
-const isThisMother = ({
-  name,
-  lastBirthAt,
-  lastBirthIsOnOrBefore,
-}: BabyFormProps['mother']): Promise<boolean> =>
+const isThisMother = (name: string, doubt: string): Promise<boolean> =>
   askPerson({
     title: `Is this ${name}?`,
-    message: `She gave birth ${birthDayText(lastBirthAt, lastBirthIsOnOrBefore)}: less than 24 weeks lie between.`,
+    message: doubt,
     confirmLabel: 'Register it all the same',
     cancelLabel: 'Look again',
   });
@@ -125,7 +114,8 @@ export function BabyForm(props: BabyFormProps) {
     }),
     save: async (form, known = begin) => {
       if (birth) return { bloodGroup: await changeBirth(birth, { before: known, after: form, delivery }) };
-      if (isNewDelivery && cannotFollow(mother.lastBirthAt, form) && !(await isThisMother(mother)))
+      const doubt = isNewDelivery && doubtAboutMother(mother, form);
+      if (doubt && !(await isThisMother(mother.name, doubt)))
         throw new Error('Nothing was registered. Check whose record this is, and the date of birth.');
       return {
         baby: await registerBaby(form, { ...delivery, joinsOthers: order > 1 && babies.length === 0 }),

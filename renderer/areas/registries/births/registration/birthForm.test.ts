@@ -5,11 +5,11 @@ import {
   type BirthForm,
   birthBody,
   birthFacts,
-  cannotFollow,
   changedFacts,
   checkBirth,
   createBirthFormDefaults,
   type Delivery,
+  doubtAboutMother,
   formOfBirth,
   nextBaby,
   recordedWeeks,
@@ -170,10 +170,13 @@ test('weeks that are not those of the antenatal record are asked about', () => {
 });
 
 test.each([
-  ['2026-12-11T03:00:00Z', true],
-  ['2026-12-31T02:10:00Z', false],
-  ['2026-03-01T03:00:00Z', false],
-  ['', false],
-])('a birth of 31 December can not follow one of %s: %s', (lastBirthAt, cannot) => {
-  expect(cannotFollow(lastBirthAt, { birthDate: '2026-12-31', birthTime: '12:40' })).toBe(cannot);
+  ['three weeks after another birth', { lastBirthAt: '2026-12-11T03:00:00Z' }, /less than 24 weeks/],
+  ['with the twin of that day', { lastBirthAt: '2026-12-31T02:10:00Z' }, /^$/],
+  ['ten months after another birth', { lastBirthAt: '2026-03-01T03:00:00Z' }, /^$/],
+  ['13 weeks pregnant', { pregnancy: { dueOn: '2027-07-08' } }, /she was 13 weeks pregnant/],
+  ['31 weeks pregnant', { pregnancy: { dueOn: '2027-03-04' } }, /^$/],
+  ['pregnant again since', { pregnancy: { dueOn: '2027-11-20' } }, /^$/],
+])('whether a woman gave birth on 31 December: %s', (_, known, doubt) => {
+  const form = { birthDate: '2026-12-31', birthTime: '12:40' };
+  expect(doubtAboutMother({ lastBirthAt: '', ...known }, form)).toMatch(doubt);
 });

@@ -1,4 +1,5 @@
-import { gestationOn, type PregnancyNow } from '#core/clinical/pregnancy';
+import { birthDayText, gestationOn, type PregnancyNow } from '#core/clinical/pregnancy';
+import { counted } from '#core/display/counts';
 import { isUuid } from '#core/http/readPaths';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, idOf } from '#core/kit/answers';
@@ -212,9 +213,33 @@ const DAY = 86_400_000;
 const LEAST_BETWEEN_BIRTHS = 24 * 7 * DAY;
 
 /** Two births that one woman can't have had; those of one day are twins. */
-export function cannotFollow(lastBirthAt: string, form: Pick<BirthForm, 'birthDate' | 'birthTime'>): boolean {
+function cannotFollow(lastBirthAt: string, form: Pick<BirthForm, 'birthDate' | 'birthTime'>): boolean {
   const apart = Math.abs(Date.parse(momentOf(form)) - Date.parse(lastBirthAt));
   return apart > DAY && apart < LEAST_BETWEEN_BIRTHS;
+}
+
+/** What the record says of a woman that has to do with a birth. */
+export interface KnownOfMother {
+  pregnancy?: PregnancyNow;
+  lastBirthAt: string;
+  lastBirthIsOnOrBefore?: boolean;
+}
+
+/** Before that it is no birth. */
+const LEAST_WEEKS = 20;
+
+/** Why she can hardly have given birth then, which is how the wrong one of two namesakes gets a child; else nothing. */
+export function doubtAboutMother(
+  { pregnancy, lastBirthAt, lastBirthIsOnOrBefore }: KnownOfMother,
+  form: Pick<BirthForm, 'birthDate' | 'birthTime'>,
+): string {
+  if (cannotFollow(lastBirthAt, form))
+    return `She gave birth ${birthDayText(lastBirthAt, lastBirthIsOnOrBefore)}: less than 24 weeks lie between.`;
+  // Of an earlier pregnancy, registered late, this one says nothing.
+  const weeks = recordedWeeks(pregnancy, form.birthDate) ?? -1;
+  return weeks > 0 && weeks < LEAST_WEEKS
+    ? `By her antenatal record she was ${counted(weeks, 'week')} pregnant on that day.`
+    : '';
 }
 
 /** The account of a member of staff, under which registers name them. */
