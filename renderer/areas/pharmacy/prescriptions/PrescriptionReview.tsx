@@ -44,6 +44,8 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
   const blocks = blocksApproval(now) || own.length > 0;
   // What has come up since the box was ticked is not settled with it.
   const isCleared = cleared !== undefined && issues.every(({ detail }) => cleared.has(detail));
+  // Nobody has reviewed it before its allergies are there.
+  const mayApprove = allergies.kind !== 'loading' && chosen.length > 0 && (!blocks || isCleared);
   const tick = (orderId: string, on: boolean) =>
     setLeft(on ? left.filter(each => each !== orderId) : [...left, orderId]);
   return (
@@ -52,9 +54,7 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
       size={720}
       busy={busy}
       onClose={onClose}
-      onSubmit={() =>
-        chosen.length > 0 && (!blocks || isCleared) && onApprove(chosen.map(line => line.orderId))
-      }
+      onSubmit={() => mayApprove && onApprove(chosen.map(line => line.orderId))}
       foot={
         <>
           <Button variant="default" mr="auto" onClick={onClose} disabled={busy}>
@@ -63,7 +63,7 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
           <Button variant="default" onClick={onReturn} disabled={busy}>
             Return
           </Button>
-          <Button type="submit" loading={busy} disabled={chosen.length === 0 || (blocks && !isCleared)}>
+          <Button type="submit" loading={busy} disabled={!mayApprove}>
             {chosen.length === row.lines.length
               ? 'Approve'
               : `Approve ${chosen.length} of ${row.lines.length}`}

@@ -190,7 +190,9 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   };
   const recent = lately(known?.recorded ?? [], now);
   const [only] = doses.length === 1 ? doses : [];
-  const mayRecord = isReady && given.length > 0 && problems.length === 0 && !isFuture && givenAt !== '';
+  // Whoever is faster than the allergies must not record what they speak against.
+  const isKnown = isReady && allergies.kind !== 'loading';
+  const mayRecord = isKnown && given.length > 0 && problems.length === 0 && !isFuture && givenAt !== '';
   return (
     <Dialog
       title={
