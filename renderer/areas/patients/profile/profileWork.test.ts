@@ -115,3 +115,16 @@ test('what was done without the server is stored with the time at which it was s
   expect(note?.createdAt).toContain(at);
   expect((await world.records('ehr', 'allergies')).map(each => each.allergen)).toEqual(['Latex']);
 });
+
+test('what was given weeks ago in a long stay is listed, too', async () => {
+  const given = Array.from({ length: 130 }, (_, at) => ({
+    _id: `t${at}`,
+    patientId,
+    facilityId,
+    treatmentProvided: `Dressing ${at}`,
+    dateTime: new Date(Date.now() - at * 3_600_000).toISOString(),
+  }));
+  await world.put('ehr', 'treatment-log', given);
+  const listed = await treatmentLogService.getByPatient(patientId);
+  expect(listed.map(each => each.treatmentProvided)).toEqual(given.map(each => each.treatmentProvided));
+});

@@ -1,7 +1,7 @@
 import { getUserDisplayName } from '#core/display/names';
 import { apiClient } from '#core/http/apiClient';
 import { serverNow } from '#core/http/serverTime';
-import { expectList } from '#core/kit/answers';
+import { readAllPages } from '#core/kit/allPages';
 import { path } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { readOfPatient } from './patientReads';
@@ -29,13 +29,14 @@ const collection = 'treatment-logs';
 
 /** The running list of treatments of one patient. */
 export const treatmentLogService = {
-  getByPatient: async (
-    patientId: string,
-    query?: { page?: number; limit?: number },
-    signal?: AbortSignal,
-  ): Promise<TreatmentLogEntry[]> => {
+  /** All of them: what was given weeks ago in a long stay is asked for, too. */
+  getByPatient: async (patientId: string, signal?: AbortSignal): Promise<TreatmentLogEntry[]> => {
     const address = (id: string) => path`/patients/${id}/treatment-log`;
-    return expectList(await readOfPatient(patientId, address, { query, signal, collection }));
+    const { rows } = await readAllPages<TreatmentLogEntry>(
+      (page, limit) => readOfPatient(patientId, address, { query: { page, limit }, signal, collection }),
+      { limit: 50 },
+    );
+    return rows;
   },
   /** The time is taken here: an entry that waits on this device may reach the server hours later. */
   create: (

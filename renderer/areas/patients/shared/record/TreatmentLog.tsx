@@ -33,7 +33,7 @@ export function TreatmentLog({ patientId, user, visit, readOnly = false }: Treat
   const [isAdding, setIsAdding] = useState(false);
   const log = useLoaded({
     choice: [patientId],
-    load: signal => treatmentLogService.getByPatient(patientId, { page: 1, limit: 50 }, signal),
+    load: signal => treatmentLogService.getByPatient(patientId, signal),
     changes: ['treatment-logs'],
   });
   const remove = useAction(
