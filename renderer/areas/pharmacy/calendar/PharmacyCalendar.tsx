@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconVideo } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDateTime, formatDay, formatTime, today } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -142,7 +143,7 @@ function ScheduleItemModal({ event, onClose }: { event: CalendarEvent; onClose: 
           ['Patient', event.patientName],
           ['Location', event.location],
           ['Assigned to', event.assigneeName],
-          ['Status', event.status.replaceAll('_', ' ')],
+          ['Status', inWords(event.status)],
         ]}
       />
     </Dialog>

@@ -88,7 +88,15 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
   return (
     <>
       <PageHeader title="Pharmacy">
-        <ViewTabs label="Period" value={period} onChange={setPeriod} options={PHARMACY_PERIODS} />
+        <ViewTabs
+          label="Period"
+          value={period}
+          onChange={chosen => {
+            setPeriod(chosen);
+            setPage(1);
+          }}
+          options={PHARMACY_PERIODS}
+        />
       </PageHeader>
       {figures.data && !list.error && <Oldness from={figures} />}
       <StatTiles tiles={homeTiles(figures, onNavigate)} flat />

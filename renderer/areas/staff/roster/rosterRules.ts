@@ -279,7 +279,7 @@ const EXPECTED = /could not be filled by the optimi[sz]er/i;
 
 export function generatedNotice(result: GenerateResult): Notice {
   const { slotsCreated, slotsKept, openSlots, placed, warnings } = result;
-  const kept = slotsKept ? ` (${slotsKept} were already there)` : '';
+  const kept = slotsKept ? ` (${slotsKept} ${slotsKept === 1 ? 'was' : 'were'} already there)` : '';
   const lines = placed ? `, ${placed} filled from repeating patterns` : '';
   const them = openSlots === 1 ? 'it' : 'one';
   const open = openSlots
