@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { useAction } from '../data/useAction';
 import { useDraft } from '../dialogs/useDraft';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { SidePanel, useSidePanel, WithSidePanel } from './SidePanel';
@@ -89,4 +90,57 @@ test('who is searched for is never shown beside the record of somebody else', as
   await page.getByLabelText('Note on Mary Kila').fill('');
   await search.fill('Pa');
   await expect.element(panel).not.toBeInTheDocument();
+});
+
+test('a save that ends once another record is open closes and replaces nothing', async () => {
+  const saves: (() => void)[] = [];
+  function Step({ panel, name }: { panel: ReturnType<typeof useSidePanel<string>>; name: string }) {
+    const options = { done: false as const };
+    const close = useAction(() => new Promise<void>(done => saves.push(done)), {
+      ...options,
+      onDone: panel.close,
+    });
+    const change = useAction(() => new Promise<void>(done => saves.push(done)), {
+      ...options,
+      onDone: () => panel.renew(name),
+    });
+    return (
+      <>
+        <Button onClick={() => close.run()}>Finish</Button>
+        <Button onClick={() => change.run()}>Change</Button>
+      </>
+    );
+  }
+  function Records() {
+    const panel = useSidePanel<string>(undefined, itself);
+    return (
+      <>
+        {NAMES.map(name => (
+          <Button key={name} onClick={() => panel.show(name)}>
+            Open {name}
+          </Button>
+        ))}
+        {panel.open && (
+          <SidePanel key={panel.open} title={panel.open} onClose={panel.close}>
+            <Step panel={panel} name={panel.open} />
+          </SidePanel>
+        )}
+      </>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Records />
+    </VeltoProvider>,
+  );
+  await open('Mary Kila').click();
+  await page.getByRole('button', { name: 'Finish' }).click();
+  await page.getByRole('button', { name: 'Change' }).click();
+  await open('Paul Tau').click();
+  await expect.element(page.getByRole('complementary', { name: 'Paul Tau' })).toBeVisible();
+  for (const save of saves) save();
+  await page.getByRole('button', { name: 'Finish' }).click();
+  await expect.element(page.getByRole('complementary', { name: 'Paul Tau' })).toBeVisible();
+  saves.at(-1)!();
+  await expect.element(page.getByRole('complementary')).not.toBeInTheDocument();
 });

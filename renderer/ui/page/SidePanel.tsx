@@ -116,9 +116,23 @@ function useSought<Row>(
  */
 export function useSidePanel<Row>(list?: ListBeside<Row>, keyOf: (row: Row) => string = idOf) {
   const [open, setOpen] = useState<Row>();
+  const latest = useRef(open);
+  useEffect(() => {
+    latest.current = open;
+  });
+  const isOpen = (row: Row) => latest.current !== undefined && keyOf(latest.current) === keyOf(row);
   useSought(list, open, { keyOf, close: () => setOpen(undefined) });
   const go = async (row: Row | undefined) => {
     if (await mayLeave()) setOpen(row);
   };
-  return { open, show: (row: Row) => void go(row), close: () => void go(undefined) };
+  return {
+    open,
+    show: (row: Row) => void go(row),
+    /** The record as a save has left it. Whoever has opened another one meanwhile keeps that. */
+    renew: (row: Row) => isOpen(row) && setOpen(row),
+    /** Of the record for which it was drawn: a save that ends later closes no other one. */
+    close: () => {
+      if (open === undefined || isOpen(open)) void go(undefined);
+    },
+  };
 }

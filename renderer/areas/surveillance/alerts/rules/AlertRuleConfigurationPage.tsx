@@ -280,7 +280,7 @@ export function AlertRuleConfigurationPage({ onBack }: { onBack?: () => void }) 
               key={opened._id}
               rule={opened}
               onClose={panel.close}
-              onUpdate={panel.show}
+              onUpdate={panel.renew}
               onEdit={rule => setEditing({ rule })}
               onDelete={id => {
                 untick([id]);
