@@ -21,6 +21,13 @@ const STARTS: Record<string, (day: string) => string> = {
   monthly: day => `${day.slice(0, 7)}-01`,
 };
 
+/** The last day of a period that begins on a day. */
+const ENDS: Record<string, (start: string) => string> = {
+  daily: start => start,
+  weekly: start => addDays(start, 6),
+  monthly: start => addDays(`${addDays(start, 31).slice(0, 7)}-01`, -1),
+};
+
 function aggregatesOf(call: Call) {
   const {
     periodType = 'weekly',
@@ -81,7 +88,8 @@ export default surveillance(serve => {
           measure: `https://velto.example/Measure/${row.indicatorCode}`,
           date: row.refreshedAt,
           reporter: { identifier: { value: row.geographyCode } },
-          period: { start: row.periodStart },
+          // Without its last day a week would read as one that goes on.
+          period: { start: row.periodStart, end: ENDS[row.periodType]?.(row.periodStart) },
           group: [{ population: [{ count: row.countValue }] }],
         },
       })),

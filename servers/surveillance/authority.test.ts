@@ -36,6 +36,18 @@ test('two records become one patient once, by somebody who may decide, and the c
   expect(queue).toHaveLength(12);
   const pair = queue.find(each => (each.patientA as Fields).name === 'Lucy Kaupa')!;
   const id = String(pair._id);
+  const event = async () =>
+    (await officer!('getEventById', {}, String(pair.candidateEventId))).data as Fields;
+  const { eventDate, countValue } = await event();
+  const day = String(eventDate);
+  const reported = async () => {
+    const asked = { frequency: 'weekly', periodStart: day, periodEnd: day };
+    const { reportIds } = (await officer!('generateReports', asked)).data as { reportIds: string[] };
+    const files = await Promise.all(reportIds.map(id => officer!('exportReport', { format: 'csv' }, id)));
+    const counts = files.flatMap(({ data }) => (data as { data: string }).data.match(/(?<=,)\d+/g) ?? []);
+    return counts.reduce((sum, count) => sum + Number(count), 0);
+  };
+  const before = await reported();
 
   expect((await viewer!('resolvePmiReview', { action: 'accept' }, id)).status).toBe(403);
   expect((await samoa!('resolvePmiReview', { action: 'accept' }, id)).status).toBe(404);
@@ -46,10 +58,8 @@ test('two records become one patient once, by somebody who may decide, and the c
     message: 'Paul Warom has decided about this pair already: accepted',
   });
 
-  const event = async () =>
-    (await officer!('getEventById', {}, String(pair.candidateEventId))).data as Fields;
-  const day = String((await event()).eventDate);
-  expect((await event()).countValue).toBeGreaterThan(0);
+  expect(countValue).toBeGreaterThan(0);
+  expect(await reported()).toBeLessThan(before);
   await officer!('reprocessLateSync', { startDate: day, endDate: day });
   expect(await event()).toMatchObject({ countValue: 0, duplicateOf: pair.sourceEventId });
   const later = { startDate: '2099-01-01', endDate: '2099-01-02' };

@@ -34,9 +34,9 @@ function tableOf(
   const own = indicatorsOf(call);
   const indicators = programmes.flatMap(({ _id }) => own.filter(({ programId }) => programId === _id));
   const sums = new Map<string, Map<string, number>>();
-  for (const { districtCode, indicatorCode, countValue } of events) {
+  for (const { districtCode, indicatorCode, countValue, duplicateOf } of events) {
     const district = sums.get(districtCode) ?? new Map<string, number>();
-    district.set(indicatorCode, (district.get(indicatorCode) ?? 0) + countValue);
+    district.set(indicatorCode, (district.get(indicatorCode) ?? 0) + (duplicateOf ? 0 : countValue));
     sums.set(districtCode, district);
   }
   const rows = AREAS.filter(area => area.countryCode === country).map(({ code, name }) => {
