@@ -268,6 +268,7 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
                       names={names}
                       isOpen={resolving === diagnosis._id}
                       onOpen={setResolving}
+                      onClose={id => setResolving(now => (now === id ? undefined : now))}
                       onResolved={id => {
                         setResolved(before => new Set(before).add(id));
                         refresh();

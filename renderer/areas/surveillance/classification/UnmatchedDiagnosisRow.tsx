@@ -25,16 +25,18 @@ interface UnmatchedDiagnosisRowProps {
   diagnosis: UnmatchedDiagnosis;
   names: SurveillanceNames;
   isOpen: boolean;
-  onOpen: (id: string | undefined) => void;
+  onOpen: (id: string) => void;
+  /** Of this one: another may be open by then. */
+  onClose: (id: string) => void;
   /** It leaves the list, and the figures are loaded anew. */
   onResolved: (id: string) => void;
 }
 
 /** A text that no code fits, and the code that somebody gives it. */
 export function UnmatchedDiagnosisRow(props: UnmatchedDiagnosisRowProps) {
-  const { diagnosis, names, isOpen, onOpen, onResolved } = props;
+  const { diagnosis, names, isOpen, onOpen, onClose, onResolved } = props;
   const { _id, facilityId, occurrenceCount = 0 } = diagnosis;
-  const close = () => onOpen(undefined);
+  const close = () => onClose(_id);
   return (
     <Table.Tr>
       <Table.Td>{diagnosis.diagnosisText || '—'}</Table.Td>
@@ -96,7 +98,12 @@ function CodeEntry({ names, text, send, onDone, onCancel }: CodeEntryProps) {
   const [typed, setTyped] = useState('');
   const code = typed.trim().toUpperCase();
   useUnsaved(code !== '');
-  const resolve = useAction(send, { done: `${text}: resolved`, onDone, failed: 'It could not be resolved.' });
+  const resolve = useAction(send, {
+    done: `${text}: resolved`,
+    onDone,
+    failed: 'It could not be resolved.',
+    about: `the code of ${text}`,
+  });
   return (
     <>
       <span>

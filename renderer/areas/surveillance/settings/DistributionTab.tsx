@@ -61,7 +61,12 @@ export function DistributionTab({ profile }: { profile: LoadedState<OwnProfile> 
       const id =
         asText(firstOf(inside(data).id, inside(data)._id, answer.id, answer._id)) || String(Date.now());
       setAdded(now => [...now, reportRecipientOf({ id, name, email, frequency })]);
-      setPerson(NEW_RECIPIENT);
+      // Whoever works fast has begun to type the next one.
+      setPerson(now => ({
+        name: now.name === person.name ? '' : now.name,
+        email: now.email === person.email ? '' : now.email,
+        frequency: now.frequency === frequency ? NEW_RECIPIENT.frequency : now.frequency,
+      }));
     },
     { failed: 'Failed to add recipient', reload: recipients },
   );
