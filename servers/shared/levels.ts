@@ -1,7 +1,9 @@
+import { accountsOf } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
+import { noteActivity } from './activity';
 import { notify, peopleWith } from './notifications';
 
 export type State = 'enabled' | 'read_only' | 'disabled';
@@ -190,6 +192,34 @@ export function tellFacility(call: Call, facilityId: string, title: string, mess
     notify(call, person, { title, message, type: 'administrative', facilityId });
 }
 
+interface Decision {
+  /** "Service level" */
+  resource: string;
+  summary: string;
+  reason?: string;
+  before?: unknown;
+  after?: unknown;
+  /** When it begins, where that is later. */
+  from?: string;
+}
+
+/** Enters in the facility's own trail what the authority has decided about it: there it is asked who, and why. */
+export const noteDecision = (call: Call, facilityId: string, decision: Decision) =>
+  noteActivity(
+    { ...call, facilityId },
+    {
+      action: 'update',
+      module: 'facility',
+      resource: decision.resource,
+      summary: decision.summary,
+      reason: decision.reason,
+      changes: [
+        { field: decision.resource, oldValue: decision.before, newValue: decision.after },
+        ...(decision.from ? [{ field: 'From', newValue: decision.from }] : []),
+      ],
+    },
+  );
+
 export function governedFacility(call: Call, id: unknown): Facility & { _id: string } {
   const facility = call.table<Facility>('ehr:facilities').need(id);
   if (!governs(call, facility.countryCode))
@@ -326,11 +356,26 @@ export function changeLevel(call: Call, change: LevelChange): Fields {
     for (const { _id, status } of plans.by('facilityId', facilityId))
       if (status === 'scheduled') plans.update(_id, { status: 'cancelled', cancelReason: 'Decided anew' });
     const planned = { ...change, ...by, facilityName, status: 'scheduled' };
+    noteDecision(call, facilityId, {
+      resource: 'Planned service level',
+      summary: level?.label ?? 'No level',
+      reason: change.reason,
+      before: from?.levelLabel,
+      after: level?.label,
+      from: effectiveFrom,
+    });
     return { to, scheduled: call.table('ehr:level-changes').add(planned) };
   }
   call.table('ehr:level-history').add({ ...change, ...by, facilityName, fromLabel: from?.levelLabel });
   const title = level ? `Your level is now ${level.label}` : 'Your facility has no level any more';
   tellFacility(call, facilityId, title, change.reason);
+  noteDecision(call, facilityId, {
+    resource: 'Service level',
+    summary: level?.label ?? 'No level',
+    reason: change.reason,
+    before: from?.levelLabel,
+    after: level?.label,
+  });
   refreshFeatures(call, facilityId, {
     levelScheme: toScheme ?? undefined,
     serviceLevel: level?.levelValue,
@@ -353,13 +398,15 @@ export function applyDueChanges(call: Call): void {
   const changes = call.table<LevelChange & { status: string }>('ehr:level-changes');
   for (const change of changes.by('status', 'scheduled')) {
     if (change.effectiveFrom! > now) continue;
+    const author = accountsOf(call.world).first('email', change.createdByEmail);
+    // Whoever happens to look has decided nothing.
+    const decided = { ...call, user: author ?? call.user, headers: {}, session: undefined };
     try {
-      changeLevel(call, { ...change, effectiveFrom: undefined });
+      changeLevel(decided, { ...change, effectiveFrom: undefined });
       changes.update(change._id, { status: 'applied' });
     } catch (error) {
       const failureReason = error instanceof Error ? error.message : 'It could not be applied';
       changes.update(change._id, { status: 'failed', failureReason });
-      const author = call.table<{ email: string }>('ehr:accounts').first('email', change.createdByEmail);
       if (author)
         notify(call, author._id, {
           title: 'A level change has failed',

@@ -1,6 +1,6 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import type { Row } from '#servers/kit/table';
+import type { Fields, Row } from '#servers/kit/table';
 import { governedLevels } from '#servers/sample/authority';
 import { clinic, harbour, hilltop } from '#servers/sample/facilities';
 import { noteActivity } from '#servers/shared/activity';
@@ -145,8 +145,14 @@ export default routes('everybody', ehr => {
     administrators,
   );
 
-  const ask = (table: string, call: Call, fields: object) => {
+  const ask = (table: string, call: Call, fields: Fields) => {
     needSuperAdmin(call);
+    // Two of them would be decided twice, and perhaps otherwise.
+    const isAsked = call
+      .table(table)
+      .by('facilityId', call.facilityId)
+      .some(each => each.status === 'pending' && each.featureKey === fields.featureKey);
+    if (isAsked) refuse(409, 'This facility has asked for that already', { code: 'DUPLICATE' });
     const { name: facilityName } = call.table<Facility>('facilities').need(call.facilityId);
     const by = { facilityId: call.facilityId, facilityName, requestedByEmail: call.user.email };
     return call

@@ -33,6 +33,10 @@ test('a facility uses what its level gives, and every answer tells when that cha
     { featureKey: 'catering' },
   ]);
   await authority.ask('PATCH', level, lower);
+  const trail = await admin.ask('GET', '/activity-log?resource=Service%20level');
+  expect(trail.data).toMatchObject([
+    { reason: 'Ward closed', changes: [{ newValue: 'Community health post' }] },
+  ]);
 
   // Patients still lie in the beds: they stay to be seen, but nothing is added.
   const after = await admin.ask('GET', '/beds');

@@ -12,6 +12,7 @@ import {
   forAuthority,
   governedFacility,
   governs,
+  noteDecision,
   previewLevel,
   reasonOf,
   refreshFeatures,
@@ -169,6 +170,14 @@ export default routes('everybody', ehr => {
       call
         .table('level-history')
         .add({ facilityId: _id, fromLabel: levelLabel, toLabel: levelLabel, reason, ...by });
+      const [before, after] = ['Provisional', 'Confirmed'];
+      noteDecision(call, _id, {
+        resource: 'Service level',
+        summary: String(levelLabel),
+        reason,
+        before,
+        after,
+      });
       return refreshFeatures(call, _id, { provisional: false });
     }),
   );
@@ -185,10 +194,16 @@ export default routes('everybody', ehr => {
   ehr.post(
     '/level-authority/requests/:id/decision',
     forAuthority(call =>
-      decide(call, 'feature-requests', ({ facilityId, featureKey }) => {
+      decide(call, 'feature-requests', ({ facilityId, featureKey, featureLabel, justification }) => {
         const own = featuresOf(call).get(facilityId);
         const validTo = call.body.validTo ? String(call.body.validTo) : null;
         const exceptions = { ...own?.exceptions, [String(featureKey)]: validTo };
+        noteDecision(call, String(facilityId), {
+          resource: 'Module above the level',
+          summary: String(featureLabel ?? featureKey),
+          reason: String(call.body.note || justification),
+          after: validTo ?? 'Allowed without an end',
+        });
         refreshFeatures(call, String(facilityId), { exceptions });
       }),
     ),
@@ -270,17 +285,24 @@ export default routes('everybody', ehr => {
   ehr.put(
     '/level-authority/facilities/:id/designations/:type',
     forAuthority(call => {
-      reasonOf(call);
+      const reason = reasonOf(call);
       const { type } = call.params;
       const { _id: id } = governedFacility(call, call.params.id);
       const kind = DESIGNATIONS.find(({ designationType }) => designationType === type);
       const { level, validTo } = call.body as { level: number | null; validTo?: string };
       const known = kind?.levels.find(each => each.level === level);
       if (!kind || (level !== null && !known)) refuse(400, 'There is no such designation');
-      const others = (featuresOf(call).get(id)?.designations ?? []).filter(
-        each => each.designationType !== type,
-      );
+      const held = featuresOf(call).get(id)?.designations ?? [];
+      const others = held.filter(each => each.designationType !== type);
       const named = { label: kind?.label, levelLabel: known?.label };
+      const former = held.find(each => each.designationType === type)?.level;
+      noteDecision(call, id, {
+        resource: 'Designation',
+        summary: kind.label,
+        reason,
+        before: kind.levels.find(each => each.level === former)?.label,
+        after: known?.label,
+      });
       const designations =
         level === null ? others : [...others, { designationType: type, level, validTo, ...named }];
       return refreshFeatures(call, id, { designations });

@@ -31,6 +31,7 @@ import {
   governedFacility,
   governs,
   needGlobal,
+  noteDecision,
   reasonOf,
   refreshFeatures,
   rungOf,
@@ -212,6 +213,13 @@ function override(
   const former = overridesOf(call).get(_id);
   overridesOf(call).remove(_id);
   const { override: kind, reason, expiresAt } = about;
+  noteDecision(call, facilityId, {
+    resource: 'Department',
+    summary: template.name,
+    reason,
+    before: former?.override,
+    after: kind,
+  });
   const department = departmentsHere(here).find(each => each.templateCode === template.code);
   if (kind === null) {
     if (!department || !former) return;
@@ -481,12 +489,20 @@ export default routes('everybody', ehr => {
   ehr.put(
     '/level-authority/facilities/:id/max-departments',
     forAuthority(call => {
-      reasonOf(call);
-      const { _id } = governedFacility(call, call.params.id);
+      const reason = reasonOf(call);
+      const { _id, name } = governedFacility(call, call.params.id);
       const { maxDepartments } = call.body;
       const limit = maxDepartments === null ? null : Number(maxDepartments);
       if (limit !== null && !(limit >= 1 && limit <= 50)) refuse(400, 'A limit lies between 1 and 50');
+      const before = limitsOf(call).get(_id)?.maxDepartments;
       setLimit(call, _id, limit);
+      noteDecision(call, _id, {
+        resource: 'Department limit',
+        summary: name,
+        reason,
+        before,
+        after: limit,
+      });
       return viewOf(call, _id);
     }),
   );

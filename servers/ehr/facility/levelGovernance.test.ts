@@ -55,6 +55,8 @@ test('nobody gives away more than they govern, and somebody always governs all',
     local.ask('POST', '/platform-admins/invitations', { ...invited, countries });
   expect((await invite(['PG', 'FJ'])).status).toBe(403);
   expect((await invite(['PG'])).status).toBe(201);
+  // With two letters the one that was sent by mistake would still let somebody in.
+  expect(await invite(['WS'])).toMatchObject({ status: 409, code: 'DUPLICATE' });
   const scope = { global: false, countries: ['PG'] };
   expect((await global.ask('PUT', `/platform-admins/${global.id}/scope`, scope)).status).toBe(422);
   expect((await global.ask('POST', `/platform-admins/${global.id}/remove`, {})).status).toBe(422);

@@ -123,6 +123,16 @@ export default routes('everybody', ehr => {
       const countries = givenScope(call);
       const known = findAccount(call.world, 'ehr', email);
       if (known && isPlatformAdmin(known)) refuse(409, `${String(email)} is a Platform Admin already`);
+      const address = String(email).toLowerCase();
+      for (const open of table<Invitation>(TABLE).all()) {
+        if (open.email.toLowerCase() !== address) continue;
+        // The code of the first letter would give what the second one was to correct.
+        if (Date.parse(open.expiresAt) > Date.now())
+          refuse(409, `${open.email} has an open invitation: send it again, or revoke it first`, {
+            code: 'DUPLICATE',
+          });
+        table(TABLE).remove(open._id);
+      }
       const { _id } = table<Invitation>(TABLE).add({
         email: String(email),
         firstName: String(firstName),
