@@ -207,7 +207,7 @@ function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: Leve
               onSaved={onSaved}
               setError={setError}
               setNotice={setNotice}
-              onClose={() => setOpenCode(undefined)}
+              onClose={() => setOpenCode(open => (open === row.code ? undefined : open))}
             />
           )
         }

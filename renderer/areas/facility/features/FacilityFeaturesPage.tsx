@@ -142,8 +142,8 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
     },
     { reload: loaded },
   );
-  const isBusy = ({ featureKey }: FacilityFeatureRow) =>
-    [change, request, withdraw].some(action => action.running?.[0].featureKey === featureKey);
+  // Each saves one module at a time: what is pressed beside it meanwhile would be lost.
+  const isBusy = change.busy || request.busy || withdraw.busy;
 
   const action = (feature: FacilityFeatureRow) => {
     const { label, featureKey, pendingRequestId, canChange, canRequest, setting, state } = feature;
@@ -153,12 +153,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
         <Group gap="xs">
           <Tag color="warning">Request pending</Tag>
           {canWrite && (
-            <Button
-              size="xs"
-              variant="default"
-              disabled={isBusy(feature)}
-              onClick={() => withdraw.run(feature)}
-            >
+            <Button size="xs" variant="default" disabled={isBusy} onClick={() => withdraw.run(feature)}>
               Withdraw
             </Button>
           )}
@@ -172,7 +167,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
           w={130}
           allowDeselect={false}
           data={STATES}
-          disabled={isBusy(feature)}
+          disabled={isBusy}
           value={setting?.state || state}
           onChange={next => next && change.run(feature, next as ChosenState)}
         />
@@ -205,7 +200,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
                 {reason && <small>{reason}</small>}
                 {asking === feature.featureKey && (
                   <RequestForm
-                    busy={isBusy(feature)}
+                    busy={isBusy}
                     onSend={text => request.run(feature, text)}
                     onCancel={() => setAsking('')}
                   />

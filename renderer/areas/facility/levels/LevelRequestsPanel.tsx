@@ -66,7 +66,7 @@ export function LevelRequestsPanel({ status, setError, setNotice }: RequestsProp
       columns={columns}
       load={levelAuthorityService.listLevelRequests}
       openId={openId}
-      onClose={() => setOpenId(undefined)}
+      onClose={id => setOpenId(now => (now === id ? undefined : now))}
       form={(request, onDone) => (
         <LevelReview
           key={request._id}

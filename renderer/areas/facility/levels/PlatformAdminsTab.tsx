@@ -196,7 +196,7 @@ export function PlatformAdminsTab({ user, scope, countries, setError, setNotice 
                       mayGrantAll={scope.global}
                       onClose={() => setOpenId(undefined)}
                       onSaved={() => {
-                        setOpenId(undefined);
+                        setOpenId(open => (open === row._id ? undefined : open));
                         void people.reload();
                       }}
                       {...banners}
@@ -234,15 +234,16 @@ function InviteCard({ scope, countries, setError, setNotice, onInvited }: Invite
       if (!governs.global && governs.countries.length === 0)
         throw new Error('Choose the countries this admin will govern.');
       await platformAdminsService.invite(email, firstName, lastName, governs);
+      // Whoever works fast has begun with the next one.
+      setPerson(now => ({
+        email: now.email === person.email ? '' : now.email,
+        firstName: now.firstName === person.firstName ? '' : now.firstName,
+        lastName: now.lastName === person.lastName ? '' : now.lastName,
+      }));
+      setGoverns(now => (now === governs ? NO_SCOPE : now));
       return `Invitation emailed to ${email} (${describeAdminScope(governs)}). The code works once and expires in 72 hours.`;
     },
-    {
-      onDone: () => {
-        setPerson(NOBODY);
-        setGoverns(NO_SCOPE);
-        void onInvited();
-      },
-    },
+    { onDone: () => void onInvited() },
   );
   const field = (name: keyof typeof NOBODY) => ({
     value: person[name],

@@ -30,7 +30,6 @@ export function TierPolicyMatrix({ scope, setError, setNotice }: ConsoleViewProp
     });
     if (agreed) await save.run(tier, feature, value);
   };
-  const [tierUnderWay, featureUnderWay] = save.running ?? [];
   return (
     <PageCard title="Policy">
       <div className="la-stack">
@@ -65,13 +64,12 @@ export function TierPolicyMatrix({ scope, setError, setNotice }: ConsoleViewProp
                   name: `${feature.label}${feature.isBuilt ? '' : ' (not built)'}`,
                   mark: ({ key: tier }: { key: number }) => {
                     const value = tierPolicyValue(policy.valueOf(tier, feature.featureKey));
-                    const isSaving =
-                      tierUnderWay === tier && featureUnderWay?.featureKey === feature.featureKey;
                     return {
                       label: `${feature.label} at tier ${tier}`,
                       title: value,
                       value,
-                      disabled: !scope.global || isSaving,
+                      // One at a time: what is chosen beside it meanwhile would be lost.
+                      disabled: !scope.global || save.busy,
                       onChange: next => void change(tier, feature, next),
                     };
                   },

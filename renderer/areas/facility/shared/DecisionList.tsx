@@ -33,7 +33,7 @@ interface DecisionListProps<Row> extends RequestsProps {
 export function DecisionList<Row extends AskedAboveLevel>(props: DecisionListProps<Row>) {
   const { wish, Form, setError, setNotice, ...list } = props;
   const [open, setOpen] = useState<{ id: string; decision: Decision }>();
-  const close = () => setOpen(undefined);
+  const close = (id: string) => setOpen(now => (now?.id === id ? undefined : now));
   const columns = useMemo<Column<Row>[]>(
     () => [
       {
@@ -76,7 +76,7 @@ export function DecisionList<Row extends AskedAboveLevel>(props: DecisionListPro
           <Form
             key={`${open.id} ${open.decision}`}
             decision={open.decision}
-            onClose={close}
+            onClose={() => close(request._id)}
             request={request}
             onDone={onDone}
             setError={setError}

@@ -71,7 +71,8 @@ interface RequestListProps<Row> extends Pick<RequestsProps, 'status' | 'setError
   columns: readonly Column<Row>[];
   load: (status: string) => Promise<Row[]>;
   openId: string | undefined;
-  onClose: () => void;
+  /** Of this one: another may be open by then. */
+  onClose: (id: string) => void;
   /** Decides the open request, and calls `onDone` once that is saved. */
   form: (request: Row, onDone: () => void) => ReactNode;
 }
@@ -85,8 +86,8 @@ export function RequestList<Row extends Asked>(props: RequestListProps<Row>) {
     every: openId ? 0 : 45_000,
     load: () => load(status),
   });
-  const onDone = () => {
-    onClose();
+  const onDone = (id: string) => {
+    onClose(id);
     void requests.reload();
   };
   return (
@@ -100,7 +101,7 @@ export function RequestList<Row extends Asked>(props: RequestListProps<Row>) {
             people
             empty={empty}
             openKey={openId}
-            below={row => row._id === openId && row.status === 'pending' && form(row, onDone)}
+            below={row => row._id === openId && row.status === 'pending' && form(row, () => onDone(row._id))}
           />
         )}
       </Loaded>
