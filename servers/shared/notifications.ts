@@ -115,6 +115,11 @@ export const peopleWith = (call: Call, role: string, facility = call.facilityId)
     .filter(each => each.roles.some(own => roleName(own) === roleName(role)))
     .map(each => each._id);
 
+/** Who runs a facility. */
+export const administratorsOf = (call: Call): string[] => [
+  ...new Set(['admin', 'super admin'].flatMap(role => peopleWith(call, role))),
+];
+
 /** Everybody of the server's sends: to named people, or to all who have a role here. */
 export function recipientsOf(call: Call): string[] {
   const { userId, userIds, role } = call.body;

@@ -1,5 +1,5 @@
 import { presetOf } from '#areas/departments/services/memberRoles';
-import { isAdmin } from '#servers/kit/accounts';
+import { accountName, isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -22,6 +22,7 @@ import {
   withFigures,
 } from '#servers/shared/departmentFigures';
 import { suspendFormsOf } from '#servers/shared/formWindDowns';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 
 const administrators = { roles: ['admin'] };
@@ -144,7 +145,7 @@ function assign(call: Call<'id'>) {
   });
 }
 
-/** Whoever leaves a department loses what they could see there; the hospital's administrators find it noted. */
+/** Whoever leaves a department loses what they could see there; the hospital's administrators hear of it. */
 function unassign(call: Call<'id' | 'userId'>) {
   const department = departmentHere(call);
   const { _id: departmentId, facilityId } = department;
@@ -172,6 +173,13 @@ function unassign(call: Call<'id' | 'userId'>) {
     action: 'member_removed',
     changedBy: call.user._id,
   });
+  for (const admin of administratorsOf(call))
+    if (admin !== call.user._id)
+      notify(call, admin, {
+        title: `${person.name} was taken out of ${department.name}`,
+        message: `By ${accountName(call.user)}.`,
+        type: 'department',
+      });
   return { removed: true };
 }
 
@@ -258,7 +266,8 @@ export default routes({ read: 'everybody', write: 'department:update' }, ehr => 
     paged(staffOfDepartment(call, departmentHere(call)._id), call.query),
   );
   ehr.post('/departments/:id/staff', assign, administrators);
-  ehr.delete('/departments/:id/staff/:userId', unassign);
+  // Whoever runs the department too: that is looked at there.
+  ehr.delete('/departments/:id/staff/:userId', unassign, { who: 'everybody' });
 
   ehr.get('/departments/:id/deletion-assessment', assessment, administrators);
   ehr.post('/departments/:id/deactivate', deactivate, administrators);

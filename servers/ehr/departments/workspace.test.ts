@@ -236,6 +236,16 @@ test('nobody is removed who would see the patients all the same: its head', asyn
     await expect(remove()).rejects.toThrow('name another head first');
 });
 
+test("the hospital's administrators hear whom a department has let go", async () => {
+  const nurse = (await world.signIn('nurse')).user.id;
+  await departmentsService.unassignStaff(medicine, nurse);
+  const told = (await world.records<{ recipientUserId: string; title: string }>('ehr', 'notifications'))
+    .filter(({ title }) => title.endsWith('was taken out of Internal Medicine'))
+    .map(({ recipientUserId }) => recipientUserId);
+  expect(told).toContain((await world.signIn('superadmin')).user.id);
+  expect(told).not.toContain(nurse);
+});
+
 test('the log of a day ends with that day where it is read', async () => {
   const [patient] = await world.records('ehr', 'patients');
   const event = { departmentId: medicine, userId: 'u', action: 'view', patientId: patient!._id };

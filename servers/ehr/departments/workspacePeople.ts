@@ -21,7 +21,7 @@ import {
 } from '#servers/shared/departmentAccess';
 import { isLapsed, lapsesAt } from '#servers/shared/departmentRequests';
 import { answering } from '#servers/shared/departmentRoutes';
-import { notify, peopleWith } from '#servers/shared/notifications';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 
 const memberRows = (call: Call) => call.table<Member>('department-members');
 const nameOf = (call: Call, userId: unknown) => String(personOf(call, userId).name ?? 'Somebody');
@@ -237,7 +237,7 @@ function askForStaff(call: Call) {
         each.type === type,
     );
   if (isWaiting) refuse(409, 'The hospital admin has this request already', { code: 'ALREADY_ASKED' });
-  for (const userId of [...peopleWith(call, 'admin'), ...peopleWith(call, 'super admin')])
+  for (const userId of administratorsOf(call))
     notify(call, userId, {
       title: `${department.name} asks for ${targetUserId ? nameOf(call, targetUserId) : 'staff'}`,
       message: String(reason ?? role ?? ''),

@@ -9,7 +9,7 @@ import type { Department as StoredDepartment } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import { accessIn, membersOf } from '#servers/shared/departmentAccess';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
-import { notify, peopleWith } from '#servers/shared/notifications';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 import { needAlive } from '#servers/shared/patientNow';
 import { shortDay } from '#servers/shared/roster/times';
 import { awayFrom, isOnLeave } from '#servers/shared/staffPerson';
@@ -71,9 +71,8 @@ function tellDepartment(call: Call, request: Row): void {
     .filter(({ status }) => status === 'active')
     .filter(each => each.memberRole === 'department_admin' || (isUrgent && each.preset === 'doctor'));
   const told = new Set([head, ...members.map(({ userId }) => userId)].filter(Boolean).map(String));
-  const administrators = () => [...peopleWith(call, 'admin'), ...peopleWith(call, 'super admin')];
   const isAnybodyThere = [...told].some(userId => !isOnLeave(call, userId));
-  for (const userId of isAnybodyThere ? told : new Set([...told, ...administrators()]))
+  for (const userId of isAnybodyThere ? told : new Set([...told, ...administratorsOf(call)]))
     notify(call, userId, {
       ...newsOf(request),
       title: `${titled(request)} asked for`,
