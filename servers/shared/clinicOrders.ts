@@ -8,6 +8,7 @@ import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Enrolment } from './enrolments';
 import { receiveOrder, requestsOf, resultsOf } from './laboratory';
+import { withPharmacyTold } from './pharmacyShelves';
 import { holdsRight } from './rights';
 
 /** A medicine of a clinic's regimen. */
@@ -72,7 +73,7 @@ export function prescribeRegimen(
       sent.failed.push({ medicationName, error: 'the pharmacy does not have it on its list' });
       continue;
     }
-    const stockAvailability = stockOf(call, { ...drug });
+    const stockAvailability = withPharmacyTold(call, medicationName, stockOf(call, { ...drug }));
     const reason = textOf(reasons[medicationName]);
     const orderNumber = `RX-${String(40_000 + orders.size)}`;
     const { _id } = orders.add({

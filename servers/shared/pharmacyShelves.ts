@@ -8,6 +8,7 @@ import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
+import { type Notification, notify, peopleWith } from './notifications';
 
 interface Facility {
   organizationType?: string;
@@ -119,6 +120,30 @@ export function tellDoctors(call: Call, drugCode: string): void {
   const drugs = call.table<SampleDrug>('ehr:facility-drugs');
   const drug = medicineId && drugs.first('pharmacyMedicineId', medicineId);
   if (drug) drugs.update(drug._id, { quantityOnHand: usableQuantity(call, drugCode) });
+}
+
+const DISPENSERS = ['pharmacist', 'senior pharmacist'];
+
+/**
+ * What is left of a medicine that was prescribed. Whoever prescribes what is short reads that the pharmacy was told: it
+ * hears of each medicine once, until somebody there has read that.
+ */
+export function withPharmacyTold(call: Call, medicine: string, stock: Fields | undefined) {
+  if (!stock || (stock.available && !stock.isLowStock)) return stock;
+  const pharmacy = pharmacyOf(call);
+  const people = new Set(DISPENSERS.flatMap(role => peopleWith(call, role, pharmacy)));
+  const title = `${medicine} is ${stock.available ? 'low' : 'out of stock'}`;
+  const left = stock.available ? `${String(stock.quantityOnHand)} are left` : 'there is none left';
+  const known = call.table<Notification>('ehr:notifications');
+  for (const person of people)
+    if (!known.by('recipientUserId', person).some(each => each.title === title && !each.isRead))
+      notify(call, person, {
+        title,
+        message: `It was prescribed now, and ${left}.`,
+        type: 'pharmacy',
+        facilityId: pharmacy,
+      });
+  return { ...stock, notified: people.size > 0 };
 }
 
 export interface Allocation {

@@ -8,6 +8,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { receiveOrder } from '#servers/shared/laboratory';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
+import { withPharmacyTold } from '#servers/shared/pharmacyShelves';
 import { orderIn } from '#servers/shared/prescriptions';
 import { needRight } from '#servers/shared/rights';
 import { isFor } from '#servers/shared/whoMay';
@@ -90,7 +91,7 @@ function prescribe(call: Call) {
     );
   refuseDangers(call, body);
   const now = new Date().toISOString();
-  const stockAvailability = stockOf(call, body);
+  const stockAvailability = withPharmacyTold(call, String(body.medicationName), stockOf(call, body));
   const order = call.table('orders').add({
     // The pharmacy brings it to the ward, or the patient comes for it.
     visitType: presentEncounter(call, patient._id)?.type,
