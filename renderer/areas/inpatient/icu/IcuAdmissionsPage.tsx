@@ -189,7 +189,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
           {icu.nextShift && (
             <>
               {' '}
-              Your next ICU / HDU shift: <b>{shiftText(icu.nextShift)}</b>. Clock in from Schedule → My Shift.
+              Your next ICU / HDU shift: <b>{shiftText(icu.nextShift)}</b>. Clock in under My Shifts.
             </>
           )}
         </Alert>

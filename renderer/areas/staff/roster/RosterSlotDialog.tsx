@@ -249,7 +249,7 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
                   variant="default"
                   size="xs"
                   leftSection={<IconSend size={14} />}
-                  title="It appears under Shifts available in their schedule. The first to accept takes it."
+                  title="It appears under Open shifts in their schedule. The first to accept takes it."
                   loading={offer.busy}
                   onClick={() => offer.run()}
                 >

@@ -42,7 +42,7 @@ export function WeightGrowthChart({ series, born }: { series: GrowthSeries; born
       ticks={shown.ticks}
       gap={Number.POSITIVE_INFINITY}
       height={260}
-      empty="No weights logged yet — use “+ Log Weight” below."
+      empty="No weights logged yet"
     />
   );
 }
