@@ -1,5 +1,5 @@
-import { type ComponentType, type ReactNode, Suspense } from 'react';
-import { screen } from '../shell/screen';
+import { type ComponentType, type ReactNode, Suspense, useEffect, useState } from 'react';
+import { type LoadedScreen, screen } from '../shell/screen';
 
 /**
  * A dialog that is loaded when it is first opened, as most screens that offer it are opened without:
@@ -7,10 +7,25 @@ import { screen } from '../shell/screen';
  * The screen under it stays while it loads.
  */
 export function lazyDialog<P extends object>(load: () => Promise<ComponentType<P>>) {
-  const Loaded = screen(load);
+  const Dialog = screen(load);
   return (props: P): ReactNode => (
-    <Suspense fallback={null}>
-      <Loaded {...props} />
-    </Suspense>
+    <OnceLoaded load={Dialog.load}>
+      <Dialog {...props} />
+    </OnceLoaded>
   );
+}
+
+/** Left to Suspense alone, what is asked for would be shown 300 ms later, however soon it is there. */
+function OnceLoaded({ load, children }: Pick<LoadedScreen<object>, 'load'> & { children: ReactNode }) {
+  const [isReady, setReady] = useState(false);
+  useEffect(() => {
+    let isOpen = true;
+    const show = () => isOpen && setReady(true);
+    // What could not be loaded says so where it is drawn.
+    load().then(show, show);
+    return () => {
+      isOpen = false;
+    };
+  }, [load]);
+  return isReady && <Suspense fallback={null}>{children}</Suspense>;
 }

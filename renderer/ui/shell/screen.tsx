@@ -1,4 +1,4 @@
-import { type ComponentType, type FunctionComponent, lazy } from 'react';
+import { type ComponentType, type FunctionComponent, use } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { Navigate } from './views';
 
@@ -10,30 +10,41 @@ export interface ScreenProps {
   onLogout: () => Promise<void> | void;
 }
 
+/** Loaded when it is first drawn, or asked for before. */
+export type LoadedScreen<P> = FunctionComponent<P> & { load: () => Promise<unknown> };
+
 /**
  * A screen that is loaded when it is first opened:
  * `patientDetails: screen(() => import('./profile/PatientProfile').then(m => m.PatientProfile))`.
  * Where that fails, opening it again loads it again.
  */
-export function screen<P extends object>(load: () => Promise<ComponentType<P>>): FunctionComponent<P> {
+export function screen<P extends object>(load: () => Promise<ComponentType<P>>): LoadedScreen<P> {
+  let Loaded: ComponentType<P> | undefined;
+  let loading: Promise<ComponentType<P>> | undefined;
   let hasFailed = false;
-  const begin = () =>
-    lazy(async () => {
-      try {
-        return { default: (await load()) as ComponentType<object> };
-      } catch (error) {
+  const begin = (): Promise<ComponentType<P>> => {
+    loading ??= load().then(
+      found => {
+        Loaded = found;
+        return found;
+      },
+      error => {
         hasFailed = true;
         throw error;
-      }
-    });
-  let Shown = begin();
+      },
+    );
+    return loading;
+  };
   const loadAgain = () => {
-    if (hasFailed) Shown = begin();
+    if (hasFailed) loading = undefined;
     hasFailed = false;
   };
-  return (props: P) => {
+  const draw = (props: P) => {
     // React draws what has failed twice in a row before it shows the failure. Whoever draws it later tries again.
     if (hasFailed) setTimeout(loadAgain);
+    // What is there already is drawn at once: React would keep back whatever has waited for up to 300 ms.
+    const Shown = Loaded ?? use(begin());
     return <Shown {...props} />;
   };
+  return Object.assign(draw, { load: begin });
 }

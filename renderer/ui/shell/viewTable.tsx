@@ -76,9 +76,11 @@ export function dashboardViews(
       const own = { ...row, ...row.but?.[dashboard] };
       const { label, icon = '', iconActive, taskBadge, ungated, open, early, ...more } = own;
       if (label) entries.push({ id: name, label, icon, iconActive, taskBadge, ungated });
-      if (open) table[name] = view(screen(open), more);
+      if (!open) continue;
+      const Screen = screen(open);
+      table[name] = view(Screen, more);
       // Rules are also read where nothing is drawn.
-      if (early && typeof document !== 'undefined') open?.().catch(() => {});
+      if (early && typeof document !== 'undefined') Screen.load().catch(() => {});
     }
     if (area.above?.for.includes(dashboard))
       above.push({ offered: area.above.offered, Shown: screen(area.above.open) });
