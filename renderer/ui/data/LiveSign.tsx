@@ -16,7 +16,7 @@ export function LiveSign({
 }: LiveSignProps) {
   return (
     <span role="status">
-      <Tag dot color={of.isLive ? 'good' : 'warning'} title={of.isLive ? live : deaf}>
+      <Tag dot className="ui-live" color={of.isLive ? 'good' : 'warning'} title={of.isLive ? live : deaf}>
         {of.isLive ? 'Live' : 'Not live'}
       </Tag>
     </span>

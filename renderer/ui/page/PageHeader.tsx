@@ -5,7 +5,7 @@ import { TitlePlace } from './titlePlace';
 
 interface PageHeaderProps {
   title: ReactNode;
-  /** One quiet line under the title. */
+  /** One quiet line under the title; undefined while it loads. */
   detail?: ReactNode;
   /** Before the title: the way back. */
   back?: ReactNode;
@@ -14,7 +14,10 @@ interface PageHeaderProps {
 }
 
 /** Title and main action of a screen, in one row. */
-export function PageHeader({ title, detail, back, children }: PageHeaderProps) {
+export function PageHeader(props: PageHeaderProps) {
+  const { title, back, children } = props;
+  // Until it is known, its line stays free: nothing below moves.
+  const detail = 'detail' in props && props.detail === undefined ? '\u00a0' : props.detail;
   const place = useContext(TitlePlace);
   const header = (
     <Group component="header" justify="space-between" wrap="nowrap" gap="md" mb="md" mih={36}>

@@ -42,14 +42,19 @@ export function StatTiles({ tiles, most = 6, flat }: StatTilesProps) {
   );
 }
 
-function Tile({ label, value, detail, color, onClick, pressed }: StatTile) {
+function Tile(tile: StatTile) {
+  const { label, value, detail, color, onClick, pressed } = tile;
+  // Its line stays free while it loads, so that nothing below moves.
+  const shownDetail = detail || (value === undefined && 'detail' in tile && '\u00a0');
   const content = (
     <>
       <Text size="sm" c="dimmed" textWrap="balance">
         {label}
       </Text>
       {value === undefined ? (
-        <Skeleton height={20} width={56} my={5} />
+        <div className="ui-tile-value">
+          <Skeleton height={16} width={56} display="inline-block" />
+        </div>
       ) : (
         <Text
           className="ui-tile-value"
@@ -60,9 +65,9 @@ function Tile({ label, value, detail, color, onClick, pressed }: StatTile) {
           {value ?? '—'}
         </Text>
       )}
-      {detail && (
+      {shownDetail && (
         <Text size="xs" c="dimmed" className="ui-tile-detail">
-          {detail}
+          {shownDetail}
         </Text>
       )}
     </>

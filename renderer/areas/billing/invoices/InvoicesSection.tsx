@@ -196,7 +196,7 @@ export function InvoicesSection() {
                 value,
                 label: INVOICE_STATUSES.label(value),
                 ...(value === 'pending' && { count: stats.data?.pendingCount }),
-                ...(value === 'overdue' && { count: stats.data?.overdueCount, color: 'urgent' }),
+                ...(value === 'overdue' && { count: stats.data?.overdueCount, color: 'critical' }),
               })),
             ]}
           />

@@ -96,7 +96,7 @@ export function CateringRequestsCard({ departments = [], others = [] }: Catering
       title="Catering requests"
       flush
       tools={
-        <Button leftSection={<IconSoup size={16} />} onClick={() => setAsking(true)}>
+        <Button variant="default" leftSection={<IconSoup size={16} />} onClick={() => setAsking(true)}>
           Request catering
         </Button>
       }

@@ -255,7 +255,8 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
           )}
         </div>
       )}
-      <div className="bw-queues">
+      {/* Shown once the beds above are there: they would push it away under the pointer. */}
+      <div className="bw-queues" data-waits={state.wards.loading || state.beds.loading || undefined}>
         <Unplaced
           state={state}
           onPlace={rights.mayPlace ? stay => open({ name: 'place', stay }) : undefined}

@@ -98,7 +98,7 @@ export function HandoverInbox({ user, beds = [] }: HandoverInboxProps) {
           <strong>{`${plural(waiting.length)} handed over to you`}</strong>
           {` by ${from} · ${handoverTimeText(first)}`}
         </Text>
-        <Button size="compact-sm" onClick={() => setOpen(true)}>
+        <Button size="compact-sm" variant="default" onClick={() => setOpen(true)}>
           Take over
         </Button>
       </Group>

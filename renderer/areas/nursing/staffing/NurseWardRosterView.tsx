@@ -212,26 +212,29 @@ export function NurseWardRosterView(props: ScreenProps) {
               )}
             </Loaded>
           </PageCard>
-          <PageCard title="On this ward" count={onShift.data?.length} flush>
-            <Loaded
-              from={onShift}
-              failed="Who is on this ward could not be loaded."
-              empty="Nobody is on this ward in this shift"
-            >
-              {rows => (
-                <Rows label="On this ward" rows={rows}>
-                  {entry => (
-                    <OnShiftRow
-                      key={idOf(entry.staff)}
-                      entry={entry}
-                      mayAssign={rights.mayAssign}
-                      onAssign={assign}
-                    />
-                  )}
-                </Rows>
-              )}
-            </Loaded>
-          </PageCard>
+          {/* The beds above would push it away under the pointer. */}
+          {!coverage.loading && (
+            <PageCard title="On this ward" count={onShift.data?.length} flush>
+              <Loaded
+                from={onShift}
+                failed="Who is on this ward could not be loaded."
+                empty="Nobody is on this ward in this shift"
+              >
+                {rows => (
+                  <Rows label="On this ward" rows={rows}>
+                    {entry => (
+                      <OnShiftRow
+                        key={idOf(entry.staff)}
+                        entry={entry}
+                        mayAssign={rights.mayAssign}
+                        onAssign={assign}
+                      />
+                    )}
+                  </Rows>
+                )}
+              </Loaded>
+            </PageCard>
+          )}
         </div>
         <PageCard title="Load" flush>
           <Loaded

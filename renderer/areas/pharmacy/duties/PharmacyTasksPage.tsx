@@ -56,10 +56,10 @@ export function PharmacyTasksPage() {
           value,
           label: value,
           count: countOf(value),
-          color: value === 'Overdue' ? 'warning' : undefined,
+          color: value === 'Overdue' ? 'critical' : undefined,
         }))}
       />
-      <div className="pht-list">
+      <div className="pht-list ui-cards">
         <Loaded from={tasks} failed="The tasks could not be loaded." empty="No tasks yet">
           {all => {
             const shown = all.filter(task => fitsTaskFilter(task, filter));

@@ -97,7 +97,7 @@ function Cards({ rows, reload }: CardsProps) {
   const { permissions } = usePharmacyCapabilities();
   const { shown, ...pages } = usePageOf(rows, SIZE);
   return (
-    <>
+    <div className="ui-cards">
       {shown.map(request => (
         <AmsRequestCard
           key={request.id}
@@ -107,7 +107,7 @@ function Cards({ rows, reload }: CardsProps) {
         />
       ))}
       <ShortPager label="Requests" {...pages} />
-    </>
+    </div>
   );
 }
 

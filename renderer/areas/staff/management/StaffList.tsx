@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { useMemo } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { formatDay, formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -127,6 +127,8 @@ interface StaffListProps {
   actions: StaffActions;
   isSelf: (person: StaffMember) => boolean;
   onAllStaff: () => void;
+  /** Right above the people, and there when they are. */
+  notice: ReactNode;
 }
 
 type Group = StaffCategory | 'deleted';
@@ -150,7 +152,7 @@ const listed = (people: readonly StaffMember[], presence: Presence | undefined):
 
 /** Everybody who works here, group by group. */
 export function StaffList(props: StaffListProps) {
-  const { staff, text, onText, openId, actions, isSelf, onAllStaff } = props;
+  const { staff, text, onText, openId, actions, isSelf, onAllStaff, notice } = props;
   const { people, presence, isPart, total } = staff;
   const { isSearching, found } = useFoundStaff(text, staff);
   const [group, setGroup] = useKept<Group>('staff.group', 'doctors');
@@ -208,6 +210,7 @@ export function StaffList(props: StaffListProps) {
       >
         <SearchBox value={text} onChange={onText} placeholder="Name, employee ID or department" />
       </Toolbar>
+      <div className="smg-notice">{notice}</div>
       {isDeleted ? (
         <DeletedStaff />
       ) : (

@@ -187,26 +187,28 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
             }
           >
             {shown === 'staff' && (
-              <>
-                <LicenseExpiryAlert entries={licences} onOpen={actions.open} />
-                {staff.isMissingLicences && (
-                  <p className="smg-note" role="alert">
-                    {`Licences of the first ${LISTED} only: those of the others could not be loaded. `}
-                    <Button size="compact-xs" variant="default" onClick={() => void staff.all.reload()}>
-                      Try again
-                    </Button>
-                  </p>
-                )}
-                <StaffList
-                  staff={staff}
-                  text={text}
-                  onText={setText}
-                  openId={panel.open?._id}
-                  actions={actions}
-                  isSelf={rights.isSelf}
-                  onAllStaff={() => onNavigate('allStaff', {})}
-                />
-              </>
+              <StaffList
+                staff={staff}
+                text={text}
+                onText={setText}
+                openId={panel.open?._id}
+                actions={actions}
+                isSelf={rights.isSelf}
+                onAllStaff={() => onNavigate('allStaff', {})}
+                notice={
+                  <>
+                    <LicenseExpiryAlert entries={licences} onOpen={actions.open} />
+                    {staff.isMissingLicences && (
+                      <p className="smg-note" role="alert">
+                        {`Licences of the first ${LISTED} only: those of the others could not be loaded. `}
+                        <Button size="compact-xs" variant="default" onClick={() => void staff.all.reload()}>
+                          Try again
+                        </Button>
+                      </p>
+                    )}
+                  </>
+                }
+              />
             )}
             {shown === 'shift' && (
               <OnShiftView

@@ -27,7 +27,7 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
   return (
     <section aria-label={title}>
       <h4 className="cc-head">{title}</h4>
-      <ul>{children}</ul>
+      <ul className="ui-cards">{children}</ul>
     </section>
   );
 }

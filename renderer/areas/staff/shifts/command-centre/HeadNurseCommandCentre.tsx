@@ -199,7 +199,7 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
               }
             >
               {rows => (
-                <ul aria-label="Uncovered shifts">
+                <ul className="ui-cards" aria-label="Uncovered shifts">
                   {rows.map(gap => (
                     <li key={gap.slotId} className="cc-gap">
                       <span>
