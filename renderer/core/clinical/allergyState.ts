@@ -45,6 +45,12 @@ const EMPTY = /^(-+|—+|n\/?a|none|nil|unknown|null)\.?$/i;
 export const isNoKnownAllergy = (name: unknown): boolean =>
   NONE_OF_A_KIND.test(asText(name).trim()) || NONE.test(asText(name).trim());
 
+/** "None known" doesn't stay beside a named allergy. */
+export function withoutNoneKnown(names: readonly string[]): string[] {
+  const known = names.filter(name => !isNoKnownAllergy(name));
+  return known.length > 0 ? known : [...names];
+}
+
 const OVER = /^(resolved|inactive|ended|refuted|removed|deleted|entered.in.error)$/i;
 
 /** Hidden is only what is known to be over: "unconfirmed" and words that nobody here knows still warn. */

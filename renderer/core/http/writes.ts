@@ -10,6 +10,7 @@ import {
   textToSend,
   withServerIds,
 } from '#core/offline/localIds';
+import { mergedLists } from '#core/offline/mergedLists';
 import {
   createUuid,
   isNetworkError,
@@ -68,6 +69,11 @@ export interface Write {
   /** What lists show of the record while it waits, besides the body. */
   localOnlyFields?: Record<string, unknown>;
   decidedOn?: DecidedOn;
+}
+
+interface Compared extends Write {
+  /** Nobody could read the whole lists that this replaces. */
+  isBlind?: boolean;
 }
 
 type Outcome<T> = { answer: T; queued?: undefined } | { answer?: undefined; queued: QueuedAnswer };
@@ -150,13 +156,28 @@ function refusal(failure: unknown, isAuth: boolean, mayHaveArrived: boolean): Ap
 
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
 export function createWriter(source: SyncSource, request: Request, isSignedIn: () => boolean) {
-  async function write<T>(
-    given: Write,
-    entered: unknown,
-    origin: Origin,
-    savedAt: number,
-  ): Promise<Outcome<T>> {
+  /**
+   * What others have added to a list since its author read it, perhaps from an old copy, stays in it. The queue does the
+   * same with what waits.
+   */
+  async function withOthers(given: Write, user: Origin['user']): Promise<Compared> {
+    const { path, body, lists, facilityId } = given;
+    if (!isServerAvailable(source)) return { ...given, isBlind: true };
+    try {
+      const headers = facilityId ? { 'x-facility-id': facilityId } : undefined;
+      const merged = mergedLists({ data: body, lists }, await request(path, { headers, user }));
+      return merged ? { ...given, body: merged.data, lists: merged.lists } : given;
+    } catch (error) {
+      // Where the record may not be read, or is gone, the server has its own word on the write.
+      if (isRefusal(error)) return given;
+      if (!isOfflineError(error) && statusOf(error) !== 401) throw error;
+      return { ...given, isBlind: true };
+    }
+  }
+
+  async function write<T>(given: Compared, origin: Origin, savedAt: number): Promise<Outcome<T>> {
     const { user, userName, facility, inCopies } = origin;
+    const entered = given.body;
     const { path, method, collection, operation, itemId, facilityId, timeoutMs, localOnlyFields } = given;
     const noOffline = given.noOffline || given.confidential;
     const { isAuth } = parseEndpoint(path, method);
@@ -238,10 +259,9 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       return { ahead: { ...ahead, mustWait: !passed }, isFree: passed !== undefined };
     };
 
-    // Nobody could read the whole list that this replaces: the queue compares it right before it sends it.
-    const isBlind = given.lists !== undefined && !isServerAvailable(source);
     let { ahead, isFree } = await findPlace();
-    if ((ahead.mustWait || (isBlind && !ahead.lost)) && !ahead.isUnreadable) {
+    // The queue compares a list that nobody could read right before it sends it.
+    if ((ahead.mustWait || (given.isBlind && !ahead.lost)) && !ahead.isUnreadable) {
       const queued = noOffline ? undefined : await queue().catch(() => undefined);
       if (queued) return { queued };
       await sendWaiting();
@@ -314,8 +334,9 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const savedAt = Date.now();
     // As it is now: the caller may go on working with the very object that was given.
     const body = given.body === undefined ? undefined : JSON.parse(JSON.stringify(given.body));
-    const running = inTurn(given.itemId && `${source} ${given.itemId}`, () =>
-      write<T>(given, body, origin, savedAt),
+    const entered = { ...given, body };
+    const running = inTurn(given.itemId && `${source} ${given.itemId}`, async () =>
+      write<T>(given.lists ? await withOthers(entered, origin.user) : entered, origin, savedAt),
     );
     const outcome = await whileWindowIsHeld(running);
     const leavesNothing = given.confidential || given.leavesNoCopy;

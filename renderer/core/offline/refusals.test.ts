@@ -287,6 +287,27 @@ test('a whole list is not replaced unseen when the line comes back just as it is
   ]);
 });
 
+test.each([
+  ['the server answers', 0],
+  ['its record cannot be read just then', 1],
+])('a list from an old copy takes nothing out that a colleague has entered, where %s', async (_, times) => {
+  const { facilityId } = nurse;
+  const [patient] = await world.put('ehr', 'patients', [
+    { ...ana, facilityId, allergies: ['Latex', 'Peanut'] },
+  ]);
+  const found = { patientId: patient!._id, allergen: 'Penicillin', status: 'active', facilityId };
+  await world.put('ehr', 'allergies', [found]);
+  const address = `/patients/${patient!._id}`;
+  if (times) await world.fail({ mode: 'down', method: 'GET', path: address, times });
+  const allergies = ['Latex', 'Egg'];
+  await page.apiClient.patch(address, { allergies }, { lists: { allergies: ['Latex'] } });
+  await sync();
+  expect(await world.records('ehr', 'patients')).toMatchObject([
+    { allergies: ['Latex', 'Peanut', 'Penicillin', 'Egg'] },
+  ]);
+  expect(await world.records('ehr', 'allergies')).toContainEqual(expect.objectContaining(found));
+});
+
 test('a removal whose answer was lost is recognised, and what comes after it goes on', async () => {
   const id = await existingPatient();
   const [entry] = await world.put('ehr', 'treatment-log', [{ patientId: id, officerId: nurse.user.id }]);

@@ -1,4 +1,5 @@
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
+import { withoutNoneKnown } from '#core/clinical/allergyState';
 import { isAdmin, isMember } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, select } from '#servers/kit/query';
@@ -48,7 +49,8 @@ const needPatient = (call: Call<'id'>) => patientHere(call, call.params.id);
  * went is ended, and a new name gets an entry that tells who asked and when.
  */
 function keepAllergies(call: Call, patientId: string, listed: unknown): string[] {
-  const names = namesIn(listed);
+  // "None known" may have waited on a device while a colleague found one.
+  const names = withoutNoneKnown(namesIn(listed));
   const table = call.table('allergies');
   const active = table.by('patientId', patientId).filter(each => each.status === 'active');
   const by = `${call.user.firstName} ${call.user.lastName}`;

@@ -1,4 +1,4 @@
-import { allergyNames, allergyState, isNoKnownAllergy } from '#core/clinical/allergyState';
+import { allergyNames, allergyState, withoutNoneKnown } from '#core/clinical/allergyState';
 import { isOfflineError } from '#core/http/ApiError';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { isSameText } from '#core/kit/words';
@@ -12,17 +12,15 @@ interface Change {
 
 const has = (names: readonly string[], name: string) => names.some(each => isSameText(each, name));
 
-/** This person's own changes, made to the list of now; "none known" doesn't stay beside a named allergy. */
+/** This person's own changes, made to the list of now. */
 export function changedNames(now: readonly string[], { before, after }: Change): string[] {
   const kept = now.filter(name => has(after, name) || !has(before, name));
-  const names = [...kept, ...after.filter(name => !has(kept, name))];
-  const known = names.filter(name => !isNoKnownAllergy(name));
-  return known.length > 0 ? known : names;
+  return withoutNoneKnown([...kept, ...after.filter(name => !has(kept, name))]);
 }
 
 /**
- * The whole list, as `patientService.update` takes it. What somebody else has added since the person began stays in it;
- * without a connection the list is put together when it is sent.
+ * The whole list, as `patientService.update` takes it with `before` among its `lists`. What somebody else has added since
+ * the person began stays in it; where only this device answers, that is put in right before the list is sent.
  */
 export async function allergiesToSave(patientId: string, { before, after }: Change): Promise<string[]> {
   const read = () => Promise.all([patientService.getAllergies(patientId), patientService.getById(patientId)]);
@@ -31,11 +29,11 @@ export async function allergiesToSave(patientId: string, { before, after }: Chan
     if (isOfflineError(error)) return undefined;
     throw error;
   });
-  if (!found) return changedNames(before, { before, after });
+  if (!found || found.fromDevice) return changedNames(before, { before, after });
   const [entries, { allergies: listed }] = found.value;
   const now = allergyNames(allergyState({ entries, listed }));
-  // What a colleague has ended meanwhile is not put back by whoever left it as it was. An old copy can't tell.
+  // What a colleague has ended meanwhile is not put back by whoever left it as it was.
   const current = allergyNames(allergyState({ entries, listed: after }));
-  const isOwn = (name: string) => found.fromDevice || !has(before, name) || has(current, name);
+  const isOwn = (name: string) => !has(before, name) || has(current, name);
   return changedNames(now, { before, after: after.filter(isOwn) });
 }
