@@ -4,6 +4,7 @@ import type {
   ClinicalFormContext,
   ClinicalFormDefinition,
   FormAnswers,
+  FormField,
 } from '#areas/forms/services/formDefinition';
 import {
   fieldsOfSection,
@@ -14,6 +15,7 @@ import {
 } from '#areas/forms/services/formRules';
 import { isOutgrown } from '#core/clinical/doseLimits';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { isRecord } from '#core/kit/answers';
 import { accountName } from '#servers/kit/accounts';
 import { fileAnswer } from '../kit/answers';
 import type { Call } from '../kit/routes';
@@ -136,6 +138,16 @@ export function checkAnswers(
     data: { ...answers, ...worked.computed },
     scores: scoresOf(definition, worked),
   };
+}
+
+/** What a file of many entries says to a question: a table in words, and each row's answer where its section repeats. */
+export function answerInFile(field: FormField, data: FormAnswers): unknown {
+  const { code, type, section = '' } = field;
+  if (type === 'grid') return savedAnswerText(field, data[code]);
+  const rows = data[section];
+  return data[code] === undefined && Array.isArray(rows) && rows.every(isRecord)
+    ? rows.map(row => row[code] ?? '')
+    : data[code];
 }
 
 /** "2026-12-31 13:47" on the clock of whoever prints. */

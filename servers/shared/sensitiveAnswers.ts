@@ -8,9 +8,12 @@ import type { Fields } from '../kit/table';
 import type { Entry } from './requiredForms';
 
 /** The questions of many entries to which somebody may read the answers. */
-export function readableFields({ user }: Call, fields: readonly FormField[]): FormField[] {
-  const hidden = seesSensitiveAnswers(user.roles) ? new Set() : sensitiveQuestions(fields);
-  return fields.filter(({ code }) => !hidden.has(code));
+export function readableFields({ user }: Pick<Call, 'user'>, fields: readonly FormField[]): FormField[] {
+  if (seesSensitiveAnswers(user.roles)) return [...fields];
+  const hidden = sensitiveQuestions(fields);
+  return fields
+    .filter(({ code }) => !hidden.has(code))
+    .map(field => ({ ...field, columns: field.columns && readableFields({ user }, field.columns) }));
 }
 
 const isAuthor = ({ user }: Call, { filledById, submittedById }: Entry) =>
@@ -66,6 +69,24 @@ export function readableEntry(call: Call, definition: ClinicalFormDefinition, en
     // Worked out from the rest alone, a high risk would read as a low one.
     .map(field => (isComputedField(field) ? { ...field, asSaved: true, helpText: AS_SAVED } : field));
   return { entry: { ...entry, data }, definition: { ...definition, fields } };
+}
+
+/** The form as somebody corrects it: nobody has to answer what they are not asked, also in a row that they add. */
+export function withoutHiddenDemands(
+  call: Call,
+  definition: ClinicalFormDefinition,
+  entry: Entry,
+): ClinicalFormDefinition {
+  if (isOpenTo(call, entry)) return definition;
+  const relaxed = (fields: readonly FormField[]): FormField[] => {
+    const hidden = sensitiveQuestions(fields);
+    return fields.map(field => ({
+      ...field,
+      required: field.required && !hidden.has(field.code),
+      columns: field.columns && relaxed(field.columns),
+    }));
+  };
+  return { ...definition, fields: relaxed(definition.fields ?? []) };
 }
 
 /** Whoever corrects the rest was not shown these answers, and keeps them. */

@@ -204,7 +204,7 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
         repeating: true,
         fields: [
           { code: 'reached', label: 'Reached', type: 'text' },
-          { code: 'told', label: 'What they told', type: 'text', sensitive: true },
+          { code: 'told', label: 'What they told', type: 'text', sensitive: true, required: true },
         ],
       },
     ],
@@ -233,7 +233,8 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
   const filled = await ask('doctor', '/fill/CF_SAFE/entries', { patientId: stay.patientId, data });
   const { data: entry } = (await filled.json()) as { data: Record<string, string> };
   expect(entry.departmentId).toBe(stay.departmentId);
-  await ask('doctor', `/entries/${entry._id}/sign`, {});
+  const signed = await ask('headnurse', `/entries/${entry._id}/sign`, {});
+  expect(await signed.text()).not.toContain('He drinks');
 
   const read = (await (await ask('nurse', `/entries/${entry._id}`)).json()) as {
     data: { definition: ClinicalFormDefinition; data: object };
@@ -242,7 +243,7 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
   expect(read.data.data).toMatchObject({ calls: [{ reached: 'Mother' }, { reached: 'Sister' }] });
   expect(JSON.stringify(read.data.data)).not.toContain('He drinks');
   // Whoever takes a row out, and corrects another one, changes nothing of what they can't read.
-  const corrected = { ...read.data.data, calls: [{ _key: 'b', reached: 'Aunt' }] };
+  const corrected = { ...read.data.data, calls: [{ _key: 'b', reached: 'Aunt' }, { reached: 'Uncle' }] };
   const amended = await ask('headnurse', `/entries/${entry._id}/amend`, {
     data: corrected,
     reason: 'A slip',
@@ -251,7 +252,10 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
   const whole = (await (await ask('doctor', `/entries/${after.data._id}`)).json()) as {
     data: { data: object };
   };
-  expect(whole.data.data).toMatchObject({ hurt: 'yes', calls: [{ reached: 'Aunt', told: 'Nothing' }] });
+  expect(whole.data.data).toMatchObject({
+    hurt: 'yes',
+    calls: [{ reached: 'Aunt', told: 'Nothing' }, { reached: 'Uncle' }],
+  });
   const shown = computeForm(read.data.definition, { ...read.data.data });
   expect([shown.computed.risk, shown.bands.risk]).toEqual([5, 'High risk']);
 
@@ -261,7 +265,7 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
   ).getTextContent();
   const text = items.map(item => ('str' in item ? item.str : '')).join(' ');
   expect(text).toContain('Risk: 5 · High risk');
-  expect(text).toMatch(/Signature: Signed by Daniel Okuk/);
+  expect(text).toMatch(/Signature: Signed by \w+/);
   expect(text).not.toMatch(/Date of the fall|Beaten/);
   await world.close();
 });

@@ -42,7 +42,7 @@ import {
   missingForms,
   versionOf,
 } from '#servers/shared/requiredForms';
-import { readableEntry, withHidden } from '#servers/shared/sensitiveAnswers';
+import { readableEntry, withHidden, withoutHiddenDemands } from '#servers/shared/sensitiveAnswers';
 
 interface Grant extends Row {
   userId: string;
@@ -190,9 +190,13 @@ function tellLeads(call: Call, departmentId: string | undefined, entry: Entry, r
       });
 }
 
+function entryHere(call: Call, id: unknown): Entry {
+  const entry = entries(call).need(id);
+  return entry.facilityId === call.facilityId ? entry : refuse(404, 'Entry not found');
+}
+
 function needEntry(call: Call<'id'>): Entry {
-  const entry = entries(call).need(call.params.id);
-  if (entry.facilityId !== call.facilityId) refuse(404, 'Entry not found');
+  const entry = entryHere(call, call.params.id);
   if (!mayRead(call, entry)) refuse(403, 'Only the team of its department can read this entry');
   return entry;
 }
@@ -221,8 +225,15 @@ function needOwnEntry(call: Call<'id'>): Entry {
   return mayChange(call, entry) ? entry : refuse(403, 'You may read this entry, but not change it');
 }
 
+/** The entry with its form, as this person may read them. */
+const asReadable = (call: Call, entry: Entry) =>
+  readableEntry(
+    call,
+    versionOf(call.table<OwnForm>('custom-forms').first('formCode', entry.formCode)!, entry.version),
+    entry,
+  );
+
 function opened(call: Call, entry: Entry) {
-  const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode)!;
   const { context } = formFacts(call, entry.patientId, entry.encounterId);
   const core = {
     ...context.core,
@@ -231,7 +242,7 @@ function opened(call: Call, entry: Entry) {
     std_recorded_by: entry.submittedByName,
   };
   const canChange = mayChange(call, entry);
-  const readable = readableEntry(call, versionOf(form, entry.version), entry);
+  const readable = asReadable(call, entry);
   return {
     ...readable.entry,
     canChange,
@@ -246,7 +257,8 @@ function checked(call: Call, definition: ClinicalFormDefinition, patientId: stri
   const answers = former ? withHidden(call, definition, former, given) : given;
   const { patient } = formFacts(call, patientId);
   const seenAt = former && new Date(former.submittedAt);
-  const { issues, data, scores } = checkAnswers(definition, answers, patient, seenAt);
+  const asked = former ? withoutHiddenDemands(call, definition, former) : definition;
+  const { issues, data, scores } = checkAnswers(asked, answers, patient, seenAt);
   if (issues.length > 0)
     refuse(422, 'Some answers do not fit this form', { code: 'ANSWERS_INVALID', issues });
   return { data, scores };
@@ -346,7 +358,7 @@ function amend(call: Call<'id'>) {
   if (place) correctFollowUps(call, place, [former, entry], before);
   if (questionOf(form, entry) !== questionOf(form, former))
     correctQuestion(call, before, questionOf(form, entry));
-  return answer({ success: true, data: readableEntry(call, definition, entry).entry }, 201);
+  return answer({ success: true, data: asReadable(call, entry).entry }, 201);
 }
 
 const feature = { feature: 'forms.custom' };
@@ -430,7 +442,7 @@ export default routes('everybody', ehr => {
         signedAt: doneAt(call.body.signedAt),
         signedByName: accountName(call.user),
       };
-      return entries(call).update(entry._id, signature);
+      return asReadable(call, entries(call).update(entry._id, signature)).entry;
     },
     ofPatients,
   );
@@ -443,11 +455,11 @@ export default routes('everybody', ehr => {
       // Its correction would go on counting.
       if (!entry.current) refuse(422, 'This entry was corrected: mark the newer version');
       // A colleague has said why already.
-      if (entry.status === 'entered_in_error') return { ...entry, warnings: [] };
+      if (entry.status === 'entered_in_error') return { ...asReadable(call, entry).entry, warnings: [] };
       const mark = { status: 'entered_in_error', reason, withdrawnAt: doneAt(markedAt) };
       const withdrawn = entries(call).update(entry._id, mark);
       const warnings = withdrawRequests(call, versionsOf(call, entry), String(reason));
-      return { ...withdrawn, warnings };
+      return { ...asReadable(call, withdrawn).entry, warnings };
     },
     ofPatients,
   );
@@ -470,7 +482,7 @@ export default routes('everybody', ehr => {
   on(
     'breakGlass',
     call => {
-      const entry = entries(call).need(call.params.id);
+      const entry = entryHere(call, call.params.id);
       const departmentId = keeperOf(call, entry);
       const reason = String(call.body.reason ?? '').trim();
       if (reason.length < 10) refuse(400, 'Say why in at least 10 characters.');
@@ -500,9 +512,8 @@ export default routes('everybody', ehr => {
       const form = formOf(call);
       const { entryId } = call.query;
       if (!entryId) return printedForm({ definition: versionOf(form), context: factsAsked(call).context });
-      const entry = entries(call).need(entryId);
-      if (entry.facilityId !== call.facilityId || entry.formCode !== form.formCode)
-        refuse(404, 'Entry not found');
+      const entry = entryHere(call, entryId);
+      if (entry.formCode !== form.formCode) refuse(404, 'Entry not found');
       if (!mayRead(call, entry)) refuse(403, 'Only the team of its department can read this entry');
       const { definition, context, data } = opened(call, entry);
       const core = {

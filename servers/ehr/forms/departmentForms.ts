@@ -15,6 +15,7 @@ import { csvText } from '#servers/shared/csv';
 import { accessIn, departmentAsked, needManager } from '#servers/shared/departmentAccess';
 import { noteActivity } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
+import { answerInFile } from '#servers/shared/forms';
 import { formsTable } from '#servers/shared/ownForms';
 import { readableFields } from '#servers/shared/sensitiveAnswers';
 
@@ -197,7 +198,11 @@ function exported(call: Call) {
       { patientBirthDate: patient?.dateOfBirth, now: new Date(submittedAt) },
     );
     // As on paper: what the screen asked no more was taken back.
-    return [submittedAt, patient?.mrn, ...fields.map(({ code }) => (shown.has(code) ? data[code] : ''))];
+    return [
+      submittedAt,
+      patient?.mrn,
+      ...fields.map(field => (shown.has(field.code) ? answerInFile(field, data) : '')),
+    ];
   });
   const head = ['Filled at', 'Hospital number', ...fields.map(({ label }) => label)];
   noteActivity(call, department._id, { action: 'export', resource: form.name, metadata: { formCode } });

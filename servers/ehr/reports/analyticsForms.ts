@@ -11,6 +11,7 @@ import type { OwnForm } from '#servers/sample/formsOwn';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
 import { csvText } from '#servers/shared/csv';
+import { answerInFile } from '#servers/shared/forms';
 import { formsTable } from '#servers/shared/ownForms';
 import {
   countsOf,
@@ -184,7 +185,7 @@ function exported(call: Call) {
   });
   const rows = own.map(({ submittedAt, patientId, submittedByName, data }) => [
     ...[submittedAt, call.table<Patient>('patients').get(patientId)?.mrn, submittedByName],
-    ...fields.map(({ code }) => data[code]),
+    ...fields.map(field => answerInFile(field, data)),
   ]);
   const head = ['submitted_at', 'hospital_number', 'recorded_by', ...fields.map(({ code }) => code)];
   return csvOf([head, ...rows], `${form.formCode}.csv`);
