@@ -9,6 +9,7 @@ import {
   isAntiretroviral,
   isCodeOfSexualHealth,
   isOfSexualHealth,
+  mayTellOfSexualHealth,
   namesSexualHealth,
   tellsOfSexualHealth,
 } from './referrals/scope';
@@ -24,12 +25,11 @@ export const namesIn = (list: unknown): string[] =>
 const isHidden = (name: string) => isOfSexualHealth({ diagnosis: name });
 const likeBefore = (list: unknown, names: string[]) => (Array.isArray(list) ? names : names.join(', '));
 
-const listAsRead = (list: unknown): unknown =>
-  list &&
-  likeBefore(
-    list,
-    namesIn(list).filter(each => !isHidden(each)),
-  );
+function listAsRead(list: unknown): unknown {
+  const names = namesIn(list);
+  const read = names.filter(each => !isHidden(each));
+  return read.length === names.length ? list : likeBefore(list, read);
+}
 
 const confidentialClinics = (call: Call) =>
   call
@@ -58,6 +58,12 @@ const SOME_CLINIC = 'Clinic';
 const isAddress = (text: string) => /^(\w+:\/\/|data:|\/)\S+$/.test(text);
 const isCode = (name: string) => /^(icd\w*|diagnosisCode|code)$/i.test(name);
 
+/** Most texts of an answer name a record or a moment, and hold no words. */
+const isIdentifier = (text: string) =>
+  text.length === 36 && text[8] === '-' && text[13] === '-' && text[18] === '-';
+const isMoment = (text: string) =>
+  text.length === 24 && text[4] === '-' && text[10] === 'T' && text[23] === 'Z';
+
 /** A clinic may be called "ART" or "Grace": these letters stand in other words, and in people's names. */
 function withoutClinic(name: string, text: string, clinic: string): string {
   if (/(first|middle|last)Name$/i.test(name)) return text;
@@ -70,11 +76,15 @@ function readerOf(call: Call) {
   const seesMedicines = readsMedicines(call);
   const closed = confidentialClinics(call);
   const textAsRead = (name: string, text: string): string | undefined => {
-    if (isAddress(text)) return text;
+    if (isMoment(text)) return text;
+    const isClosed = closed.some(({ _id }) => _id === text);
+    if (isIdentifier(text)) return isClosed ? undefined : text;
+    const namesClinic = closed.some(({ name }) => text.includes(name));
+    if ((!isClosed && !namesClinic && !mayTellOfSexualHealth(text)) || isAddress(text)) return text;
     if (namesSexualHealth(text)) return HIDDEN;
     if (!seesMedicines && isAntiretroviral(text)) return HIDDEN_MEDICINE;
     if (isCode(name) && isCodeOfSexualHealth(text)) return undefined;
-    if (closed.some(({ _id }) => _id === text)) return undefined;
+    if (isClosed) return undefined;
     return closed.reduce((told, clinic) => withoutClinic(name, told, clinic.name), text);
   };
   return { seesMedicines, textAsRead };
@@ -93,12 +103,37 @@ const holds = (value: object, names: readonly string[]) => names.some(name => na
 /** Lists in which a name can be looked for among a clinic's patients: "1 found" would say as much as the row. */
 const COUNTS_PATIENTS = /^\/(patients(\/search|\/directory.*)?|appointments\/all(\/list)?)$/;
 
+const isAllergy = (name: string) => /^allerg/i.test(name);
+const isPart = (value: unknown): value is object => typeof value === 'object' && value !== null;
+
+/** The very same where no part changes: most rows of a long answer hold nothing to hide, and need no copy. */
+function withParts(whole: object, partAsRead: (part: unknown, name: string) => unknown): object {
+  let copy: Fields | undefined;
+  // Without a list of entries for each: answers have hundreds of thousands of them.
+  for (const name in whole) {
+    const part = (whole as Fields)[name];
+    const read = partAsRead(part, name);
+    if (read === part) continue;
+    copy ??= (Array.isArray(whole) ? [...whole] : { ...whole }) as Fields;
+    copy[name] = read;
+  }
+  return copy ?? whole;
+}
+
+const listsAsRead = (value: unknown, name = ''): unknown => {
+  if (LISTS.includes(name)) return listAsRead(value);
+  return isPart(value) ? withParts(value, listsAsRead) : value;
+};
+
 /**
  * Illnesses, medicines and clinics go along with beds, visits, bills, tasks and whatever else shows a patient, so it is decided
  * where answers leave the server: who doesn't treat people reads there of no HIV and no other sexually transmitted infection.
  * Allergies stay, for safety, and so does what speaks of no patient, such as a list of departments.
  */
-export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
+export function answerAsRead(
+  call: Call,
+  { path }: Pick<Route, 'path'>,
+): ((answer: unknown) => unknown) | undefined {
   if (!call.isSignedIn || readsAll(call)) return undefined;
   // Whoever reports a picture has to know what was asked.
   const isImaging =
@@ -106,7 +141,7 @@ export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
   // Nor is a danger hidden from whoever hands the medicine out.
   const isPharmacy = /^\/(pharmacy|medications)\//.test(path) && readsMedicines(call);
   const isDecided = isImaging || isPharmacy || call.session?.server !== 'ehr' || DECIDED.test(path);
-  if (isDecided) return (name: string, value: unknown) => (LISTS.includes(name) ? listAsRead(value) : value);
+  if (isDecided) return listsAsRead;
 
   const { seesMedicines, textAsRead } = readerOf(call);
   // Who asks for everybody who has it would read their names.
@@ -116,18 +151,20 @@ export function answerAsRead(call: Call, { path }: Pick<Route, 'path'>) {
   const isCounting = isAsking && COUNTS_PATIENTS.test(path);
   const isOfNobody = (row: unknown) => !holds(Object(row), OF_PATIENT);
   const isAllOfPatient = call.server === 'pacs' || patientIn(path) !== undefined;
-  const told = new WeakSet<object>();
-  return function asRead(this: object, name: string, value: unknown): unknown {
+  const asRead = (value: unknown, name: string, isOfPatient: boolean): unknown => {
     if (LISTS.includes(name)) return listAsRead(value);
-    if (/^allerg/i.test(name)) return value;
-    if (isCounting && typeof value === 'number' && !/^(page|limit)$/.test(name)) return 0;
-    if (typeof value === 'string') return told.has(this) ? textAsRead(name, value) : value;
-    if (typeof value !== 'object' || value === null) return value;
-    const isOfPatient = told.has(this) || holds(value, OF_PATIENT) || (name === '' && isAllOfPatient);
+    if (typeof value === 'string') {
+      const text = isOfPatient ? textAsRead(name, value) : value;
+      return text === value || isAllergy(name) ? value : text;
+    }
+    if (typeof value === 'number')
+      return isCounting && !/^(page|limit)$/.test(name) && !isAllergy(name) ? 0 : value;
+    if (!isPart(value) || isAllergy(name)) return value;
+    const isTold = (isOfPatient || holds(value, OF_PATIENT)) && !(seesMedicines && holds(value, OF_MEDICINE));
     const part = isAsking && Array.isArray(value) ? value.filter(isOfNobody) : value;
-    if (isOfPatient && !(seesMedicines && holds(value, OF_MEDICINE))) told.add(part);
-    return part;
+    return withParts(part, (each, under) => asRead(each, under, isTold));
   };
+  return answer => asRead(answer, '', isAllOfPatient);
 }
 
 /** A paper is whole or not there: whoever gets it relies on what it says. */

@@ -55,6 +55,12 @@ const LONG = /\b(CD4\b|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh|gonococc|human i
 /** Whether words are about HIV or another sexually transmitted infection: an illness, or a test for it. */
 export const namesSexualHealth = (text: string): boolean => SHORT.test(text) || LONG.test(text);
 
+const CODES = SENSITIVE.find(([kind]) => kind === 'hiv_sti')![2];
+const LONG_OR_MEDICINE = new RegExp(`${LONG.source}|${ANTIRETROVIRALS.source}`, 'i');
+/** Whether any of all that is below may hold for a text. Most texts of an answer are done with this one look. */
+export const mayTellOfSexualHealth = (text: string): boolean =>
+  SHORT.test(text) || LONG_OR_MEDICINE.test(text) || CODES.test(text);
+
 /** What of a line of a record says what it is about. */
 const SAYS =
   'testCode testName medicationName name diagnosis condition reasonForVisit formName fileName studyDescription clinicalIndication procedureNameSnapshot'.split(
@@ -65,8 +71,7 @@ export function tellsOfSexualHealth(row: Fields): boolean {
   return namesSexualHealth(text) || isAntiretroviral(text);
 }
 
-export const isCodeOfSexualHealth = (icdCode: string): boolean =>
-  SENSITIVE.some(([kind, , codes]) => kind === 'hiv_sti' && codes.test(icdCode));
+export const isCodeOfSexualHealth = (icdCode: string): boolean => CODES.test(icdCode);
 
 /** A visit or a stay whose diagnosis, or the reason for it, is HIV or another sexually transmitted infection. */
 export const isOfSexualHealth = ({ icdCode, diagnosis, reasonForVisit }: Fields): boolean =>
