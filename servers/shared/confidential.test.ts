@@ -110,8 +110,13 @@ test('the front desk reads when somebody comes and to whom, and neither why nor 
       notes: 'Collects ARVs',
     },
   ]);
+  const { user: doctor } = await world.signIn('doctor');
+  await world.put('ehr', 'appointments', [{ _id: 'visit', providerId: doctor.id }]);
+  const staff = (await world.records('ehr', 'staff')).find(each => each.userId === doctor.id)!;
+  await world.put('ehr', 'staff', [{ _id: staff._id, room: '14' }]);
   const read = await ask('frontdesk', '/appointments/visit');
   expect(read.text).toContain('Daniel Okuk');
+  expect(JSON.parse(read.text).data.roomNumber, 'they can tell the way').toBe('14');
   expect(read.text).not.toMatch(/HIV|ARV|ART Clinic/);
   expect(read.text).not.toContain(clinic._id);
   // Nor by asking who comes to that clinic.

@@ -6,7 +6,7 @@ import { listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, type Query, select, startOfDay } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { todayOf } from '#servers/kit/wallClock';
+import { clockThere, dayThere, todayOf } from '#servers/kit/wallClock';
 import { type Appointment, appointments } from '#servers/sample/appointments';
 import { withClinics } from '#servers/sample/doctorDay';
 import type { Patient } from '#servers/sample/patients';
@@ -40,7 +40,24 @@ const STEPS: Record<string, { from: string[]; to: string; stamp: string }> = {
   },
 };
 
-function shown(call: Call, row: Appointment): Fields {
+/**
+ * Where the doctor sees people at that hour, unless the booking names a room: the desk tells the way by it, also to a clinic
+ * that it may not read.
+ */
+function roomOf(call: Call, { roomNumber, room, providerId, startTime }: Appointment): unknown {
+  if (roomNumber || room || !providerId) return roomNumber || room;
+  const slots = call.table('availability').by('doctorId', providerId);
+  const day = slots.length > 0 ? dayThere(call, startTime) : '';
+  const time = day && clockThere(call, startTime);
+  const hours = slots.filter(each => String(each.startTime) <= time && time < String(each.endTime));
+  const slot =
+    hours.find(({ date }) => String(date ?? '').slice(0, 10) === day) ??
+    hours.find(({ dayOfWeek }) => dayOfWeek === new Date(`${day}T12:00:00Z`).getUTCDay());
+  return slot?.roomNumber || call.table('staff').first('userId', providerId)?.room;
+}
+
+function shown(call: Call, booking: Appointment): Fields {
+  const row = { ...booking, roomNumber: roomOf(call, booking) };
   const patient = call.table<Patient>('patients').get(row.patientId);
   if (!patient) return row;
   const { _id, veltoId, mrn, firstName, lastName, fullName, gender, dateOfBirth, profilePhoto } = patient;
@@ -448,8 +465,11 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
     return shown(call, table(call).update(row._id, changes));
   });
   ehr.patch('/appointments/:id', call => {
-    const { createdBy, ...changes } = changesIn(call);
-    return shown(call, table(call).update(need(call)._id, changes));
+    const { createdBy, roomNumber, ...changes } = changesIn(call);
+    const row = need(call);
+    // A form sends back the doctor's room as it read it: that may be another one by then.
+    const isChosen = roomNumber !== undefined && roomNumber !== roomOf(call, row);
+    return shown(call, table(call).update(row._id, { ...changes, ...(isChosen && { roomNumber }) }));
   });
   const remove = (call: Call<'id'>) => void table(call).remove(need(call)._id);
   ehr.delete('/appointments/:id', remove);
