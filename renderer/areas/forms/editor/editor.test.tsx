@@ -7,26 +7,33 @@ import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { customFormsService } from '../services/customFormsService';
+import type { FormDraft } from '../services/formPlaces';
 import { FormEditor } from './FormEditor';
 
-/** A draft with one question, open in the editor of an administrator. */
-async function openDraft(isSent = false) {
+const placements = [{ touchpoint: 'ipd.nursing' }];
+
+/** A new form, open in the editor of an administrator. */
+async function edit(name: string, draft: FormDraft, isSent = false) {
   const { world } = await startWork('admin');
   const meta = await customFormsService.meta();
-  const { _id: formId } = await customFormsService.create({
-    name: 'Pain',
-    draft: {
-      sections: [{ key: 's', title: 'Now' }],
-      fields: [{ code: 'pain', label: 'Pain', type: 'text', section: 's', order: 1 }],
-      placements: [{ touchpoint: 'ipd.nursing' }],
-    },
-  });
+  const { _id: formId } = await customFormsService.create({ name, draft });
   if (isSent) await customFormsService.publish(formId, { draftRevision: 1 });
   const screen = await render(
     <VeltoProvider>
       <FormEditor formId={formId} meta={meta} onBack={() => {}} />
     </VeltoProvider>,
   );
+  return { world, formId, screen };
+}
+
+/** A draft with one question. */
+async function openDraft(isSent = false) {
+  const draft = {
+    sections: [{ key: 's', title: 'Now' }],
+    fields: [{ code: 'pain', label: 'Pain', type: 'text', section: 's', order: 1 }],
+    placements,
+  };
+  const { world, formId, screen } = await edit('Pain', draft, isSent);
   await screen.getByRole('button', { name: /^Pain Short text/ }).click();
   const stored = async () =>
     (await world.records<Fields>('ehr', 'custom-forms')).find(({ _id }) => _id === formId);
@@ -94,4 +101,13 @@ test('what was half typed for a question never stands under the next one', async
   await code.fill('and');
   await page.getByRole('button', { name: 'Duplicate Pain' }).click();
   await expect.element(code).not.toHaveValue('and');
+});
+
+test('an older standard block says so, and the newer one can be taken', async () => {
+  const sections = [{ key: 'std_malaria', title: 'Malaria' }];
+  await edit('Fever', { sections, fields: [], placements, blocks: [{ code: 'STD_MALARIA', version: 1 }] });
+  const update = page.getByRole('button', { name: 'Standard block update available' });
+  await update.click();
+  await page.getByRole('button', { name: 'Take version 2' }).click();
+  await expect.element(update).not.toBeInTheDocument();
 });

@@ -17,6 +17,8 @@ import { BlockFeedTags } from './BlockPalette';
 interface BlockSectionProps {
   block: StandardBlockTemplate;
   blockRef: BlockReference;
+  /** A newer version can be taken, in the block's settings. */
+  hasUpdate: boolean;
   requiredBy: readonly string[];
   issues?: readonly LintIssue[];
   selection: EditorSelection;
@@ -31,7 +33,7 @@ export const removalHint = (requiredBy: readonly string[]): string =>
 
 /** A standard block among the sections: it can be moved, but its questions are as they are. */
 export function BlockSection(props: BlockSectionProps) {
-  const { block, blockRef, requiredBy, issues = [], selection } = props;
+  const { block, blockRef, hasUpdate, requiredBy, issues = [], selection } = props;
   const { code, name, feedsLabel, requiredMembers, optionalMembers } = block;
   const { key } = sectionOfBlock(block);
   const item = useSortItem(`section:${key}`, { kind: 'section', key, block: code });
@@ -74,6 +76,11 @@ export function BlockSection(props: BlockSectionProps) {
         Standard block: {name} v{blockRef.version}
         {feedsLabel && ` (feeds ${feedsLabel})`}
       </p>
+      {hasUpdate && (
+        <UnstyledButton className="fe-update" onClick={() => props.onSelectBlock(code)}>
+          Standard block update available
+        </UnstyledButton>
+      )}
       <ul>
         {fields.map(field => {
           const isOff = off.has(field.code);

@@ -4,7 +4,7 @@ import { memo } from 'react';
 import { SortList } from '#ui/sortable/SortArea';
 import type { diffDraftFields } from '../../services/draftChanges';
 import type { GroupedIssues } from '../../services/draftCheck';
-import { type StandardBlockTemplate, sectionOfBlock } from '../../services/formBlocks';
+import { blockUpgrades, type StandardBlockTemplate, sectionOfBlock } from '../../services/formBlocks';
 import type { FormDraft } from '../../services/formPlaces';
 import { fieldsOfSection } from '../../services/formRules';
 import type { EditorSelection } from '../useFormEditing';
@@ -43,6 +43,7 @@ export const FormOutline = memo(function FormOutline(props: FormOutlineProps) {
     const reference = draft.blocks?.find(({ code }) => code === block?.code);
     return block && reference && { block, reference };
   };
+  const upgrades = blockUpgrades(draft, blocks);
   return (
     <div className="fe-outline">
       <SortList ids={draft.sections.map(({ key }) => `section:${key}`)}>
@@ -54,6 +55,7 @@ export const FormOutline = memo(function FormOutline(props: FormOutlineProps) {
                 key={section.key}
                 block={standard.block}
                 blockRef={standard.reference}
+                hasUpdate={upgrades.some(({ code }) => code === standard.block.code)}
                 requiredBy={handlers.blockRequiredBy(standard.block.code)}
                 issues={issues.byBlock[standard.block.code]}
                 selection={selection}
