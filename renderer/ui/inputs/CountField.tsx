@@ -1,5 +1,6 @@
 import { ActionIcon } from '@mantine/core';
 import { IconMinus, IconPlus } from '@tabler/icons-react';
+import type { KeyboardEvent } from 'react';
 import { SmallNumber, smallNumber } from './SmallNumber';
 import './count-field.css';
 
@@ -11,11 +12,23 @@ interface CountFieldProps {
   onChange: (text: string) => void;
 }
 
+/** Enter leads to the next count, as on paper, and at last to the button: what it sent before would lack the rest. */
+function toNextCount(event: KeyboardEvent): void {
+  const count = event.target;
+  if (event.key !== 'Enter' || !(count instanceof HTMLInputElement) || !count.form) return;
+  event.preventDefault();
+  const counts = [...count.form.querySelectorAll<HTMLInputElement>('.ui-count input')];
+  const next = counts[counts.indexOf(count) + 1];
+  (next ?? count.form.querySelector<HTMLElement>('button[type="submit"]'))?.focus();
+  next?.select();
+}
+
 /** Counts people one by one, or takes their number: for tallies that are kept while they come. */
 export function CountField({ label, value, onChange }: CountFieldProps) {
   const count = smallNumber(value) ?? 0;
   return (
-    <span className="ui-count">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys of the field within it
+    <span className="ui-count" onKeyDown={toNextCount}>
       <ActionIcon
         variant="default"
         size={32}

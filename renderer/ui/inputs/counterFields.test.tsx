@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { VeltoProvider } from '../theme/VeltoProvider';
+import { CountField } from './CountField';
 import { MoneyInput } from './MoneyInput';
 import { NumberField } from './NumberField';
 import { ScanField } from './ScanField';
@@ -163,4 +164,36 @@ test('a form waits while a number in it is beyond its limits, or no whole one', 
     await page.getByLabelText('Boxes').fill(typed);
     await expect.poll(() => [typed, holdsRefusedEntry(form)]).toEqual([typed, isHeld]);
   }
+});
+
+test('Enter leads from one count to the next, and sends no half tally', async () => {
+  const submit = vi.fn(event => event.preventDefault());
+  function Tally() {
+    const [counts, setCounts] = useState<Record<string, string>>({});
+    return (
+      <form onSubmit={submit}>
+        {['Dengue', 'Malaria'].map(name => (
+          <CountField
+            key={name}
+            label={name}
+            value={counts[name] ?? ''}
+            onChange={text => setCounts(before => ({ ...before, [name]: text }))}
+          />
+        ))}
+        <button type="submit">Send</button>
+      </form>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Tally />
+    </VeltoProvider>,
+  );
+  await page.getByRole('textbox', { name: 'Dengue' }).click();
+  await userEvent.keyboard('7{Enter}3{Enter}');
+  await expect.element(page.getByRole('textbox', { name: 'Dengue' })).toHaveValue('7');
+  await expect.element(page.getByRole('textbox', { name: 'Malaria' })).toHaveValue('3');
+  expect(submit).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Enter}');
+  expect(submit).toHaveBeenCalledOnce();
 });
