@@ -228,6 +228,25 @@ const openRequest = (call: Call, patientId: string) =>
     .by('patientId', patientId)
     .some(({ status }) => status === 'pending' || status === 'requested');
 
+/** Whoever is in the hospital without a bed is in the list of the ward that shall find one. */
+export function askForBed(call: Call, { _id, patientId, wardId, facilityId }: Stay, reason: string): void {
+  if (openRequest(call, patientId)) return;
+  const { _id: requestedById, firstName, lastName } = call.user;
+  call.table('transfers').add({
+    patientId,
+    admissionId: _id,
+    toWardId: wardId,
+    fromWardId: wardId,
+    isRequest: true,
+    status: 'pending',
+    reason,
+    requestedAt: new Date().toISOString(),
+    requestedById,
+    requestedByName: `${firstName} ${lastName}`,
+    facilityId,
+  });
+}
+
 /** Into the bed of before, unless somebody else has it by now: then the ward is asked for another one. */
 function layBack(call: Call, stay: Stay): Stay {
   const bed = call.table<Bed>('beds').get(stay.bedId);
@@ -240,21 +259,7 @@ function layBack(call: Call, stay: Stay): Stay {
     call.table<Bed>('beds').update(bed._id, { status: 'available', terminalClean: false });
     return staysOf(call).update(takeBed(call, waiting, bed._id)._id, { bedSince });
   }
-  const { _id: requestedById, firstName, lastName } = call.user;
-  if (stay.type === 'IPD' && !openRequest(call, stay.patientId))
-    call.table('transfers').add({
-      patientId: stay.patientId,
-      admissionId: stay._id,
-      toWardId: stay.wardId,
-      fromWardId: stay.wardId,
-      isRequest: true,
-      status: 'pending',
-      reason: 'Recorded as dead by mistake: somebody else has the bed',
-      requestedAt: new Date().toISOString(),
-      requestedById,
-      requestedByName: `${firstName} ${lastName}`,
-      facilityId: stay.facilityId,
-    });
+  if (stay.type === 'IPD') askForBed(call, stay, 'Recorded as dead by mistake: somebody else has the bed');
   return waiting;
 }
 

@@ -13,7 +13,7 @@ import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
 import { takenInUnit } from '#servers/shared/readings';
-import { endStay, presentStay } from '#servers/shared/stays';
+import { askForBed, endStay, presentStay } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
 
 const DAY = 86_400_000;
@@ -148,7 +148,8 @@ function discharge(call: Call<'id'>): Fields {
   const { wardId, bedId, dischargeSummary, dischargingClinicianId } = call.body;
   const encounter = presentStay(call, stay.patientId);
   if (encounter && bedId) takeBed(call, encounter, bedId);
-  else if (encounter && wardId) leaveUnit(call, encounter, wardId);
+  else if (encounter && wardId)
+    askForBed(call, leaveUnit(call, encounter, wardId), 'Leaves the newborn unit');
   else if (encounter) endStay(call, encounter, { dischargeOutcome: 'discharged', dischargeSummary });
   const dischargeDate = new Date().toISOString();
   const days = Math.ceil((Date.now() - Date.parse(stay.admissionDate)) / 86_400_000);

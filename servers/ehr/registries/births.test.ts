@@ -168,7 +168,10 @@ test('no correction moves a birth into the future', async () => {
 test('a baby that falls ill after its registration comes into the newborn unit, if its cot is free', async () => {
   const { facilityId } = await world.signIn('doctor');
   const cot = { facilityId, wardId: 'w1', bedNumber: 'NU-04' };
-  await world.put('ehr', 'wards', [{ _id: 'w1', type: 'nicu', name: 'Newborn unit', facilityId }]);
+  await world.put('ehr', 'wards', [
+    { _id: 'w1', type: 'nicu', name: 'Newborn unit', facilityId },
+    { _id: 'w2', type: 'general', name: 'Paediatrics', facilityId },
+  ]);
   await world.put('ehr', 'beds', [
     { _id: 'taken', ...cot, status: 'occupied' },
     { _id: 'free', ...cot, status: 'available' },
@@ -187,4 +190,7 @@ test('a baby that falls ill after its registration comes into the newborn unit, 
   await post(`/registry/births/${birth._id}`, { birthWeightGrams: 1870 }, 'PATCH');
   const { data: stays } = await post('/nicu/admissions?filter=active', undefined, 'GET');
   expect(stays.map(nicuAdmissionOf)).toMatchObject([{ birthWeightGrams: 1870 }]);
+  // The next ward is asked for a bed: a newborn may have no doctor in whose list it would stand.
+  await post(`/nicu/admissions/${admitted.data._id}/discharge`, { wardId: 'w2' }, 'PATCH');
+  expect(await world.records('ehr', 'transfers')).toMatchObject([{ status: 'pending', toWardId: 'w2' }]);
 });
