@@ -252,6 +252,19 @@ test('stock is corrected with a reason and the supervisor’s word, never by a n
   expect(movements.at(-1)?.balanceAfter).toBe(Number(item.balance) - 1 + 6 + 2);
   const orders = (await supervisor('requisitions')).data as unknown as Fields[];
   expect(orders.find(({ _id }) => _id === order!._id)).toMatchObject({ status: 'part_received' });
+
+  // What has come of an order that is still open, and is low once more, is asked for again.
+  const itemId = String(item._id);
+  const suggested = async (received: number) => {
+    const items = [{ itemId, name: 'Flour', quantity: 6, received }];
+    await world.put('ehr', 'catering-requisitions', [{ _id: order!._id, status: 'part_received', items }]);
+    const { items: found } = (await supervisor('suggestedRequisition')).data as unknown as {
+      items: Fields[];
+    };
+    return found.some(each => each.itemId === itemId);
+  };
+  await world.put('ehr', 'catering-stock', [{ _id: itemId, balance: 0, reorderLevel: 2 }]);
+  expect([await suggested(5), await suggested(6)]).toEqual([false, true]);
 });
 
 test('a dinner that nobody has signed for by midnight can be signed for until breakfast leaves', async () => {

@@ -41,11 +41,14 @@ function book(call: Call, item: StoredItem & Row, movement: Fields): Fields {
 }
 
 /** Goods that arrive count against the order that they were asked for with. */
-function countDelivery(call: Call, itemId: string, quantity: number, requisitionId: unknown): void {
+function countDelivery(call: Call, itemId: string, quantity: number): void {
+  const { requisitionId, at } = call.body;
   const order = requisitionId ? needOwn(call, ordersOf(call), requisitionId) : undefined;
   if (!order?.items.some(line => line.itemId === itemId)) return;
   const items = order.items.map(line =>
-    line.itemId === itemId ? { ...line, received: (line.received ?? 0) + quantity } : line,
+    line.itemId === itemId
+      ? { ...line, received: (line.received ?? 0) + quantity, receivedAt: String(at ?? now()) }
+      : line,
   );
   const isWhole = items.every(line => (line.received ?? 0) >= line.quantity);
   ordersOf(call).update(order._id, { items, status: isWhole ? 'received' : 'part_received' });
@@ -55,7 +58,7 @@ function move(call: Call<'item'>): Fields {
   needKitchen(call);
   const item = needOwn(call, itemsOf(call), call.params.item);
   checkRequired(call.body, ['type', 'quantity', 'date']);
-  const { type, date, reason, requisitionId, at } = call.body;
+  const { type, date, reason, at } = call.body;
   const quantity = Number(call.body.quantity);
   if (!(String(type) in SIGN) || !quantity) refuse(400, 'Choose the item and the quantity');
   // Stock is corrected by an adjustment, which the supervisor sees.
@@ -73,7 +76,7 @@ function move(call: Call<'item'>): Fields {
   if (type === 'adjusted' && !isSupervisor(call))
     return movementsOf(call).add({ ...fields, status: 'pending', balanceAfter: item.balance });
   const booked = book(call, item, fields);
-  if (type === 'received') countDelivery(call, item._id, quantity, requisitionId);
+  if (type === 'received') countDelivery(call, item._id, quantity);
   return movementsOf(call).add({ ...booked, status: 'done' });
 }
 
@@ -135,10 +138,12 @@ export default routes('everybody', ehr => {
     needSupervisor(call);
     const low = itemsHere(call).filter(item => shown(call, item).low);
     const open = ordersHere(call).filter(({ status }) => ['sent', 'part_received'].includes(status));
-    // What is on its way already is not asked for twice.
-    const missing = low.filter(
-      ({ _id }) => !open.some(({ items }) => items.some(line => line.itemId === _id)),
-    );
+    // What is on its way already is not asked for twice; what has come of an open order is used up by now.
+    const isComing = (id: string) =>
+      open.some(({ items }) =>
+        items.some(({ itemId, quantity, received = 0 }) => itemId === id && received < quantity),
+      );
+    const missing = low.filter(({ _id }) => !isComing(_id));
     const items = missing.map(({ _id, name, unit, balance, reorderLevel }) => ({
       itemId: _id,
       name,

@@ -161,6 +161,13 @@ test('a part that is on order is not bought twice, and a job takes its parts off
   expect(open.number).toBe((cartridge!.onOrder as { number: string }).number);
   const first = (await workshop('reorder', [washer!.id])).data;
   expect((await workshop('reorder', [washer!.id])).data.id).toBe(first.id);
+  // Of an order that still waits for something else, what has come is used up by now.
+  const here = { partId: washer!.id, name: 'Tap washer, 15 mm', qty: 5, received: 5 };
+  const lines = [here, { name: 'Hose', qty: 1, received: 0, partId: null }];
+  await world.put('ehr', 'maintenance-procurements', [
+    { _id: String(first.id), status: 'part_received', lines },
+  ]);
+  expect((await workshop('reorder', [washer!.id])).data.id).not.toBe(first.id);
 
   const job = { title: 'Washers', location: 'Laundry', priority: 'routine' };
   const order = (await workshop('issue', [], job)).data;

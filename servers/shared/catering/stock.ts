@@ -28,7 +28,15 @@ export interface StoredOrder {
   number: string;
   status: string;
   sentTo: string;
-  items: { itemId: string; name: string; unit: string; quantity: number; received?: number }[];
+  items: {
+    itemId: string;
+    name: string;
+    unit: string;
+    quantity: number;
+    received?: number;
+    /** When the last of it was booked. */
+    receivedAt?: string;
+  }[];
   facilityId: string;
   [more: string]: unknown;
 }

@@ -369,7 +369,9 @@ export function openPurchaseOf(call: Call, order: StoredOrder): (StoredPurchase 
 export const storePurchaseOf = (call: Call, partId: string): (StoredPurchase & Row) | undefined =>
   here(call, purchasesOf(call)).find(
     ({ status, requestId, lines }) =>
-      !isPurchaseOver(status) && !requestId && lines.some(line => line.partId === partId),
+      !isPurchaseOver(status) &&
+      !requestId &&
+      lines.some(line => line.partId === partId && line.received < line.qty),
   );
 
 export function statusOfOrder(call: Call, order: StoredOrder & Row): keyof typeof STATUS_WORDS {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { facilityNow, weekStartIso } from '#core/display/facilityTime';
 import { apiClient } from '#core/http/apiClient';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { waitingWrites } from '#core/http/waitingWrites';
 import type { Fields } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -179,4 +180,24 @@ test('a dish that was opened before a colleague added an allergen does not take 
   await expect(save([...dish.allergens, 'Egg'])).rejects.toThrow(/allergens.*Peanut/);
   const now = (await cateringService.getMenu({ weekStart })).items.find(({ _id }) => _id === dish._id);
   expect(now?.allergens).toContain('Peanut');
+});
+
+test('what two people book of one delivery, or count of one shelf, is asked about and not booked twice', async () => {
+  await as('catering');
+  const { day: date } = facilityNow(zone);
+  const order = (await cateringService.requisitions()).find(each => each.status === 'sent')!;
+  const [line] = order.items;
+  const { itemId } = line!;
+  const balanceNow = async () =>
+    (await cateringService.stockItems()).items.find(({ _id }) => _id === itemId)!.balance;
+  const balance = await balanceNow();
+  const came = { itemId, type: 'received', quantity: 2, date, requisitionId: order._id };
+  const seen = { balance, received: 0 };
+  await cateringService.recordMovement({ ...came, reference: 'DN-1' }, 'Delivery', seen);
+  const again = cateringService.recordMovement({ ...came, reference: 'DN 1' }, 'Delivery', seen);
+  await expect(again).rejects.toSatisfy(isChangedMeanwhile);
+  const spoiled = { itemId, type: 'adjusted', quantity: -1, date };
+  const late = cateringService.recordMovement({ ...spoiled, reason: 'Weevils' }, 'Count', seen);
+  await expect(late).rejects.toSatisfy(isChangedMeanwhile);
+  expect(await balanceNow()).toBe(balance + 2);
 });

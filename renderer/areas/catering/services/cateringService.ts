@@ -1,7 +1,7 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { upload } from '#core/files/uploads';
 import { apiClient } from '#core/http/apiClient';
-import { type Facts, listText } from '#core/http/decisions';
+import { type DecidedOn, type Facts, listText } from '#core/http/decisions';
 import { serverNow } from '#core/http/serverTime';
 import {
   expectList,
@@ -108,7 +108,36 @@ export interface StockMovementBody {
   reason?: string;
 }
 
+/** What a movement was decided on. A colleague may have booked the same delivery, or counted the same shelf. */
+export interface StockSeen {
+  /** How many there were: an adjustment adds to it, or takes off. */
+  balance?: number;
+  /** How much of the item had come with the requisition. */
+  received?: number;
+}
+
 export type MenuTarget = { weekStart: string } | { cycleWeek: number };
+
+function movementDecidedOn(
+  { type, itemId, requisitionId }: StockMovementBody,
+  { balance, received }: StockSeen,
+  at: string,
+): DecidedOn | undefined {
+  if (type === 'adjusted' && balance !== undefined) {
+    return {
+      read: addressOf('stockItems'),
+      facts: { 'in stock': [balance, `${itemId}.balance`] },
+      done: { booked: [at, `${itemId}.lastMovement.at`] },
+    };
+  }
+  if (type !== 'received' || !requisitionId || received === undefined) return undefined;
+  const line = `${requisitionId}.items.${itemId}`;
+  return {
+    read: addressOf('requisitions'),
+    facts: { 'received of this order': [received, `${line}.received`] },
+    done: { booked: [at, `${line}.receivedAt`] },
+  };
+}
 
 /** The one road from the pages to the kitchen's records. */
 export const cateringService = {
@@ -277,15 +306,22 @@ export const cateringService = {
   addStockItem: (item: Fields) => online('addStockItem', [], item),
   movements: async (itemId: string, signal?: AbortSignal) =>
     stockMovement.list(await read('movements', [itemId], {}, signal)),
-  recordMovement: async (movement: StockMovementBody, inWords: string) =>
-    stockMovement.written(
+  recordMovement: async (movement: StockMovementBody, inWords: string, seen: StockSeen = {}) => {
+    const at = now();
+    return stockMovement.written(
       await write(
         'recordMovement',
         [movement.itemId],
-        { ...filledFields({ ...movement }), at: now() },
-        { collection: 'catering-stock', operation: 'create', localOnlyFields: { inWords } },
+        { ...filledFields({ ...movement }), at },
+        {
+          collection: 'catering-stock',
+          operation: 'create',
+          localOnlyFields: { inWords },
+          decidedOn: movementDecidedOn(movement, seen, at),
+        },
       ),
-    ),
+    );
+  },
   decideAdjustment: (id: string, approve: boolean) => online('decideAdjustment', [id], { approve }),
   requisitions: async (signal?: AbortSignal) => requisition.list(await read('requisitions', [], {}, signal)),
   suggestedRequisition: async (signal?: AbortSignal) =>

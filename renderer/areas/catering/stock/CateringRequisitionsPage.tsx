@@ -1,7 +1,6 @@
 import { Button, TextInput } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { formatOpsDateShort, formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
-import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -19,13 +18,13 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { badgeColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { type CateringRequisition, stockMovement } from '../services/cateringRecords';
+import type { CateringRequisition } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
 import { REQUISITION_STATUS_PILLS } from '../vocabulary';
 import { RecordStockDialog } from './RecordStockDialog';
 import { StockHeader, type StockPageProps } from './StockViews';
-import { withUnsent } from './stockRules';
+import { unsentOf, withUnsent } from './stockRules';
 import '../meals.css';
 
 const FILTERS = [
@@ -53,10 +52,7 @@ type Open = { kind: 'delivery' | 'print'; order: CateringRequisition };
 export function CateringRequisitionsPage({ onView }: StockPageProps) {
   const orders = useLoaded({ load: cateringService.requisitions, changes: ['catering', 'catering-stock'] });
   const stock = useLoaded({ load: cateringService.stockItems, changes: ['catering', 'catering-stock'] });
-  const unsent = useWaitingWrites(['catering-stock']).map(({ fields }) => ({
-    ...stockMovement(fields),
-    itemId: asText(fields.itemId),
-  }));
+  const unsent = unsentOf(useWaitingWrites(['catering-stock']));
   const [filter, setFilter] = useState('all');
   const [open, setOpen] = useState<Open>();
   const { tz } = useKitchen();

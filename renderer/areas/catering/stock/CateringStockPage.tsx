@@ -1,6 +1,5 @@
 import { Alert, Button } from '@mantine/core';
 import { useState } from 'react';
-import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -15,7 +14,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { type CateringStockItem, stockMovement } from '../services/cateringRecords';
+import type { CateringStockItem } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
 import { AddStockItemDialog } from './AddStockItemDialog';
@@ -23,7 +22,15 @@ import { CateringStockCard } from './CateringStockCard';
 import { RaiseRequisitionDialog } from './RaiseRequisitionDialog';
 import { RecordStockDialog } from './RecordStockDialog';
 import { StockHeader, type StockPageProps } from './StockViews';
-import { itemsShown, lastMovement, lowInWords, STOCK_FILTERS, type StockRow, withUnsent } from './stockRules';
+import {
+  itemsShown,
+  lastMovement,
+  lowInWords,
+  STOCK_FILTERS,
+  type StockRow,
+  unsentOf,
+  withUnsent,
+} from './stockRules';
 import '../meals.css';
 
 const COLUMNS: Column<StockRow>[] = [
@@ -67,10 +74,7 @@ export function CateringStockPage({ onView }: StockPageProps) {
   const [search, setSearch] = useState('');
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);
-  const unsent = useWaitingWrites(['catering-stock']).map(({ fields }) => ({
-    ...stockMovement(fields),
-    itemId: asText(fields.itemId),
-  }));
+  const unsent = unsentOf(useWaitingWrites(['catering-stock']));
   const items = withUnsent(stock.data?.items ?? [], unsent);
   const pending = stock.data?.pendingAdjustments ?? [];
   const panel = useSidePanel<CateringStockItem>();

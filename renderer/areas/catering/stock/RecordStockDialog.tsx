@@ -1,6 +1,7 @@
 import { Alert, Select, TextInput } from '@mantine/core';
 import { facilityNow, formatOpsDay } from '#core/display/facilityTime';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useWaitingWrites } from '#ui/data/useWaitingWrites';
 import { choiceOf } from '#ui/dialogs/choiceOf';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -11,7 +12,7 @@ import { FactList } from '#ui/page/FactList';
 import type { CateringStockItem } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
-import { balanceAfter, checkMovement, movementBody, openRequisitions } from './stockRules';
+import { balanceAfter, checkMovement, movementBody, openRequisitions, seenBy, unsentOf } from './stockRules';
 
 interface RecordStockDialogProps {
   items: readonly CateringStockItem[];
@@ -31,6 +32,7 @@ export function RecordStockDialog({ items, initial, reload, onClose }: RecordSto
   const { tz, isSupervisor, userName } = useKitchen();
   const { day } = facilityNow(tz);
   const orders = useLoaded({ load: cateringService.requisitions });
+  const unsent = unsentOf(useWaitingWrites(['catering-stock']));
   const draft = useDraft({
     first: {
       type: initial.type ?? 'received',
@@ -44,12 +46,14 @@ export function RecordStockDialog({ items, initial, reload, onClose }: RecordSto
     check: checkMovement,
     save: form => {
       const body = movementBody(form);
-      const { name = 'an item', unit = '' } = items.find(({ _id }) => _id === form.itemId) ?? {};
+      const chosen = items.find(({ _id }) => _id === form.itemId);
+      const { name = 'an item', unit = '' } = chosen ?? {};
       const what = `Stock ${body.type}: ${body.quantity} ${unit} of ${name}, ${body.date}`.replace(
         / {2,}/g,
         ' ',
       );
-      return cateringService.recordMovement(body, what);
+      const seen = seenBy(form, chosen, orders.data ?? [], { unsent, isSupervisor });
+      return cateringService.recordMovement(body, what, seen);
     },
     done: ({ status }) =>
       status === 'pending' ? 'Adjustment sent to the Catering Supervisor to approve.' : 'Stock recorded.',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { stockItem, stockMovement } from '../services/cateringRecords';
+import { requisition, stockItem, stockMovement } from '../services/cateringRecords';
 import {
   balanceAfter,
   cardAmounts,
@@ -7,6 +7,7 @@ import {
   checkMovement,
   lowInWords,
   movementBody,
+  seenBy,
   withUnsent,
 } from './stockRules';
 
@@ -56,4 +57,19 @@ test('what was booked without a connection counts at once, but for adjustments t
   const [row] = withUnsent([item], [moved('issued', 5), moved('issued', 2), moved('adjusted', -1)]);
   expect(row).toMatchObject({ balance: 3, low: true, waits: true });
   expect(withUnsent([item], [{ ...moved('issued', 5), itemId: 'i2' }])).toEqual([item]);
+});
+
+test('what waits here is known to whoever books the next: it is sent before it', () => {
+  const item = stockItem({ _id: 'i1', balance: 10 });
+  const orders = [requisition({ _id: 'r1', items: [{ itemId: 'i1', quantity: 8, received: 1 }] })];
+  const at = { itemId: 'i1', date: '2026-03-04' };
+  const unsent = [
+    { ...at, type: 'received', quantity: 3, requisitionId: 'r1' },
+    { ...at, type: 'received', quantity: 5 },
+    { ...at, type: 'adjusted', quantity: -2 },
+  ];
+  const seen = (isSupervisor: boolean) =>
+    seenBy({ ...draft, requisitionId: 'r1' }, item, orders, { unsent, isSupervisor });
+  expect(seen(true)).toEqual({ balance: 8, received: 4 });
+  expect(seen(false)).toEqual({ balance: 10, received: 4 });
 });

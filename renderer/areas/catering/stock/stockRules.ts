@@ -1,13 +1,15 @@
 import { counted } from '#core/display/counts';
 import { formatOpsDateShort } from '#core/display/facilityTime';
-import { asNumber } from '#core/kit/answers';
+import type { WaitingChange } from '#core/http/waitingChanges';
+import { asNumber, asText } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
-import type {
-  CateringRequisition,
-  CateringStockItem,
-  CateringStockMovement,
+import {
+  type CateringRequisition,
+  type CateringStockItem,
+  type CateringStockMovement,
+  stockMovement,
 } from '../services/cateringRecords';
-import type { StockMovementBody } from '../services/cateringService';
+import type { StockMovementBody, StockSeen } from '../services/cateringService';
 import { STOCK_MOVEMENT_TYPE_LABELS } from '../services/cateringWords';
 
 export const STOCK_FILTERS = [
@@ -36,14 +38,29 @@ export function lastMovement({ lastMovement: last, waits }: StockRow): string {
 /** An item of the stores; `waits` where its newest movement is known here only. */
 export type StockRow = CateringStockItem & { waits?: boolean };
 
+/** A movement that waits on this device. */
+export type Unsent = Pick<CateringStockMovement, 'type' | 'quantity' | 'date'> & {
+  itemId: string;
+  requisitionId?: string;
+};
+
+export const unsentOf = (changes: readonly Pick<WaitingChange, 'fields'>[]): Unsent[] =>
+  changes.map(({ fields }) => {
+    const { type, quantity, date } = stockMovement(fields);
+    return {
+      type,
+      quantity,
+      date,
+      itemId: asText(fields.itemId),
+      requisitionId: asText(fields.requisitionId),
+    };
+  });
+
 /**
  * The stores with what has been booked on this computer and not been sent: whoever issues twice without a connection sees
  * what is left. An adjustment counts once a supervisor has agreed, whom it has not reached yet.
  */
-export const withUnsent = (
-  items: readonly CateringStockItem[],
-  unsent: readonly (Pick<CateringStockMovement, 'type' | 'quantity' | 'date'> & { itemId: string })[],
-): StockRow[] =>
+export const withUnsent = (items: readonly CateringStockItem[], unsent: readonly Unsent[]): StockRow[] =>
   items.map(item => {
     const own = unsent.filter(({ itemId }) => itemId === item._id);
     const last = own.at(-1);
@@ -83,6 +100,29 @@ export interface StockDraft {
 
 export const balanceAfter = ({ balance }: CateringStockItem, { type, quantity }: StockDraft): number =>
   balance + (type === 'issued' ? -1 : 1) * (asNumber(quantity) ?? 0);
+
+/**
+ * What the shelf and the order hold as somebody books, so that a colleague's entry in between is noticed. What waits here is
+ * sent first: `item` counts it already, but for adjustments, which are a supervisor's own word.
+ */
+export function seenBy(
+  { itemId, requisitionId }: StockDraft,
+  item: CateringStockItem | undefined,
+  orders: readonly CateringRequisition[],
+  { unsent, isSupervisor }: { unsent: readonly Unsent[]; isSupervisor: boolean },
+): StockSeen {
+  const waiting = (type: string, order?: string) =>
+    unsent
+      .filter(
+        each => each.type === type && each.itemId === itemId && (!order || each.requisitionId === order),
+      )
+      .reduce((sum, { quantity }) => sum + quantity, 0);
+  const line = orders.find(({ _id }) => _id === requisitionId)?.items.find(each => each.itemId === itemId);
+  return {
+    balance: item && item.balance + (isSupervisor ? waiting('adjusted') : 0),
+    received: line && line.received + waiting('received', requisitionId),
+  };
+}
 
 export const checkMovement = ({ type, itemId, quantity, reason, date }: StockDraft) => ({
   ...(!itemId && { itemId: 'Choose the item.' }),

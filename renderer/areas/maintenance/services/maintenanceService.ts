@@ -378,15 +378,28 @@ export const maintenanceService = {
   updatePart: async (id: string, part: Fields) => storePart.written(await online('updatePart', [id], part)),
   movements: async (partId: string, signal?: AbortSignal) =>
     stockMovement.list(await read('movements', [partId], {}, signal)),
+  /** `counted`: how many the card said as somebody counted. Whoever counted the same shelf meanwhile has corrected it. */
   move: (
     movement: { partId: string; type: string; quantity: number; reference: string | null },
     inWords: string,
+    counted?: number,
   ) =>
     write(
       'move',
       [movement.partId],
       { ...movement, at: now() },
-      { collection: 'maintenance-store', operation: 'create', localOnlyFields: { inWords } },
+      {
+        collection: 'maintenance-store',
+        operation: 'create',
+        localOnlyFields: { inWords },
+        ...(movement.type === 'adjusted' &&
+          counted !== undefined && {
+            decidedOn: {
+              read: addressOf('parts'),
+              facts: { 'in store': [counted, `${movement.partId}.balance`] },
+            },
+          }),
+      },
     ),
   /** Answers with the purchase that the part is on already, where there is one. */
   reorder: async (partId: string) => procurement.written(await online('reorder', [partId])),

@@ -1,4 +1,5 @@
 import { Alert, Select, TextInput } from '@mantine/core';
+import { useWaitingWrites } from '#ui/data/useWaitingWrites';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -6,6 +7,7 @@ import type { StorePart } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { useWorkshop } from '../shared/workshop';
 import { STOCK_MOVEMENT_TYPES } from '../vocabulary';
+import { waitingOf } from './storeRules';
 import '../maintenance.css';
 
 interface StockMovementDialogProps {
@@ -16,11 +18,12 @@ interface StockMovementDialogProps {
 }
 
 /** What came in, went out, or was counted. */
-export function StockMovementDialog({ parts, part, reload, onClose }: StockMovementDialogProps) {
+export function StockMovementDialog({ parts, part: first, reload, onClose }: StockMovementDialogProps) {
   const { isSupervisor } = useWorkshop();
   const types = STOCK_MOVEMENT_TYPES.options.filter(({ value }) => isSupervisor || value !== 'adjusted');
+  const waiting = useWaitingWrites(['maintenance-store']);
   const draft = useDraft({
-    first: { partId: part?._id ?? '', type: 'received', quantity: '' as number | '', reference: '' },
+    first: { partId: first?._id ?? '', type: 'received', quantity: '' as number | '', reference: '' },
     check: ({ partId, type, quantity }) => ({
       ...(!partId && { partId: 'Which part?' }),
       ...(!quantity && { quantity: 'How many?' }),
@@ -28,10 +31,11 @@ export function StockMovementDialog({ parts, part, reload, onClose }: StockMovem
         type !== 'adjusted' && { quantity: 'Only a count correction takes a minus.' }),
     }),
     save: ({ partId, type, quantity, reference }) => {
-      const name = parts.find(({ _id }) => _id === partId)?.name ?? 'Part';
+      const part = parts.find(({ _id }) => _id === partId);
       return maintenanceService.move(
         { partId, type, quantity: Number(quantity), reference: reference || null },
-        `${name}: ${type} ${quantity}`,
+        `${part?.name ?? 'Part'}: ${type} ${quantity}`,
+        part && part.balance + waitingOf(waiting, partId),
       );
     },
     done: 'Saved.',
