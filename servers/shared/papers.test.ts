@@ -1,6 +1,7 @@
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { expect, test } from 'vitest';
 import { letter } from './letter';
+import { paperCsv, printedDay, printedMoney } from './paperCsv';
 import { labelsPdf, printedPdf } from './printedPdf';
 
 async function textOf(file: Uint8Array): Promise<string> {
@@ -27,4 +28,13 @@ test.each([
   const text = await textOf(await make());
   expect(text).toContain(NAME);
   expect(text).toContain('eGFR ≥ 60, K⁺ 4');
+});
+
+test('a spreadsheet gets the amounts of a paper as numbers and its days with their year', () => {
+  const row = [printedDay('2027-01-01'), printedMoney('K 1,540.00', 1540), printedMoney('', null)];
+  const columns = ['Day', 'Cost', 'Open'].map(name => [name, 1] as const);
+  expect(paperCsv(['Total', { heading: 'Laundry', columns, rows: [row] }])).toBe(
+    '\uFEFFLaundry\r\nDay,Cost,Open\r\n2027-01-01,1540,',
+  );
+  expect(row.map(String)).toEqual(['Fri 1 Jan', 'K 1,540.00', '']);
 });

@@ -8,7 +8,8 @@ import {
   STOCK_MOVEMENT_TYPE_LABELS,
   WEEKDAY_NAMES,
 } from '#areas/catering/services/cateringWords';
-import { addDaysIso, formatOpsDateShort, weekStartIso } from '#core/display/facilityTime';
+import { addDaysIso, formatOpsDateLong, formatOpsDateShort, weekStartIso } from '#core/display/facilityTime';
+import { timesMoney } from '#core/kit/cents';
 import { sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
@@ -34,8 +35,8 @@ import {
   servedMeals,
   statementOf,
 } from '#servers/shared/catering/wards';
+import { paperCsv, printedDay, printedMoney } from '#servers/shared/paperCsv';
 import { type Label, labelsPdf, type PrintedTable, printedPdf } from '#servers/shared/printedPdf';
-import { csvOf } from '#servers/shared/research/files';
 
 interface Made {
   sub?: string;
@@ -43,6 +44,9 @@ interface Made {
   parts: (PrintedTable | string)[];
 }
 type Make = (call: Call, asked: Readonly<Record<string, string>>) => Made;
+
+const moneyIn = (currency: string, amount: number | null) =>
+  printedMoney(formatOpsMoney(amount, currency), amount);
 
 const wardsAsked = (call: Call, wardId?: string) =>
   servedWards(call).filter(({ _id }) => !wardId || _id === wardId);
@@ -54,7 +58,7 @@ const mealCount: Make = (call, { date, meal }) => {
     ...['meals', 'fasting', 'normal', 'soft', 'special'].map(each => counts[each]),
   ];
   return {
-    sub: `${mealLabel(meal!)}, ${formatOpsDateShort(date!)}`,
+    sub: `${mealLabel(meal!)}, ${formatOpsDateLong(date)}`,
     parts: [
       {
         columns: [
@@ -92,7 +96,7 @@ const bedStatement: Make = (call, { date, wardId }) => {
   const meals = servedMeals(call, date!);
   const isOver = date! < clockOf(call).date;
   return {
-    sub: formatOpsDateShort(date!),
+    sub: formatOpsDateLong(date),
     parts: wardsAsked(call, wardId).map(ward => ({
       heading: ward.name,
       columns: [
@@ -147,7 +151,7 @@ const menu: Make = (call, { weekStart }) => {
       .map(each => (each.diet === 'normal' ? each.dish : `${dietLabel(each.diet)}: ${each.dish}`))
       .join('. ');
   return {
-    sub: `Week of ${formatOpsDateShort(monday)}`,
+    sub: `Week of ${formatOpsDateLong(monday)}`,
     landscape: true,
     parts: [
       {
@@ -177,7 +181,7 @@ const requestSlip: Make = (call, { id }) => {
       facts([
         ['Department', request.department],
         ['Occasion', request.occasion],
-        ['When', `${formatOpsDateShort(String(request.date))}, ${request.time}`],
+        ['When', `${formatOpsDateLong(String(request.date))}, ${request.time}`],
         ['People', request.people],
         ['Where', request.location],
         ['Needs', (request.needs as string[]).join(', ')],
@@ -212,7 +216,7 @@ const requisition: Make = (call, { id }) => {
         ],
         rows: priced.map(({ name, unit, quantity, received, cost }) => [
           ...[name, unit, quantity, received ?? 0],
-          cost ? formatOpsMoney(cost * quantity, currency) : '',
+          cost ? moneyIn(currency, timesMoney(cost, quantity)) : '',
         ]),
       },
     ],
@@ -232,17 +236,16 @@ const stockCard: Make = (call, { itemId }) => ({
         ['Balance', 1],
         ['Reference', 2],
       ],
-      rows: movementsFor(call, _id).map(({ date, type, quantity, balanceAfter, reference, reason }) => {
+      rows: movementsFor(call, _id).map(movement => {
+        const { date, type, quantity, balanceAfter, reference, reason, status } = movement;
         const isOut = type === 'issued' || quantity < 0;
         const amount = Math.abs(quantity);
         return [
+          ...[printedDay(date), STOCK_MOVEMENT_TYPE_LABELS[type], isOut ? '' : amount, isOut ? amount : ''],
           ...[
-            formatOpsDateShort(date),
-            STOCK_MOVEMENT_TYPE_LABELS[type],
-            isOut ? '' : amount,
-            isOut ? amount : '',
+            balanceAfter,
+            `${reference || reason || ''}${status === 'pending' ? ' (waiting approval)' : ''}`,
           ],
-          ...[balanceAfter, reference || reason],
         ];
       }),
     })),
@@ -251,7 +254,7 @@ const stockCard: Make = (call, { itemId }) => ({
 const consumption: Make = (call, { date }) => {
   const { rows, total, currency } = consumptionOf(call, date!);
   return {
-    sub: formatOpsDateShort(date!),
+    sub: formatOpsDateLong(date),
     parts: [
       {
         columns: [
@@ -265,7 +268,7 @@ const consumption: Make = (call, { date }) => {
         ],
         rows: rows.map(row => [
           ...[row.name, row.unit, row.opening, row.received, row.used, row.closing],
-          formatOpsMoney(row.cost, currency),
+          moneyIn(currency, row.cost),
         ]),
         empty: 'Nothing used on this day',
       },
@@ -277,7 +280,8 @@ const consumption: Make = (call, { date }) => {
 const mealsServed: Make = (call, { month }) => {
   const counts = countsOf(call)
     .all()
-    .filter(each => each.facilityId === call.facilityId && each.date.startsWith(month!));
+    .filter(each => each.facilityId === call.facilityId && each.date.startsWith(month!))
+    .sort((a, b) => a.date.localeCompare(b.date) || a.approvedAt.localeCompare(b.approvedAt));
   return {
     sub: new Date(`${month}-15T12:00:00Z`).toLocaleDateString('en-GB', { month: 'long', year: 'numeric' }),
     parts: [
@@ -289,7 +293,7 @@ const mealsServed: Make = (call, { month }) => {
           ['Approved by', 2],
         ],
         rows: counts.map(({ date, meal, totals, approvedByName }) => [
-          ...[formatOpsDateShort(date), mealLabel(meal), totals?.meals, approvedByName],
+          ...[printedDay(date), mealLabel(meal), totals?.meals, approvedByName],
         ]),
         empty: 'No count was approved in this month',
       },
@@ -298,7 +302,7 @@ const mealsServed: Make = (call, { month }) => {
 };
 
 const requestsOf: Make = (call, { from, to }) => ({
-  sub: `${formatOpsDateShort(from!)} to ${formatOpsDateShort(to!)}`,
+  sub: `${formatOpsDateLong(from)} to ${formatOpsDateLong(to)}`,
   parts: [
     {
       columns: [
@@ -315,7 +319,7 @@ const requestsOf: Make = (call, { from, to }) => ({
         .filter(({ date }) => String(date) >= from! && String(date) <= to!)
         .map(each => [
           each.number,
-          formatOpsDateShort(String(each.date)),
+          printedDay(each.date),
           each.department,
           each.occasion,
           each.people,
@@ -385,22 +389,12 @@ export default routes('everybody', ehr => {
   on('reportCsv', call => {
     if (call.params.report === 'tray-labels') {
       needKitchen(call);
-      const rows = trayLabels(call, askedOf(call)).map(({ lines, ...label }) => ({
-        ...label,
-        lines: lines.join(', '),
-      }));
-      const text = csvOf(rows, { head: 'Bed and meal', large: 'Tray', lines: 'Label' });
-      return fileAnswer(text, 'text/csv', 'tray-labels.csv');
+      const columns = ['Bed and meal', 'Tray', 'Label'].map(name => [name, 1] as const);
+      const labels = trayLabels(call, askedOf(call));
+      const rows = labels.map(({ head, large, lines }) => [head, large, lines.join(', ')]);
+      return fileAnswer(paperCsv([{ columns, rows }]), 'text/csv', 'tray-labels.csv');
     }
-    const tables = make(call).parts.filter(each => typeof each !== 'string');
-    const text = tables.map(({ columns, rows }) => {
-      const names = Object.fromEntries(columns.map(([name], at) => [`c${at}`, name]));
-      return csvOf(
-        rows.map(row => Object.fromEntries(row.map((cell, at) => [`c${at}`, cell]))),
-        names,
-      );
-    });
-    return fileAnswer(text.join('\r\n\r\n'), 'text/csv', `${call.params.report}.csv`);
+    return fileAnswer(paperCsv(make(call).parts), 'text/csv', `${call.params.report}.csv`);
   });
   on('emailReport', call => {
     needSupervisor(call);

@@ -11,7 +11,7 @@ import {
   STAGE_WORDS,
   STATUS_WORDS,
 } from '#areas/maintenance/services/maintenanceWords';
-import { formatOpsDateShort } from '#core/display/facilityTime';
+import { formatOpsDateLong, formatOpsDateShort } from '#core/display/facilityTime';
 import { sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -44,8 +44,8 @@ import {
   personNamed,
   settingsOf,
 } from '#servers/shared/maintenance/workshop';
+import { Printed, paperCsv, printedDay, printedMoney } from '#servers/shared/paperCsv';
 import { type PrintedTable, printedPdf } from '#servers/shared/printedPdf';
-import { csvOf } from '#servers/shared/research/files';
 
 interface Made {
   sub?: string;
@@ -58,11 +58,11 @@ type Make = (call: Call, asked: Asked) => Made;
 const word = (words: Readonly<Record<string, readonly [string, ...unknown[]]>>, code: unknown) =>
   words[String(code)]?.[0] ?? code;
 const money = (call: Call, value: unknown) =>
-  formatMaintenanceMoney(value as number, settingsOf(call).currency);
-const whenOf = (call: Call, moment: unknown): string => {
+  printedMoney(formatMaintenanceMoney(value as number, settingsOf(call).currency), value);
+const whenOf = (call: Call, moment: unknown) => {
   if (!moment) return '';
   const { date, time } = clockOf(call, Date.parse(String(moment)));
-  return `${formatOpsDateShort(date).slice(4)} ${time}`;
+  return new Printed(`${formatOpsDateShort(date).slice(4)} ${time}`, `${date} ${time}`);
 };
 const within = (call: Call, moment: unknown, { from = '', to = '9' }: Asked) => {
   const day = moment ? clockOf(call, Date.parse(String(moment))).date : '';
@@ -85,7 +85,7 @@ const requestRows = (call: Call, asked: Asked) =>
     .filter(each => within(call, each.receivedAt, asked))
     .map(each => shownRequest(call, each));
 
-const periodText = ({ from, to }: Asked) => `${formatOpsDateShort(from!)} to ${formatOpsDateShort(to!)}`;
+const periodText = ({ from, to }: Asked) => `${formatOpsDateLong(from)} to ${formatOpsDateLong(to)}`;
 
 const requestRegister: Make = (call, asked) => ({
   sub: periodText(asked),
@@ -259,7 +259,7 @@ const servicingDue: Make = call => ({
         .map(({ assetId, work, nextDue, assignedIds, contractor }) => {
           const asset = assetsOf(call).get(assetId);
           const people = [...assignedIds.map(id => personNamed(call, id)), contractor].filter(Boolean);
-          return [formatOpsDateShort(nextDue), asset?.name, asset?.location, work, people.join(', ')];
+          return [printedDay(nextDue), asset?.name, asset?.location, work, people.join(', ')];
         }),
     },
   ],
@@ -329,7 +329,7 @@ const orderForm: Make = (call, { id }) => {
         ['Request', inside(order.request, 'number')],
         ['Priority', word(PRIORITY_WORDS, order.priority)],
         ['Assigned', [names(order.assigned), order.contractor].filter(Boolean).join(', ')],
-        ['Planned', order.plannedDate ? formatOpsDateShort(String(order.plannedDate)) : 'Not planned'],
+        ['Planned', printedDay(order.plannedDate) || 'Not planned'],
         ['SAFETY', order.safety],
         ['Work done', order.workDone],
         ['Total cost', money(call, order.totalCost)],
@@ -486,15 +486,7 @@ export default routes('everybody', ehr => {
     return fileAnswer(pdf, 'application/pdf', `${label}.pdf`);
   });
   on('reportCsv', call => {
-    const tables = make(call).parts.filter(each => typeof each !== 'string');
-    const text = tables.map(({ columns, rows }) => {
-      const heads = Object.fromEntries(columns.map(([name], at) => [`c${at}`, name]));
-      return csvOf(
-        rows.map(row => Object.fromEntries(row.map((cell, at) => [`c${at}`, cell]))),
-        heads,
-      );
-    });
-    return fileAnswer(text.join('\r\n\r\n'), 'text/csv', `${call.params.report}.csv`);
+    return fileAnswer(paperCsv(make(call).parts), 'text/csv', `${call.params.report}.csv`);
   });
   on('emailReport', call => {
     needSupervisor(call);
