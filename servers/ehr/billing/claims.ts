@@ -9,6 +9,7 @@ import {
   AT_THE_COUNTER,
   amountIn,
   CLAIMING,
+  type HeldInvoice,
   here,
   invoiceHere,
   invoicesOf,
@@ -29,6 +30,16 @@ interface Payer {
 }
 
 const payersOf = (call: Call) => call.table<Payer>('invoice-payers');
+
+/** Its charges are billed anew, under another number: no insurer is asked for them twice. */
+const isGone = (invoice: HeldInvoice | undefined): boolean =>
+  invoice !== undefined &&
+  (Boolean(invoice.deletedAt) || ['superseded', 'cancelled'].includes(invoice.status));
+
+function needStanding(invoice: HeldInvoice): void {
+  if (isGone(invoice))
+    refuse(409, `Invoice ${invoice.invoiceNumber} was deleted or replaced`, { code: 'INVOICE_REPLACED' });
+}
 
 type Step = [from: readonly string[], step: (body: Fields, payer: Payer) => Fields];
 
@@ -95,6 +106,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
     'addInvoicePayer',
     call => {
       const invoice = invoiceHere(call, call.params.id);
+      needStanding(invoice);
       textIn(call.body, 'payerName', 'payerName should not be empty');
       const { _id: invoiceId, patientId, facilityId } = invoice;
       const coverageAmount = amountIn(call.body, 'coverageAmount', 0);
@@ -107,7 +119,8 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
     const { claimStatus, facilityId: _own, search = '', ...query } = call.query;
     const rows = select(payersOf(call), query, { sort: '-createdAt' }, payer => {
       const isClaim = payer.facilityId === call.facilityId && CLAIMING.includes(payer.payerType);
-      return isClaim && (!claimStatus || (payer.claimStatus ?? 'none') === claimStatus);
+      if (!isClaim || isGone(invoicesOf(call).get(payer.invoiceId))) return false;
+      return !claimStatus || (payer.claimStatus ?? 'none') === claimStatus;
     });
     const found = rows
       .map(payer => rowOf(call, payer))
@@ -122,6 +135,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       route,
       call => {
         const payer = here<Payer>(call, 'invoice-payers', call.params.id);
+        needStanding(invoiceHere(call, payer.invoiceId));
         const status = payer.claimStatus ?? 'none';
         if (!from.includes(status)) refuse(422, `This claim is ${status.replaceAll('_', ' ')}`);
         return payersOf(call).update(payer._id, step(call.body, payer));

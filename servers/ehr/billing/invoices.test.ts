@@ -123,6 +123,19 @@ test("an insurer's part is named on the invoice, and no deposit of the family pa
   expect(applied.data).toMatchObject({ appliedAmount: 20 });
 });
 
+test('no insurer is asked to pay for an invoice that was deleted', async () => {
+  const { _id: invoiceId } = await invoiced(100);
+  const insurer = { payerType: 'primary_insurance', payerName: 'Coral Health', coverageAmount: 80 };
+  const { data: payer } = await ask('POST', `/invoices/${invoiceId}/payers`, insurer);
+  const claims = async () => (await ask('GET', '/claims?search=Coral&limit=200')).data as unknown as object[];
+  expect(await claims()).toContainEqual(expect.objectContaining({ payerId: payer._id }));
+  await ask('DELETE', `/invoices/${invoiceId}`);
+  expect(await claims()).not.toContainEqual(expect.objectContaining({ payerId: payer._id }));
+  const gone = { status: 409, code: 'INVOICE_REPLACED' };
+  expect(await ask('POST', `/claims/${payer._id}/submit`, { claimId: 'C-1' })).toMatchObject(gone);
+  expect(await ask('POST', `/invoices/${invoiceId}/payers`, insurer)).toMatchObject(gone);
+});
+
 test('money goes back the way it came, and never for an invoice that another one has replaced', async () => {
   const { _id: id } = await invoiced(100);
   await ask('POST', `/invoices/${id}/payments`, { amount: 30, method: 'cash' });
