@@ -381,6 +381,22 @@ describe('the day of a nurse', () => {
       code: 'ROLE_MISMATCH',
     });
   });
+
+  test('leave over New Year counts in each year with its own days, and next year has its own', async () => {
+    const [nurse] = await alone('nurse@velto.example');
+    const year = Number(localDay(Date.now()).slice(0, 4));
+    const leave = { staffId: nurse!._id, leaveType: 'study', status: 'approved' };
+    await world.put('ehr', 'leave-requests', [
+      { ...leave, startDate: `${year - 1}-12-30`, endDate: `${year}-01-02` },
+      { ...leave, startDate: `${year}-08-01`, endDate: `${year}-08-03` },
+    ]);
+    const balances: Held[] = await get('nurse', at('myLeaveBalances'));
+    expect(balances.find(({ _id }) => _id === 'study')).toMatchObject({ taken: 5, available: 0 });
+    const check = (start: string, end: string) =>
+      get('nurse', `${at('leaveCheck')}?code=study&startDate=${start}&endDate=${end}`);
+    expect(await check(`${year + 1}-06-01`, `${year + 1}-06-05`)).toMatchObject({ ok: true });
+    expect(await check(`${year}-12-31`, `${year + 1}-01-01`)).toMatchObject({ ok: false });
+  });
 });
 
 test('the sample hospital has something in each list', async () => {

@@ -285,16 +285,16 @@ const typeOf = ({ leaveType, reason = '' }: Asked): string =>
   LEAVE_TYPES.find(({ name }) => reason.toLowerCase().startsWith(name.toLowerCase()))?.code ??
   'annual';
 
-function balancesOf(call: Call, person: Person & Row) {
-  const year = todayOf(call).slice(0, 4);
-  const own = call
-    .table<Asked>('leave-requests')
-    .by('staffId', person._id)
-    .filter(each => each.startDate.startsWith(year));
+const daysIn = (year: string, { startDate, endDate }: Pick<Asked, 'startDate' | 'endDate'>): number =>
+  daysBetween(startDate, endDate).filter(day => day.startsWith(year)).length;
+
+/** Each year has its own leave: of one that goes over New Year, its own days count. */
+function balancesOf(call: Call, person: Person & Row, year = todayOf(call).slice(0, 4)) {
+  const own = call.table<Asked>('leave-requests').by('staffId', person._id);
   const daysOf = (code: string, status: string) =>
     own
       .filter(each => each.status.startsWith(status) && typeOf(each) === code)
-      .reduce((sum, each) => sum + daysBetween(each.startDate, each.endDate).length, 0);
+      .reduce((sum, each) => sum + daysIn(year, each), 0);
   return LEAVE_TYPES.map(({ code, name, days }) => {
     const [taken, pending] = [daysOf(code, 'approved'), daysOf(code, 'pending')];
     const available = (days ?? 0) - taken - pending;
@@ -316,14 +316,21 @@ function checkLeave(call: Call) {
   checkRequired(call.query, ['code', 'startDate', 'endDate']);
   const person = needMe(call);
   const requestedDays = daysBetween(startDate, endDate).length;
-  const balance = balancesOf(call, person).find(each => each.leaveTypeId === code);
-  const left = balance?.tracked ? balance.available - requestedDays : undefined;
+  const years = [...new Set([startDate, endDate].map(day => day.slice(0, 4)))];
+  const [scarcest] = years
+    .flatMap(year => {
+      const balance = balancesOf(call, person, year).find(each => each.leaveTypeId === code);
+      if (!balance?.tracked) return [];
+      return { available: balance.available, left: balance.available - daysIn(year, { startDate, endDate }) };
+    })
+    .sort((one, other) => one.left - other.left);
+  const left = scarcest?.left;
   const errors: string[] = [];
   const warnings: string[] = [];
   // Nothing of this keeps anybody from saying that they are ill.
   const doubts = code === 'sick' ? warnings : errors;
   if (requestedDays === 0) errors.push('The leave ends before it begins.');
-  if (left !== undefined && left < 0) doubts.push(`Only ${Math.max(0, balance!.available)} days are left.`);
+  if (left !== undefined && left < 0) doubts.push(`Only ${Math.max(0, scarcest!.available)} days are left.`);
   const same = awayOf(call, person).find(each => each.startDate <= endDate && each.endDate >= startDate);
   if (same) doubts.push('You have leave or a request on some of these days.');
   const { shiftsAffected, worstSeverity } = leaveImpact(call, person, startDate, endDate);
