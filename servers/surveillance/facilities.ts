@@ -1,6 +1,10 @@
 import { paged } from '#servers/kit/query';
+import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
+import { hasReported } from '#servers/sample/surveillance/days';
+import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { freshnessOf } from '#servers/shared/surveillance/figures';
+import { addDays, greenwichToday, sampleDay } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { facilitiesOf } from '#servers/shared/surveillance/scope';
 
@@ -11,27 +15,44 @@ function ago(moment: string): string {
   return `${Math.floor(hours / 24)} days ago`;
 }
 
+const LOOKED_BACK = 90;
+
+/** When a facility had reported last by the end of an earlier day. */
+function lastReportBy(call: Call, facility: ReportingFacility, day: string): string {
+  const { lastSubmittedAt } = facility;
+  if (lastSubmittedAt.slice(0, 10) <= day) return lastSubmittedAt;
+  let back = 0;
+  while (back < LOOKED_BACK && !hasReported(facility, sampleDay(call, day) - back)) back += 1;
+  return addDays(day, -back) + lastSubmittedAt.slice(10);
+}
+
 /** Who has reported, and when. */
 export default surveillance(serve => {
   serve('getFacilityFreshness', call => {
-    const { status = '', search = '' } = call.query;
-    const inArea = facilitiesOf(call);
-    const count = (state: string) => inArea.filter(each => freshnessOf(each) === state).length;
+    const { status = '', search = '', date = '' } = call.query;
+    const isPast = date !== '' && date < greenwichToday();
+    const at = isPast ? Date.parse(`${addDays(date, 1)}T00:00:00Z`) : Date.now();
+    const all = facilitiesOf(call).map(facility => {
+      const lastSubmittedAt = isPast ? lastReportBy(call, facility, date) : facility.lastSubmittedAt;
+      return { facility, lastSubmittedAt, state: freshnessOf({ lastSubmittedAt }, at) };
+    });
+    const count = (wanted: string) => all.filter(({ state }) => state === wanted).length;
     const summary = { fresh: count('fresh'), stale: count('stale'), offline: count('offline') };
-    const rows = inArea
-      .filter(each => (!status || freshnessOf(each) === status) && holdsTyped(each.name, search))
+    const rows = all
+      .filter(({ facility, state }) => (!status || state === status) && holdsTyped(facility.name, search))
       .sort((a, b) => b.lastSubmittedAt.localeCompare(a.lastSubmittedAt))
-      .map(({ _id, name, facilityType, regionCode, districtCode, lastSubmittedAt }) => ({
+      .map(({ facility: { _id, name, facilityType, regionCode, districtCode }, lastSubmittedAt, state }) => ({
         _id,
-        status: freshnessOf({ lastSubmittedAt }),
+        status: state,
         facilityId: _id,
         facilityName: name,
         facilityType,
         regionCode,
         districtCode,
         lastSubmittedAt,
-        lastSubmittedAgo: ago(lastSubmittedAt),
+        // Of an earlier day the hours until now say nothing.
+        lastSubmittedAgo: isPast ? undefined : ago(lastSubmittedAt),
       }));
-    return paged(rows, call.query, { more: { summary: { ...summary, total: inArea.length } } });
+    return paged(rows, call.query, { more: { summary: { ...summary, total: all.length } } });
   });
 });

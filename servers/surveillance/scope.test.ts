@@ -63,6 +63,24 @@ test('who reports for a hospital hears the alerts of its district, by the code o
   expect(facilities).toMatchObject([{ id: hospital }]);
 });
 
+test('of an earlier day coverage tells who had reported by then', async () => {
+  const day = new Date(Date.now() - 12 * 86_400_000).toISOString().slice(0, 10);
+  const coverageOn = async (date: string) => {
+    const found = await ask('getFacilityFreshness', { limit: '200', ...(date && { date }) }, 'epidemiologist');
+    return (found.data as Held[]).map(each => ({
+      id: each.facilityId,
+      status: each.status,
+      last: String(each.lastSubmittedAt).slice(0, 10),
+    }));
+  };
+  const [now, then] = [await coverageOn(''), await coverageOn(day)];
+  const silent = now.filter(each => each.status === 'offline' && each.last > day);
+  expect(silent.length).toBeGreaterThan(0);
+  // Who has fallen silent since reported in those days.
+  for (const { id } of silent) expect(then.find(each => each.id === id)).toMatchObject({ status: 'fresh' });
+  expect(then.filter(({ last }) => last > day)).toEqual([]);
+});
+
 test('of a day without reports nobody knows how many came, or how many beds are taken', async () => {
   const asked = { date: '2099-01-01', from: '2099-01-01', to: '2099-01-01' };
   const census = (await ask('getDailyCensus', asked, 'epidemiologist')).data;

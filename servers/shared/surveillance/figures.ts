@@ -109,9 +109,12 @@ export const INDICATORS = new Map(
 );
 export const diseaseOf = (event: SurveillanceEventRow) => INDICATORS.get(event.indicatorCode)?.disease;
 
-/** How fresh the reports of a facility are: within a day, within three, or older. */
-export function freshnessOf({ lastSubmittedAt }: Pick<ReportingFacility, 'lastSubmittedAt'>) {
-  const hours = (Date.now() - Date.parse(lastSubmittedAt)) / 3_600_000;
+/** How fresh the reports of a facility are, or were at a time: within a day, within three, or older. */
+export function freshnessOf(
+  { lastSubmittedAt }: Pick<ReportingFacility, 'lastSubmittedAt'>,
+  at = Date.now(),
+) {
+  const hours = (at - Date.parse(lastSubmittedAt)) / 3_600_000;
   return hours <= 24 ? 'fresh' : hours <= 72 ? 'stale' : 'offline';
 }
 

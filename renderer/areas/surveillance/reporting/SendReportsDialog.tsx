@@ -91,7 +91,7 @@ function Silent({ count }: { count: number }) {
       icon={<IconAlertTriangle size={18} />}
       title={`${silent} of ${counted(total, 'facility', 'facilities')} have not reported lately`}
     >
-      Their newest figures are missing in {count === 1 ? 'this report' : `all ${count} reports`}.
+      What they have not sent yet is missing in {count === 1 ? 'this report' : `all ${count} reports`}.
     </Alert>
   );
 }
