@@ -211,7 +211,7 @@ export const noteDecision = (call: Call, facilityId: string, decision: Decision)
       action: 'update',
       module: 'facility',
       resource: decision.resource,
-      summary: decision.summary,
+      summary: `${decision.resource}: ${decision.summary}`,
       reason: decision.reason,
       changes: [
         { field: decision.resource, oldValue: decision.before, newValue: decision.after },
