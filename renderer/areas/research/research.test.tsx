@@ -117,6 +117,36 @@ test('who said no is not called, and a name is gone once another candidate is op
   await expect.element(button('Move to Contacted')).toBeDisabled();
 });
 
+test('whoever is faster than the server loses nothing: answers at screening, criteria changed during their save', async () => {
+  const { stages } = await recruiting();
+  const open = stages.screening.find(
+    each => (each.openQuestions ?? 0) > 1 && each.contact?.status === 'yes',
+  )!;
+  const { unmount } = await show(<CandidateView {...screen()} candidateId={open._id} backTo="pipeline" />);
+  await expect.element(page.getByText('To confirm at screening')).toBeVisible();
+  await world.fail({ mode: 'slow', path: '/research/candidates' });
+  const yes = page.getByRole('button', { name: 'Yes', exact: true }).elements() as HTMLElement[];
+  for (const each of yes) each.click();
+  await world.heal();
+  await expect.element(button('Move to Contacted')).toBeEnabled();
+  await unmount();
+
+  const draft = (await researchService.listStudies()).find(({ status }) => status === 'draft')!;
+  await show(<CohortBuilder {...screen()} studyId={draft._id} />);
+  const addVisit = async () => {
+    await button('Add exclusion').click();
+    await page.getByRole('menuitem', { name: 'Visit' }).click();
+  };
+  await addVisit();
+  await world.fail({ mode: 'slow', method: 'POST', path: `/research/studies/${draft._id}` });
+  await button('Save definition').click();
+  await addVisit();
+  await world.heal();
+  await expect.element(page.getByText(/^Saved as criteria version/)).toBeVisible();
+  await expect.element(page.getByText(/was saved meanwhile/)).not.toBeInTheDocument();
+  expect(page.getByText('Visit in the last 12 months').elements()).toHaveLength(2);
+});
+
 test('what is chosen for one patient never stands under the next', async () => {
   await begin('doctor');
   const kept = await world.records<{ _id: string; status: string }>('ehr', 'research-contact-preferences');

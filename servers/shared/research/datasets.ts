@@ -21,7 +21,8 @@ const ageGroup = (born: unknown): string => {
   if (age === undefined) return '';
   if (age > 89) return '90+';
   const from = Math.floor(age / 5) * 5;
-  return `${from}-${from + 4}`;
+  // A spreadsheet takes "10-14" for a day in October.
+  return `${from} to ${from + 4}`;
 };
 
 const own = (call: Call, table: string, patientId: string): Fields[] =>

@@ -26,6 +26,16 @@ const POPULATIONS = [
   { value: 'consented', label: 'Consented and enrolled' },
 ];
 
+/** "diagnoses and visits of all who are enrolled": nobody approves what they can't see. */
+function contentOf({ fieldGroups, population }: ResearchExport): string {
+  const kinds = fieldGroups.map(group => FIELD_GROUPS.label(group).toLowerCase()).join(', ');
+  const whose = {
+    enrolled: 'of all who are enrolled',
+    consented: 'of all who have consented or are enrolled',
+  };
+  return `${kinds || 'the data'} ${whose[population as keyof typeof whose] ?? 'of the participants'}`;
+}
+
 const columns: Column<ResearchExport>[] = [
   {
     id: 'title',
@@ -96,7 +106,7 @@ export function ResearchExports({ studyId = '' }: ResearchExportsProps) {
     async (each: ResearchExport) => {
       const isSure = await prompt.confirm({
         title: `Approve "${each.title}"?`,
-        message: `${each.requestedByName || 'Whoever asked for it'} can download the data of the participants then, and an approval can't be taken back.${each.purpose && ` Purpose: ${each.purpose}.`}`,
+        message: `${each.requestedByName || 'Whoever asked for it'} can download ${contentOf(each)} then, and an approval can't be taken back.${each.purpose && ` Purpose: ${each.purpose}.`}`,
         confirmLabel: 'Approve',
         cancelLabel: 'Not yet',
       });
@@ -247,11 +257,13 @@ function Dataset({ trial, choice, reload }: DatasetProps) {
         population,
         purpose: purpose.trim(),
       });
+      return purpose;
     },
     {
       reload: { reload },
       done: 'Approval requested',
-      onDone: () => setPurpose(''),
+      // That of the next request may stand there already.
+      onDone: sent => setPurpose(now => (now === sent ? '' : now)),
     },
   );
   return (

@@ -345,6 +345,9 @@ export const exportOf = recordReader('export', {
   title: text('title'),
   format: text('format'),
   purpose: text('purpose'),
+  /** What a dataset holds, and of whom. */
+  fieldGroups: texts('fieldGroups'),
+  population: text('population'),
   requestedBy: reference('requestedBy'),
   requestedByName: text('requestedByName'),
   requestedAt: text('requestedAt'),
