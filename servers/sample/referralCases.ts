@@ -102,6 +102,8 @@ export interface StoredSharing {
   patientId: string;
   sourceFacilityId: string;
   requestingFacilityId: string;
+  /** Who asked; nobody where it came with a referral. */
+  requestedById?: string;
   viaFacilityId?: string;
   route: string;
   stage?: string;

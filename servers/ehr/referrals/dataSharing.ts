@@ -95,6 +95,7 @@ function request(call: Call): Fields {
     patientId: patient._id,
     sourceFacilityId: source._id,
     requestingFacilityId: call.facilityId,
+    requestedById: call.user._id,
     requestedByName: accountName(call.user),
     requesterRole: call.user.roles[0],
     route: String(route),
@@ -124,7 +125,28 @@ function decidable(call: Call<'id'>, role: 'owner' | 'via' | 'either', states: r
   return row;
 }
 
-const decided = (call: Call) => ({ decidedByName: accountName(call.user), decidedAt: now() });
+const NEWS: Record<string, string> = {
+  approved: 'Your records request was approved',
+  denied: 'Your records request was declined',
+  revoked: 'Your access to records was ended',
+};
+
+/** Whoever asked is told what was decided, and why. */
+function decide(call: Call, row: Sharing, status: string, changes: Partial<StoredSharing>): Fields {
+  const decided = { decidedByName: accountName(call.user), decidedAt: now(), status };
+  const { requestedById, requestingFacilityId, sourceFacilityId } = row;
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  if (requestedById)
+    notify(call, requestedById, {
+      title: NEWS[status],
+      message: [patient?.fullName, placesOf(call).get(sourceFacilityId)?.name, changes.decisionReason]
+        .filter(Boolean)
+        .join(' · '),
+      type: 'data_sharing',
+      facilityId: requestingFacilityId,
+    });
+  return shown(call, requestsOf(call).update(row._id, { ...decided, ...changes }));
+}
 
 /** Where else somebody has records: dates and counts, nothing of what is in them. */
 function locations(call: Call<'patientId'>) {
@@ -238,30 +260,26 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const own = ownAccess(call, row.patientId, row.sourceFacilityId);
     if (!own) refuse(422, 'Nothing of these records is shared with you now');
     const changes = {
-      ...decided(call),
       stage: undefined,
       viaDecision: 'reshared',
       viaNote: call.body.note as string,
-      status: 'approved',
       // Never more than this facility was given, and never longer.
       requestedScope: own.requestedScope,
       expiresAt: own.expiresAt,
     };
     tellAdmins(call, row.sourceFacilityId, 'Your records were passed on', accountName(call.user));
-    return shown(call, requestsOf(call).update(row._id, changes));
+    return decide(call, row, 'approved', changes);
   });
   ehr.patch('/data-sharing/requests/:id/approve', call => {
     const row = decidable(call, 'owner', ['requested']);
     const grantedScope = (call.body.scope as Scope | undefined) ?? row.requestedScope;
     checkSensitive(call, grantedScope, call.body.sensitiveConsent, row.requestedScope as Scope | undefined);
-    const changes = { ...decided(call), status: 'approved', grantedScope, expiresAt: inHours(USUAL_HOURS) };
-    return shown(call, requestsOf(call).update(row._id, changes));
+    return decide(call, row, 'approved', { grantedScope, expiresAt: inHours(USUAL_HOURS) });
   });
   const end = (name: string, status: string, states: readonly string[]) =>
     ehr.patch(`/data-sharing/requests/:id/${name}`, call => {
       const row = decidable(call, name === 'deny' ? 'either' : 'owner', states);
-      const changes = { ...decided(call), status, decisionReason: call.body.reason as string };
-      return shown(call, requestsOf(call).update(row._id, changes));
+      return decide(call, row, status, { decisionReason: call.body.reason as string });
     });
   end('deny', 'denied', ['requested']);
   end('revoke', 'revoked', ['approved', 'emergency']);

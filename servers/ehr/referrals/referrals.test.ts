@@ -140,3 +140,33 @@ test('what clinicians share more of a referral that is on its way waits for an A
   // What a third hospital has written is its own to share.
   expect(await problems()).not.toContain('Gout');
 });
+
+test('the other side hears what was decided about its request, and that nobody comes', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token, facilityId } = await world.signIn('admin');
+  const ask = (path: string, method: string, body: object) =>
+    fetch(`${world.settings.apiBaseUrl}${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+  const sent = (await world.records<Row>('ehr', 'referrals')).find(
+    each => each.referredFromFacility === facilityId && each.referredToFacility === hilltop._id,
+  )!;
+  const known = { status: 'accepted', channel: 'platform', assignedToUserId: 'their doctor' };
+  await world.put('ehr', 'referrals', [{ _id: sent._id, ...known }]);
+  const asked = { patientId: sent.patientId, sourceFacilityId: facilityId, route: 'direct' };
+  const by = { requestingFacilityId: hilltop._id, requestedById: 'their clerk', status: 'requested' };
+  await world.put('ehr', 'data-sharing', [{ _id: 'asked', ...asked, ...by }]);
+  await ask(`/referrals/${sent._id}/actions`, 'POST', { action: 'cancel', notes: 'Went home' });
+  await ask('/data-sharing/requests/asked/deny', 'PATCH', { reason: 'No consent' });
+  const told = async (userId: string) =>
+    (await world.records<Row>('ehr', 'notifications'))
+      .filter(each => each.recipientUserId === userId)
+      .map(each => each.title);
+  expect(await told('their doctor')).toEqual(['A referral was cancelled']);
+  expect(await told('their clerk')).toEqual(['Your records request was declined']);
+});

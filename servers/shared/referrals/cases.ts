@@ -286,6 +286,28 @@ export function tellReferrer(call: Call, row: StoredReferral, action: string): v
   });
 }
 
+const NEWS_OF_SENDER: Record<string, string> = {
+  cancel: 'A referral was cancelled',
+  answer_info: 'Your question about a referral was answered',
+};
+
+/** Tells whoever looks after it on the other side, before anybody does the head of the department. */
+export function tellReceiver(call: Call, row: StoredReferral, action: string): void {
+  const title = NEWS_OF_SENDER[action];
+  if (!title) return;
+  const people = [row.assignedToUserId, row.referredToClinicianId, row.acceptedBy].filter(Boolean);
+  const head = call.table<Department>('ehr:departments').get(row.referredToDepartmentId)?.headOfDepartmentId;
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  for (const userId of new Set((people.length > 0 ? people : [head]).filter(Boolean).map(String)))
+    if (userId !== call.user._id)
+      notify(call, userId, {
+        title,
+        message: `${patient?.fullName ?? 'The patient'} · ${row.referralNumber}`,
+        type: 'referral',
+        facilityId: row.referredToFacility,
+      });
+}
+
 export function nextNumber(call: Call): string {
   const numbers = casesOf(call)
     .all()

@@ -19,6 +19,7 @@ import {
   type StoredReferral,
   shownCase,
   tell,
+  tellReceiver,
   tellReferrer,
 } from './cases';
 import { endShare, shareWithReferral } from './history';
@@ -255,5 +256,6 @@ export function takeStep(call: Call<'id'>, row: Case, { action, ...body }: Field
   const notes = text(body.notes) || undefined;
   tell(call, row._id, name, { toStatus, notes, metadata: factsOf(call, name, row, body) });
   tellReferrer(call, changed, name);
+  tellReceiver(call, changed, name);
   return shownCase(call, changed);
 }
