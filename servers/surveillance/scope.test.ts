@@ -66,7 +66,11 @@ test('who reports for a hospital hears the alerts of its district, by the code o
 test('of an earlier day coverage tells who had reported by then', async () => {
   const day = new Date(Date.now() - 12 * 86_400_000).toISOString().slice(0, 10);
   const coverageOn = async (date: string) => {
-    const found = await ask('getFacilityFreshness', { limit: '200', ...(date && { date }) }, 'epidemiologist');
+    const found = await ask(
+      'getFacilityFreshness',
+      { limit: '200', ...(date && { date }) },
+      'epidemiologist',
+    );
     return (found.data as Held[]).map(each => ({
       id: each.facilityId,
       status: each.status,
