@@ -276,6 +276,8 @@ test('no cycle is put off to the day of the next one, or past it', async () => {
       scheduledDate: addDays(today(), days),
     });
   for (const days of [21, 28]) await expect(putOff(first, days)).rejects.toThrow('Cycle 2 is due on');
+  const third = clinic.addCycle(...at, plan, { scheduledDate: addDays(today(), 14) });
+  await expect(third).rejects.toThrow('Cycle 2 is due on');
   await putOff(second, 42);
   await putOff(first, 21);
 });

@@ -232,6 +232,13 @@ function addCycle(call: Call) {
   const before = cyclesOf(call, course._id);
   if (before.some(each => isOpen(each) && each.scheduledDate === scheduledDate))
     refuse(409, 'A cycle is scheduled for this day already', { code: 'DUPLICATE' });
+  const later = before.find(each => isOpen(each) && each.scheduledDate > scheduledDate);
+  if (later)
+    refuse(
+      409,
+      `Cycle ${later.cycleNumber} is due on ${formatDay(later.scheduledDate)}: the next one comes after it.`,
+      { code: 'NEXT_CYCLE' },
+    );
   const cycleNumber = before.length + 1;
   noteClinic(call, enrolment, 'create', 'Treatment cycle');
   const cycle = call.table<TreatmentCycle>('treatment-cycles').add({

@@ -18,6 +18,7 @@ import {
   changedMeanwhile,
   cycleBody,
   cycleProblems,
+  dayProblem,
   type Effect,
   EMPTY_RECORD,
   holdsChange,
@@ -76,10 +77,8 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
     }, done);
   const schedule = async (scheduledDate: string) => {
     const isDone = await run(async () => {
-      const same = (await cyclesNow()).find(
-        each => isOpenCycle(each) && each.scheduledDate === scheduledDate,
-      );
-      if (same) throw new Error(`Cycle ${same.cycleNumber} is due on that day already.`);
+      const problem = dayProblem(await cyclesNow(), scheduledDate);
+      if (problem) throw new Error(problem);
       await departmentWorkspaceService.addCycle(departmentId, enrolment._id, course._id, { scheduledDate });
     }, `Cycle ${next} scheduled`);
     if (isDone) setScheduling(undefined);

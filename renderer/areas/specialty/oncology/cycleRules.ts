@@ -67,18 +67,38 @@ export function changedMeanwhile(now: ChemotherapyCycle, due: string): string {
     : `${name} was moved meanwhile: it is due on ${formatDay(now.scheduledDate)}. Press again if yours still holds.`;
 }
 
+/** Why no further cycle can be due on a day: they are given one after the other. */
+export function dayProblem(
+  cycles: readonly Pick<ChemotherapyCycle, 'status' | 'cycleNumber' | 'scheduledDate'>[],
+  day: string,
+): string {
+  const open = cycles.find(each => isOpenCycle(each) && each.scheduledDate >= day);
+  if (!open) return '';
+  const name = `Cycle ${open.cycleNumber}`;
+  return open.scheduledDate === day
+    ? `${name} is due on that day already.`
+    : `${name} is due on ${formatDay(open.scheduledDate)}: the next one comes after it.`;
+}
+
 /** From a tenth on a dose by body surface is another one: common practice, which a hospital's oncologist has to confirm. */
 const MUCH_CHANGED = 0.1;
 
-/** Asked where the weight of now is another one than at the first cycle that knows it; else empty. */
+const isMuchChanged = (kg: number, before: number) => Math.abs(kg - before) >= before * MUCH_CHANGED;
+
+/**
+ * Asked where the weight of now is another one than that by which the dose was reckoned; else empty. That is the weight of
+ * the first cycle, until one was given at another: whoever recorded that had been asked.
+ */
 export function weightQuestion(
   cycles: readonly Pick<ChemotherapyCycle, 'status' | 'cycleNumber' | 'weightKg'>[],
   kg: number | undefined,
 ): string {
-  const first = cycles.find(({ status, weightKg }) => status === 'given' && weightKg);
-  const before = first?.weightKg;
-  if (!before || !kg || Math.abs(kg - before) < before * MUCH_CHANGED) return '';
-  return `Weighs ${kg} kg, and ${before} kg at cycle ${first.cycleNumber}: was the dose by body surface reckoned anew?`;
+  let reckoned: { kg: number; cycleNumber?: number } | undefined;
+  for (const { status, weightKg, cycleNumber } of cycles)
+    if (status === 'given' && weightKg && (!reckoned || isMuchChanged(weightKg, reckoned.kg)))
+      reckoned = { kg: weightKg, cycleNumber };
+  if (!reckoned || !kg || !isMuchChanged(kg, reckoned.kg)) return '';
+  return `Weighs ${kg} kg, and ${reckoned.kg} kg at cycle ${reckoned.cycleNumber}: was the dose by body surface reckoned anew?`;
 }
 
 export const isLateCycle = (

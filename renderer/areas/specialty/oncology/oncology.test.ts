@@ -3,6 +3,7 @@ import {
   changedMeanwhile,
   cycleBody,
   cycleProblems,
+  dayProblem,
   EMPTY_RECORD,
   holdsChange,
   weightQuestion,
@@ -49,6 +50,16 @@ test('a cycle is recorded only once somebody has judged its dose and each side-e
   ]);
 });
 
+test.each([
+  ['2026-12-30', 'comes after it'],
+  ['2026-12-31', 'on that day already'],
+  ['2027-01-21', ''],
+])('the next cycle on %s, with one open on 31 December', (day, said) => {
+  const told = dayProblem([cycleIn({ status: 'scheduled' })], day);
+  expect(told !== '').toBe(said !== '');
+  expect(told).toContain(said);
+});
+
 test('a tumour that is edited keeps what a colleague has entered meanwhile', () => {
   const opened = { _id: 't', stage: 'IIB', tnmT: '2', mdtDecision: '' };
   expect(changesTo(opened, { ...opened, stage: 'IIIA', tnmT: null, tnmN: undefined })).toEqual({
@@ -83,6 +94,13 @@ test.each([
   const question = weightQuestion([cycleIn({}), cycleIn({ status: 'given', weightKg: 62 })], kg);
   expect(question !== '').toBe(asked !== '');
   expect(question).toContain(asked);
+});
+
+test('once a cycle was given at the new weight, nobody is asked about the old one', () => {
+  const given = (weightKg: number) => cycleIn({ status: 'given', weightKg });
+  expect(weightQuestion([given(62), given(55)], 55)).toBe('');
+  // Little by little it is as much.
+  expect(weightQuestion([given(62), given(59)], 55)).toContain('62 kg');
 });
 
 test('a cycle whose answer was lost is known by what was recorded', () => {
