@@ -12,7 +12,7 @@ import { requestsOf, resultsOf } from './laboratory';
 import { isDoubtful } from './laboratoryControls';
 import { notify } from './notifications';
 import { carersNow, patientNow } from './patientNow';
-import { isBloodSugar, readingsOf, takenFor } from './readings';
+import { isBloodSugar, LABORATORY, readingsOf, takenFor } from './readings';
 import { tellsOfSexualHealth } from './referrals/scope';
 import { servedHospitals } from './servedHospitals';
 import { isOnLeave } from './staffPerson';
@@ -42,7 +42,7 @@ const isOpen = (source: CriticalSource, row: Row): boolean => {
 
 const what = (row: Fields) => row.testName ?? row.name ?? row.studyDescription ?? row.bodyPart;
 /** Nothing left of something is a number, too: "0 x10^9/L". */
-const found = (row: Fields) =>
+export const foundText = (row: Fields) =>
   [String(row.value ?? asAmended(String(row.impression ?? ''))), row.unit].filter(Boolean).join(' ') +
   (row.isDoubtful ? ', may be wrong' : '');
 
@@ -61,7 +61,7 @@ function withDoubts<T extends Row>(call: Call, row: T): T {
 }
 
 /** "Potassium 6.9 mmol/L" */
-export const valueText = (value: Fields): string => `${String(what(value))} ${found(value)}`.trim();
+export const valueText = (value: Fields): string => `${String(what(value))} ${foundText(value)}`.trim();
 
 const LONG = 60;
 
@@ -128,15 +128,24 @@ export function openCriticals(
   });
 }
 
+interface SentValue {
+  name: string;
+  value: string;
+  at: string;
+  /** The laboratory's own result; outside providers have others. */
+  resultId?: unknown;
+}
+
 /** Every value that was sent to the health records, with the hour at which it was taken. */
-function sentValues(call: Call, patientId: string): { name: string; value: string; at: string }[] {
+function sentValues(call: Call, patientId: string): SentValue[] {
   const own = call
     .table('ehr:lab-results')
     .by('patientId', patientId)
     .map(row => ({
       name: String(what(row)),
-      value: found(row),
+      value: foundText(row),
       at: String(row.collectedAt ?? row.resultedAt),
+      resultId: row.resultId,
     }));
   // What outside providers found stays with its order, and was taken after that.
   const outside = call
@@ -145,7 +154,7 @@ function sentValues(call: Call, patientId: string): { name: string; value: strin
     .flatMap(({ items = [], createdAt }) =>
       items.flatMap(({ name, result }) => {
         const told = (result ?? {}) as Fields;
-        return told.value ? [{ name: String(name), value: found(told), at: String(createdAt) }] : [];
+        return told.value ? [{ name: String(name), value: foundText(told), at: String(createdAt) }] : [];
       }),
     );
   return [...own, ...outside];
@@ -154,9 +163,24 @@ function sentValues(call: Call, patientId: string): { name: string; value: strin
 const isSameTest = (one: string, other: string) =>
   one.toLowerCase() === other.toLowerCase() || (isBloodSugar(one) && isBloodSugar(other));
 
-/** The last value of each test that was taken since then, wherever it was examined. */
+/** What an instrument has measured wrongly takes the place of nothing. */
+const isSound = (call: Call, { name, resultId }: Pick<SentValue, 'name' | 'resultId'>): boolean =>
+  !isDoubtful(call, resultId, name);
+
+/**
+ * The last value of each test that was taken since then, wherever it was examined. One that may be wrong is told, as such,
+ * where there is no other.
+ */
 export function newestValues(call: Call, patientId: string, since: string) {
-  const present = sentValues(call, patientId).filter(({ at }) => at >= since);
+  const all = sentValues(call, patientId).filter(({ at }) => at >= since);
+  const sound = all.filter(each => isSound(call, each));
+  const isOnly = ({ name }: SentValue) => !sound.some(each => isSameTest(each.name, name));
+  const present = [
+    ...sound.map(({ name, value, at }) => ({ name, value, at, isDoubtful: false })),
+    ...all
+      .filter(each => !sound.includes(each) && isOnly(each))
+      .map(({ name, value, at }) => ({ name, value: `${value}, may be wrong`, at, isDoubtful: true })),
+  ];
   return present.filter(each => !present.some(({ name, at }) => isSameTest(name, each.name) && at > each.at));
 }
 
@@ -201,13 +225,13 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
   if (!alarms.some(({ isNoted }) => isNoted)) return [];
   if (call.table<Patient>('ehr:patients').get(patientId)?.isDeceased) return [];
   const hasSugar = alarms.some(({ row }) => valuesIn(row).some(value => isBloodSugar(String(what(value)))));
-  const measured = [
+  const measured: Omit<SentValue, 'value'>[] = [
     ...sentValues(call, patientId),
     ...alarms.flatMap(({ row }) =>
       valuesIn(row).map(value => ({ name: String(what(value)), at: takenOf(call, row) })),
     ),
     ...(hasSugar ? readingsOf(call, patientId) : [])
-      .filter(({ kind }) => kind === 'glucose')
+      .filter(({ kind, source }) => kind === 'glucose' && source !== LABORATORY)
       .map(({ recordedAt }) => ({ name: 'Glucose', at: recordedAt })),
   ];
   return alarms
@@ -219,11 +243,16 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
       return valuesIn(withDoubts(call, row))
         .map(value => ({
           testName: String(what(value)),
-          value: found(value),
+          value: foundText(value),
           notedAt: String(row.acknowledgedAt),
           notedBy: notedBy(call, row),
         }))
-        .filter(each => !measured.some(({ name, at }) => at > taken && isSameTest(name, each.testName)))
+        .filter(
+          ({ testName }) =>
+            !measured.some(
+              other => other.at > taken && isSameTest(other.name, testName) && isSound(call, other),
+            ),
+        )
         .filter(isOfNow);
     });
 }
@@ -328,7 +357,7 @@ export function takeNote(call: Call, id: string, fields: Fields = {}): Row | und
     for (const doctor of doctors)
       notify(call, doctor, {
         title: 'Critical result noted',
-        message: `${String(patientName)}: ${String(what(row))} ${found(row)}. Noted by ${name}.`,
+        message: `${String(patientName)}: ${String(what(row))} ${foundText(row)}. Noted by ${name}.`,
         patientId: row.patientId,
         type: 'critical_result',
         priority: 'urgent',

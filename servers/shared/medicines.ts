@@ -27,5 +27,24 @@ export function currentMedicinesOf(call: Call, patientId: unknown): Row[] {
   );
 }
 
+/** The same medicine once more, and once more after that. */
+export const refillsOf = (call: Call, { _id, patientId }: Row): Row[] =>
+  medicinesOf(call, patientId)
+    .filter(({ reorderOf }) => reorderOf === _id)
+    .flatMap(refill => [refill, ...refillsOf(call, refill)]);
+
+/** Whether its prescriber has allowed one more refill than there were; where they named no number, the pharmacist decides. */
+export function mayBeRefilled(call: Call, order: Row): boolean {
+  const former = call.table('ehr:orders').get(order.reorderOf);
+  if (former) return mayBeRefilled(call, former);
+  const allowed = order.numberOfRepeatsAllowed;
+  const had = refillsOf(call, order).filter(refill => refill.isDispensed || !isEnded(refill));
+  return typeof allowed !== 'number' || had.length < allowed;
+}
+
+/** Who has said why a medicine is given in spite of a danger: whoever ordered it, or goes on with it. */
+export const overriddenBy = ({ overriddenByName, doctorName }: Fields): string =>
+  String(overriddenByName ?? doctorName ?? '');
+
 /** What somebody takes as papers for others say it, dose and all. */
 export const medicineLine = (order: Fields): string => medicineText(medicineFactsOf(order));

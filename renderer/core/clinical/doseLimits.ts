@@ -25,6 +25,8 @@ export interface DosedPatient {
   weightKg?: number;
   /** How well the kidneys work, in mL per minute: see `kidneyFunctionIn`. */
   eGFR?: number;
+  /** The same by the newest result, where that one may be wrong. */
+  doubtfulEGFR?: number;
 }
 
 interface Limit {
@@ -382,6 +384,16 @@ export function kidneyDanger(
   return rows.length > 0
     ? { text: `Kidneys at ${rateText(patient)}: less than the usual dose.`, isNever: false }
     : undefined;
+}
+
+/** Asked of a medicine that weak kidneys speak against, where the newest result of them may be wrong. */
+export function kidneyDoubt(medicine: DosedMedicine, patient: DosedPatient): string {
+  const { ageDays, weightKg, doubtfulEGFR } = patient;
+  if (doubtfulEGFR === undefined) return '';
+  const byDoubt = { ageDays, weightKg, eGFR: doubtfulEGFR };
+  return kidneyDanger(medicine, patient) || kidneyDanger(medicine, byDoubt)
+    ? `The newest result of the kidneys may be wrong: by it they are at ${rateText(byDoubt)}.`
+    : '';
 }
 
 /** What has to be read before this is drawn up for a vein; empty for all that may go in as it is. */

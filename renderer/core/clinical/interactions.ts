@@ -175,7 +175,7 @@ function whereIn(met: readonly OtherMedicine[]): string {
 }
 
 /** Those who fill the other places of a rule, each with somebody else; of a pair everybody who does. */
-function partners(places: readonly string[], others: readonly OtherMedicine[]): OtherMedicine[][] {
+function partners<T extends OtherMedicine>(places: readonly string[], others: readonly T[]): T[][] {
   const [first = '', ...rest] = places;
   const found = others.filter(each => isOneOf(first, each));
   if (rest.length === 0) return found.map(each => [each]);
@@ -190,14 +190,14 @@ function partners(places: readonly string[], others: readonly OtherMedicine[]): 
 }
 
 /**
- * What happens when a medicine meets those that somebody takes already, or gets with it. The sentence begins with the one
- * that does the harm, whichever of them is looked at.
+ * What happens when a medicine meets those that somebody takes already, or gets with it, and which ones those are. The
+ * sentence begins with the one that does the harm, whichever of them is looked at.
  */
-export function interactionConcerns(
+export function interactionsWith<T extends OtherMedicine>(
   wanted: MetMedicine,
-  others: readonly OtherMedicine[],
+  others: readonly T[],
   ageDays?: number,
-): MedicineConcern[] {
+): { concern: MedicineConcern; met: readonly T[] }[] {
   if (others.length === 0) return [];
   return INTERACTIONS.flatMap(({ between, harm, advice, isAsked, underDays }) => {
     if (underDays !== undefined && !(ageDays !== undefined && ageDays < underDays)) return [];
@@ -208,12 +208,19 @@ export function interactionConcerns(
       others,
     ).map(met => {
       const harmful = own === between.length - 1 ? wanted : met.at(-1)!;
-      return {
+      const concern: MedicineConcern = {
         kind: 'interaction',
         severity: isAsked ? 'warning' : 'critical',
         message: `${capital(harmful.name)} ${harm} ${whereIn(met)}`,
         advice,
-      } as const;
+      };
+      return { concern, met };
     });
   });
 }
+
+export const interactionConcerns = (
+  wanted: MetMedicine,
+  others: readonly OtherMedicine[],
+  ageDays?: number,
+): MedicineConcern[] => interactionsWith(wanted, others, ageDays).map(({ concern }) => concern);

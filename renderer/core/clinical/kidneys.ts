@@ -6,6 +6,8 @@ interface Measured {
   value: unknown;
   unit?: string;
   resultedAt?: string;
+  /** Its instrument has measured wrongly. */
+  isDoubtful?: boolean;
 }
 
 interface Person {
@@ -19,12 +21,17 @@ interface Person {
 export interface KidneyFunction {
   eGFR: number;
   at: string;
+  /** What the newest result says, where that one may be wrong. */
+  doubtful?: number;
 }
 
 const YEAR = 365.25;
 const DAY = 86_400_000;
 const IS_CREATININE = /^(serum |plasma )?creatinine\b(?!.*(ratio|clearance|urine))/i;
 const IS_RATE = /\be-?gfr\b|glomerular filtration/i;
+
+export const tellsOfKidneys = (testName: string): boolean =>
+  IS_CREATININE.test(testName) || IS_RATE.test(testName);
 
 /**
  * From creatinine in µmol/L. Adults: CKD-EPI 2021; children by their height: Schwartz 2009. While the kidneys are failing the
@@ -48,24 +55,30 @@ export function filtrationRate(creatinine: number, { ageDays, sex, heightCm }: P
   return Math.round(rate);
 }
 
-/** What the newest result of the last year says; nothing where there is none. */
+/**
+ * What the newest result of the last year says; nothing where there is none. One that may be wrong counts only where
+ * there is no other.
+ */
 export function kidneyFunctionIn(
   results: readonly Measured[],
   person: Person,
   now = new Date(),
 ): KidneyFunction | undefined {
   const found = results
-    .filter(({ testName }) => IS_CREATININE.test(testName) || IS_RATE.test(testName))
-    .flatMap(({ testName, value, unit = '', resultedAt = '' }) => {
+    .filter(({ testName }) => tellsOfKidneys(testName))
+    .flatMap(({ testName, value, unit = '', resultedAt = '', isDoubtful = false }) => {
       const text = String(value ?? '').replace(/(?<=\d),(?=\d{3}\b)/g, '');
       const number = Number(/\d+(?:\.\d+)?/.exec(text)?.[0]);
       const age = (now.getTime() - Date.parse(resultedAt)) / DAY;
       if (!(number > 0) || !(age < YEAR)) return [];
-      if (IS_RATE.test(testName)) return [{ eGFR: Math.round(number), at: resultedAt }];
+      if (IS_RATE.test(testName)) return [{ eGFR: Math.round(number), at: resultedAt, isDoubtful }];
       const creatinine = convertTest('creatinine', number, unit || 'µmol/L', 'µmol/L');
       const eGFR = creatinine && filtrationRate(creatinine, person);
-      return eGFR ? [{ eGFR, at: resultedAt }] : [];
+      return eGFR ? [{ eGFR, at: resultedAt, isDoubtful }] : [];
     })
     .sort((a, b) => a.at.localeCompare(b.at));
-  return found.at(-1);
+  const newest = found.at(-1);
+  if (!newest) return undefined;
+  const { eGFR, at } = found.findLast(({ isDoubtful }) => !isDoubtful) ?? newest;
+  return newest.isDoubtful ? { eGFR, at, doubtful: newest.eGFR } : { eGFR, at };
 }

@@ -92,6 +92,12 @@ test.each([
     { ...OLD, eGFR: 20 },
     '',
   ],
+  [
+    'good kidneys, of which the newest result may be wrong',
+    { medicationName: 'metformin', dosage: 500, dosageUnit: 'mg' },
+    { ...OLD, eGFR: 70, doubtfulEGFR: 22 },
+    'may be wrong: by it they are at 22 mL per minute',
+  ],
   ['good kidneys', { medicationName: 'metformin', dosage: 1000, dosageUnit: 'mg' }, { ...OLD, eGFR: 70 }, ''],
   [
     'potassium pushed into a vein',
@@ -310,6 +316,12 @@ test('kidneys are reckoned from the newest creatinine of the last year, whatever
   expect(rate(of('2026-05-01', '3 mg/dL', 'mg/dL'), of('2026-01-01', 80, 'µmol/L'))).toBe(25);
   expect(rate(of('2026-05-01', 9, 'mg/mmol', 'Albumin to creatinine ratio'))).toBeUndefined();
   expect(rate(of('2024-05-01', 300, 'µmol/L'))).toBeUndefined();
+  const [sound, wrong] = [of('2026-01-01', 80, 'µmol/L'), of('2026-05-01', 300, 'µmol/L')];
+  const doubted = { ...wrong, isDoubtful: true };
+  const person = { ageDays: 18_263, sex: 'male' };
+  const { eGFR } = kidneyFunctionIn([sound], person, now)!;
+  expect(kidneyFunctionIn([doubted, sound], person, now)).toMatchObject({ eGFR, doubtful: 21 });
+  expect(kidneyFunctionIn([doubted], person, now)).toMatchObject({ eGFR: 21, doubtful: 21 });
 });
 
 test('a regimen in words names its medicines', () => {

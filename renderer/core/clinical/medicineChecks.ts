@@ -12,6 +12,7 @@ import {
   isDoseUnit,
   isOutside,
   kidneyDanger,
+  kidneyDoubt,
   LIKELY_ADULT,
   type OtherOrder,
   WEIGH_FIRST,
@@ -151,6 +152,7 @@ export function doseConcerns(
   if (medicine.drug) {
     const daily = dailyDanger(medicine);
     const kidneys = kidneyDanger(medicine, patient);
+    const doubt = kidneyDoubt(medicine, patient);
     const dilution = dilutionNote(medicine);
     if (daily)
       found.push(
@@ -163,6 +165,7 @@ export function doseConcerns(
     if (kidneys?.isNever) found.push(doseConcern('critical', kidneys.text, 'Choose another.'));
     // The limits below are those for weak kidneys.
     else if (kidneys) found.push(doseConcern('warning', kidneys.text, 'Measure the kidneys again soon.'));
+    if (doubt) found.push(doseConcern('warning', doubt, 'Have it measured again.'));
     if (dilution && medicine.frequency === 'stat')
       found.push(doseConcern('critical', 'At once into a vein: undiluted it kills.', dilution));
     else if (dilution) found.push(doseConcern('warning', 'Never undiluted.', dilution));

@@ -9,6 +9,8 @@ export interface DangerousResult {
   value: string;
   /** Somebody knows of it, and nobody has measured again. */
   isNoted?: boolean;
+  /** Its instrument has measured wrongly. */
+  isDoubtful?: boolean;
 }
 
 const CYTOTOXIC =
@@ -159,13 +161,15 @@ export const isCytotoxic = (name: string): boolean => isOneOf(CYTOTOXIC, { name 
 
 /** What the newest counts say against a cytotoxic medicine: "Platelets 62 ×10⁹/L: under 100 a cycle waits." */
 export const countConcerns = (newest: readonly DangerousResult[]): MedicineConcern[] =>
-  newest.flatMap(({ name, value }) => {
+  newest.flatMap(({ name, value, isDoubtful }) => {
     const found = CYCLE_COUNTS.find(({ test }) => test.test(name));
-    if (!found || !IN_THOUSANDS.test(value) || !(countIn(value) < found.least)) return [];
+    if (!found || !IN_THOUSANDS.test(value)) return [];
+    const isLow = countIn(value) < found.least;
+    if (!isLow && !isDoubtful) return [];
     return {
       kind: 'result',
       severity: 'warning',
-      message: `${name} ${readableUnits(value)}: under ${found.least} a cycle waits.`,
+      message: `${name} ${readableUnits(value)}: ${isLow ? `under ${found.least} a cycle waits` : 'a cycle waits for another count'}.`,
       advice: 'Ask the oncologist before anything is given.',
     } as const;
   });

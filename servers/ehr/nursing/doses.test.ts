@@ -67,6 +67,26 @@ test('an interaction is asked about at a dose until a prescriber has said why bo
   expect((await give(0)).status).toBe(201);
 });
 
+test('a nurse who has answered an interaction answers for both medicines, until one has another dose', async () => {
+  const { user } = await world.signIn('doctor');
+  const [row] = await world.records('ehr', 'orders');
+  const warfarin = { ...row, medicationName: 'warfarin', dosage: '3 mg', doctorId: user.id };
+  const other = { ...row, _id: 'o2', medicationName: 'metronidazole', doseTimes: [minutesAgo(0)] };
+  await world.put('ehr', 'orders', [warfarin, other]);
+  expect((await give(0, { interactionOverrideReason: 'Agreed with Dr Ravu' })).status).toBe(201);
+  expect(await world.records('ehr', 'notifications')).toMatchObject([
+    { recipientUserId: user.id, message: expect.stringMatching(/strengthens warfarin.*Agreed with Dr Ravu/) },
+  ]);
+  expect((await give(0)).status).toBe(201);
+  const { data } = await ask('/medications/patients/mary/mar');
+  const { medications } = data as { medications: { medicationOrderId: string }[] };
+  expect(medications.find(each => each.medicationOrderId === 'o2')).toMatchObject({
+    interactions: [{ answer: { reason: 'Agreed with Dr Ravu', byName: expect.any(String) } }],
+  });
+  await world.put('ehr', 'orders', [{ ...warfarin, dosage: '5 mg' }]);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'INTERACTION_WARNING' });
+});
+
 test('a single dose that was held is not due again in the next shift, which reads that it was', async () => {
   const [row] = await world.records('ehr', 'orders');
   await world.put('ehr', 'orders', [{ ...row, frequency: 'stat', createdAt: minutesAgo(600) }]);

@@ -9,6 +9,8 @@ import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
 import { approvalRequests } from '#servers/sample/pharmacyCare';
+import { tellOfMedicines } from '#servers/shared/calledOff';
+import { isEnded } from '#servers/shared/medicines';
 import { notify } from '#servers/shared/notifications';
 import { isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { PHARMACY_STAFF, pharmacyOf } from '#servers/shared/pharmacyShelves';
@@ -22,9 +24,11 @@ const requestsOf = (call: Call) => call.table('formulary-approvals');
 const DAY = 86_400_000;
 const dayIn = (call: Call, days: number) => dayThere(call, Date.now() + days * DAY);
 
-/** Doctors "request"; a course whose last day is over has expired by itself. */
-function statusOf(call: Call, { status, stopDate }: Row): string {
-  if (status === 'requested') return 'pending';
+/** Doctors "request"; what was stopped meanwhile needs no decision; a course whose last day is over has expired by itself. */
+function statusOf(call: Call, { status, stopDate, orderId }: Row): string {
+  const order = call.table('orders').get(orderId);
+  if (status === 'requested' || status === 'pending')
+    return order && isEnded(order) ? 'cancelled' : 'pending';
   return status === 'approved' && stopDate && String(stopDate) < dayIn(call, 0) ? 'expired' : String(status);
 }
 
@@ -81,11 +85,18 @@ const tellPrescriber = (call: Call, request: Row, title: string, message: string
   if (request.requestedBy) notify(call, String(request.requestedBy), { title, message, type: 'pharmacy' });
 };
 
+/** What the patient is not to have as it was ordered: whoever asked for it may be at home by now. */
+function tellOfRefusal(call: Call, request: Row, title: string, why: string): void {
+  const order = call.table('orders').get(request.orderId);
+  if (order && !isEnded(order)) tellOfMedicines(call, [order], order.facilityId, title, why);
+  else tellPrescriber(call, request, title, `${String(request.medicineName)}: ${why}`);
+}
+
 function decide(call: Call<'id'>) {
   if (!isVerifier(call)) refuse(403, 'Only a pharmacist can decide this');
   const request = need(call);
   if (statusOf(call, request) !== 'pending')
-    refuse(409, 'Somebody has decided this already', { code: 'DECIDED' });
+    refuse(409, 'This is decided already, or its medicine was stopped', { code: 'DECIDED' });
   const { approve, approvedDurationDays, reviewInHours, dddTotal, decisionNotes } = call.body;
   const own = {
     decisionNotes,
@@ -96,12 +107,7 @@ function decide(call: Call<'id'>) {
   if (call.table('orders').get(request.orderId))
     call.table('orders').update(request.orderId, { approvalStatus: approve ? 'approved' : 'rejected' });
   if (approve !== true) {
-    tellPrescriber(
-      call,
-      request,
-      'Request not approved',
-      `${name}: ${String(decisionNotes ?? 'no reason given')}`,
-    );
+    tellOfRefusal(call, request, 'Request not approved', String(decisionNotes ?? 'no reason given'));
     return requestsOf(call).update(request._id, { ...own, status: 'rejected' });
   }
   const days = Number(approvedDurationDays) || undefined;
@@ -128,7 +134,9 @@ function review(call: Call<'id'>) {
   const reviews = Array.isArray(request.reviews) ? request.reviews : [];
   const by = accountName(call.user);
   const stopDate = addDays(dateOnly(String(request.stopDate ?? todayOf(call))), Number(extendDays) || 0);
-  tellPrescriber(call, request, 'Antimicrobial reviewed', `${request.medicineName}: ${outcome}`);
+  const said = String(outcome).replaceAll('_', ' ');
+  if (goesOn) tellPrescriber(call, request, 'Antimicrobial reviewed', `${request.medicineName}: ${said}`);
+  else tellOfRefusal(call, request, 'Antimicrobial reviewed', said);
   return requestsOf(call).update(request._id, {
     reviews: [...reviews, { outcome, extendDays, notes, by, at: new Date().toISOString() }],
     ...(goesOn

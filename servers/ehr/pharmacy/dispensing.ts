@@ -24,6 +24,7 @@ import {
 import {
   changeOrder,
   inOrderOfWork,
+  markCollected,
   needOrder,
   ordersHere,
   ordersSentOn,
@@ -295,7 +296,7 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
     const collectedAt = String(call.body.collectedAt ?? new Date().toISOString());
     checkRecall(call, row, collectedAt);
     const order = call.table('orders').get(row.orderId);
-    if (order?.status === 'dispensed') changeOrder(call, order, { status: 'collected', collectedAt });
+    if (order?.status === 'dispensed') markCollected(call, order, collectedAt);
     return dispensingsOf(call).update(row._id, {
       status: 'collected',
       collectedAt,

@@ -4,7 +4,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, changesIn, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { medicinesAsRead } from '#servers/shared/asRead';
-import { isEnded, stateOfMedicine } from '#servers/shared/medicines';
+import { isEnded, refillsOf, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
 import { changeOrder, endOrder, orderIn } from '#servers/shared/prescriptions';
@@ -102,8 +102,12 @@ export default routes('patient:read', ehr => {
     needRight(call, 'order', 'update', 'Only those who prescribe may change a prescription');
     const order = running(call);
     const goesOn = stateOfMedicine(call, order) === 'paused' && call.body.status === 'active';
-    if (goesOn) refuseDangers(call, againOf(order, call.body));
-    return changeOrder(call, order, orderIn(changesIn(call)));
+    const changes = orderIn(changesIn(call));
+    if (!goesOn) return changeOrder(call, order, changes);
+    const again = againOf(call, order);
+    refuseDangers(call, again);
+    const overriddenByName = again.overriddenByName ?? order.overriddenByName;
+    return changeOrder(call, order, { ...changes, overriddenByName });
   });
   ehr.patch('/medications/orders/:id/prn-interval', call => {
     const minutes = call.body.minIntervalMinutes;
@@ -130,7 +134,11 @@ export default routes('patient:read', ehr => {
     // Said twice, it is stopped all the same.
     if (order.status === 'discontinued') return order;
     const stopped = { status: 'discontinued', discontinuedAt: new Date().toISOString() };
-    return endOrder(call, running(call), stopped, 'The prescriber has stopped the medicine');
+    const why = 'The prescriber has stopped the medicine';
+    const ended = endOrder(call, running(call), stopped, why);
+    // Else the pharmacy would hand it out again.
+    for (const refill of refillsOf(call, order)) if (!isEnded(refill)) endOrder(call, refill, stopped, why);
+    return ended;
   });
   ehr.post(
     '/medications/orders/:id/dispense',
@@ -141,7 +149,7 @@ export default routes('patient:read', ehr => {
     needRight(call, 'order', 'create', 'Only those who treat patients may order for them');
     const { _id, id, createdAt, updatedAt, ...order } = need(call);
     needAlive(call, order.patientId);
-    const again = againOf(orderIn(order), call.body);
+    const again = againOf(call, orderIn(order));
     refuseDangers(call, { ...again, _id });
     return ordersOf(call).add({
       ...again,

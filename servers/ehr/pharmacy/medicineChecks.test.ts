@@ -107,6 +107,49 @@ test('a refill asks anew, whatever its prescriber went on against months ago', a
   expect(again).toMatchObject({ status: 'pending', interactionOverrideReason: 'Settled with Dr Ravu' });
 });
 
+test('a pharmacy refills a medicine as often as its prescriber has allowed', async () => {
+  const allowed = { status: 'confirmed', numberOfRepeatsAllowed: 2 };
+  const [id = ''] = await taken(order('Amlodipine', allowed));
+  await workAs(world, 'pharmacist');
+  await pharmacyService.refillPrescription(id);
+  const refill = (await world.records('ehr', 'orders')).find(each => each.reorderOf === id)!;
+  await pharmacyService.refillPrescription(String(refill._id));
+  for (const each of [id, String(refill._id)])
+    await expect(pharmacyService.refillPrescription(each)).rejects.toThrow('No repeats remain');
+});
+
+test('whoever stops a medicine stops its refill at the pharmacy, too', async () => {
+  const [id = ''] = await taken(order('Amlodipine', { status: 'confirmed' }));
+  await workAs(world, 'pharmacist');
+  await pharmacyService.refillPrescription(id);
+  await workAs(world, 'doctor');
+  await orders.discontinue(id);
+  expect((await world.records('ehr', 'orders')).find(each => each.reorderOf === id)).toMatchObject({
+    status: 'discontinued',
+  });
+});
+
+test('what an instrument has measured wrongly ends no danger', async () => {
+  const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const potassium = { patientId, facilityId, testName: 'Potassium', unit: 'mmol/L' };
+  await world.put('ehr', 'critical-results', [
+    { ...potassium, value: '6.9', resultedAt: at(5), acknowledgedAt: at(4) },
+  ]);
+  const measured = { laboratoryId: 'doubted', equipmentId: 'analyser', testId: 'k' };
+  await world.put('lis', 'results', [{ _id: 'wrong', ...measured, resultedAt: at(1) }]);
+  await world.put('ehr', 'lab-results', [
+    { ...potassium, value: '4.1', resultId: 'wrong', resultedAt: at(1) },
+  ]);
+  const control = { _id: 'failed', ...measured, testName: 'Potassium', targetMean: 4, targetSd: 0.1 };
+  const results = [{ value: 9, flagged: true, measuredAt: at(2) }];
+  await world.put('lis', 'qc-runs', [
+    { ...control, status: 'failed', runDate: addDays(today(), -1), results },
+  ]);
+  expect(await said('Enalapril')).toContain('Potassium 6.9 mmol/L, and nobody has measured again');
+  await world.put('lis', 'qc-runs', [{ _id: 'failed', overridden: true }]);
+  expect(await said('Enalapril')).toBe('');
+});
+
 test('a pharmacy is asked about dangerous results of the hospital that it serves', async () => {
   const [id = ''] = await taken(order('Enalapril', { status: 'confirmed' }));
   const potassium = { testName: 'Potassium', value: '6.9', unit: 'mmol/L' };
@@ -206,6 +249,9 @@ test('a low sugar speaks against insulin until somebody has measured a better on
   const prick = { patientId, facilityId, kind: 'glucose', unit: 'mg/dL' };
   await world.put('ehr', 'patient-vitals', [{ ...prick, value: 41, recordedAt: at(2) }]);
   expect(await said('Insulin glargine')).toBe(`Blood sugar 41 mg/dL, and nobody has measured again: ${low}.`);
+  const [open] = await world.put('ehr', 'critical-results', [{ ...critical, resultedAt: at(2) }]);
+  expect(await said('Insulin glargine')).toBe(`Glucose 2.1 mmol/L, and nobody has taken note: ${low}.`);
+  await world.put('ehr', 'critical-results', [{ _id: open!._id, acknowledgedAt: at(2) }]);
   await world.put('ehr', 'patient-vitals', [{ ...prick, value: 110, recordedAt: at(1) }]);
   expect(await said('Insulin glargine')).toBe('');
 });

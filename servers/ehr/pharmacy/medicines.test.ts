@@ -271,6 +271,35 @@ test('every figure and list of the pharmacy has something to show', async () => 
   expect(await service.getReportSection('financial')).not.toHaveProperty('billed');
 });
 
+test('a refused antimicrobial is heard by whoever looks after its patient now; a stopped one asks nobody', async () => {
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId && each.doctorId,
+  )!;
+  const { patientId, facilityId, doctorId } = stay;
+  const ordered = { kind: 'medication', medicationName: 'Meropenem', patientId, facilityId };
+  await world.put('ehr', 'orders', [
+    { _id: 'refused', ...ordered, status: 'pending', doctorId: 'gone home' },
+    { _id: 'stopped', ...ordered, status: 'discontinued' },
+  ]);
+  const asked = { medicineName: 'Meropenem', status: 'requested', requestedBy: 'gone home', facilityId };
+  await world.put('ehr', 'formulary-approvals', [
+    { _id: 'r1', ...asked, orderId: 'refused' },
+    { _id: 'r2', ...asked, orderId: 'stopped' },
+  ]);
+  await as('seniorpharmacist');
+  await service.decideAntimicrobialRequest('r1', { approve: false, decisionNotes: 'Use gentamicin' });
+  const told = (await world.records('ehr', 'notifications')).filter(
+    ({ title }) => title === 'Request not approved',
+  );
+  expect(told).toContainEqual(
+    expect.objectContaining({
+      recipientUserId: doctorId,
+      message: expect.stringContaining('Use gentamicin'),
+    }),
+  );
+  await expect(service.decideAntimicrobialRequest('r2', { approve: true })).rejects.toThrow('was stopped');
+});
+
 test('an intervention names its patient as now, with the number that namesakes do not share', async () => {
   const [first] = await world.records('ehr', 'pharmacy-interventions');
   await world.put('ehr', 'patients', [

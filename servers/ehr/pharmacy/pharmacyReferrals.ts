@@ -7,7 +7,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
-import { changeOrder, endOrder, quantityOf } from '#servers/shared/prescriptions';
+import { changeOrder, endOrder, quantityOf, RECALLED } from '#servers/shared/prescriptions';
 import { holdsRight } from '#servers/shared/rights';
 import { findDrug, otherPharmacies, stockOf } from './prescribing';
 import { openOrder } from './prescriptions';
@@ -132,7 +132,8 @@ function referOut(call: Call<'id'>) {
 
 function pending(call: Call<'id'>, direction: string): Row {
   const order = call.table('orders').need(call.params.id);
-  if (!isOurs(order, call, direction)) refuse(404, 'Referral not found');
+  if (!isOurs(order, call, direction))
+    refuse(404, 'This referral is not here any more: it was recalled, or its medicine was stopped');
   if (order.referralStatus !== 'pending')
     refuse(409, `This referral is ${String(order.referralStatus)} already`, { code: 'DECIDED' });
   return order;
@@ -210,7 +211,7 @@ export default routes('patient:read', ehr => {
     needSender(call);
     const order = pending(call, 'outbound');
     const back = { targetPharmacyId: pharmacyOf(call), status: order.statusBefore ?? 'pending' };
-    return changeOrder(call, order, { ...back, referralStatus: undefined, referralNumber: undefined });
+    return changeOrder(call, order, { ...back, ...RECALLED });
   });
   on('candidatePharmacies', candidates);
   ehr.get('/facilities/external-pharmacies', call => {

@@ -9,6 +9,7 @@ import { dayThere } from '#servers/kit/wallClock';
 import type { Sale } from '#servers/sample/pharmacySales';
 import { chargesOf } from '#servers/shared/billing/charges';
 import { sum } from '#servers/shared/billing/money';
+import { overriddenBy } from '#servers/shared/medicines';
 import { daysInPeriod, isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { PHARMACY_STAFF, pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
@@ -278,8 +279,8 @@ function auditTrail(call: Call) {
       orderId: order._id,
       alertType: order.allergyOverrideReason ? 'allergy' : 'interaction',
       severity: 'contraindicated',
-      actorName: order.doctorName,
-      actorRole: 'Prescriber',
+      actorName: overriddenBy(order),
+      actorRole: order.overriddenByName ? undefined : 'Prescriber',
       drugName: order.medicationName,
       orderNumber: order.orderNumber,
       patientName: call.table('patients').get(order.patientId)?.fullName,

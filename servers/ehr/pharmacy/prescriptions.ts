@@ -7,7 +7,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { tellOfMedicines } from '#servers/shared/calledOff';
-import { isEnded } from '#servers/shared/medicines';
+import { isEnded, mayBeRefilled, overriddenBy } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF, usableQuantity } from '#servers/shared/pharmacyShelves';
 import {
@@ -191,9 +191,10 @@ export default routes({ read: 'medication:read', write: 'medication:approve' }, 
       refuse(409, `This order is ${String(former.status)} already`, { code: 'ORDER_ENDED' });
     // What was done with the former order was not done with this one, above all no override was read.
     const order = Object.fromEntries(Object.entries(former).filter(([name]) => !OF_ONE_ORDER.test(name)));
-    if (order.repeatsRemaining === 0) refuse(422, 'No repeats remain on this prescription');
+    if (order.repeatsRemaining === 0 || !mayBeRefilled(call, former))
+      refuse(422, 'No repeats remain on this prescription');
     needAlive(call, former.patientId);
-    const again = againOf(order, call.body);
+    const again = againOf(call, order);
     refuseDangers(call, { ...again, _id: former._id });
     const orders = call.table('orders');
     const orderNumber = `RX-${40_000 + orders.size}`;
@@ -236,7 +237,7 @@ export default routes({ read: 'medication:read', write: 'medication:approve' }, 
     const order = needOrder(call, call.params.id);
     const reason = order.allergyOverrideReason ?? order.interactionOverrideReason;
     const written = reason
-      ? [{ action: 'overridden', note: reason, byName: order.doctorName, at: order.createdAt }]
+      ? [{ action: 'overridden', note: reason, byName: overriddenBy(order), at: order.createdAt }]
       : [];
     return [...written, ...call.table('override-notes').by('orderId', order._id)];
   });

@@ -23,7 +23,7 @@ import type { OrderPatient } from '../shared/orderTypes';
 import { suggestionToDraft } from './assist/medicineSuggestions';
 import { alternativeToDraft } from './assist/stockStatus';
 import { usableWeight, useAdultWeight, useChildWeight } from './childWeight';
-import { doseWarnings, unitsFor } from './doseWarnings';
+import { doseWarnings, newKidneyDangers, unitsFor } from './doseWarnings';
 import type { KeptPrescription } from './keptPrescription';
 import { otherOrders, useTakenMedicines } from './otherOrders';
 import { lacksReason, leaveUnsigned, PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
@@ -116,6 +116,7 @@ export function usePrescriptions(
     ageDays,
     weightKg: isGrownUp ? GROWN_UP.kg : (adultKg ?? usableWeight(weight)),
     eGFR: kidneys?.eGFR,
+    doubtfulEGFR: kidneys?.doubtful,
   };
   // Orders that an earlier attempt made of these very lines are no others.
   const own = new Set([...memory.values()].map(({ orderId }) => orderId));
@@ -327,9 +328,14 @@ export function usePrescriptions(
       if (ids.includes('form')) clear();
     },
     collect: () => collectPrescriptions(queue, whole, gate),
-    /** As formulary and allergies stand now, which may ask for a reason that they didn't ask for before. */
+    /** As formulary, allergies and kidneys stand now, which may ask for a reason that they didn't ask for before. */
     linesOfNow: async (items: readonly PrescriptionLine[]): Promise<PrescriptionLine[]> => {
-      const heard = await Promise.all(items.map(({ data }) => newAllergiesTo(patientId, data, allergies)));
+      const heard = await Promise.all(
+        items.map(async ({ data }) => [
+          ...(await newAllergiesTo(patientId, data, allergies)),
+          ...newKidneyDangers(data, dosed),
+        ]),
+      );
       const at = heard.findIndex(found => found.length > 0);
       const against = items[at];
       if (against) {

@@ -34,7 +34,7 @@ import {
 import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdministrations';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
 import { getCurrentShift } from '../services/shifts';
-import { allergyTo, doubtfulTime, shortMedicine } from './doseTexts';
+import { allergyTo, doubtfulTime, openInteractions, shortMedicine } from './doseTexts';
 import { useBeforeChemotherapy } from './useBeforeChemotherapy';
 
 /** What speaks against giving it, from the patient's allergies and results or from the server. */
@@ -113,11 +113,16 @@ export function DoseForm(props: DoseFormProps) {
   const medicine = shortMedicine(row.facts);
   const knownAllergy = allergyTo(row, allergies);
   const chemotherapy = useBeforeChemotherapy(row);
+  const interactions = openInteractions(dose);
   // Asked about before anything is given: by the time it is recorded the patient has often swallowed it.
   const known: readonly Warning[] = [
     { text: knownAllergy ?? '', allergy: true },
     // One question, since the reason is one: a second would come with the answer to the first.
-    { text: [danger, chemotherapy.text].filter(Boolean).join(' '), result: true },
+    {
+      text: [interactions, danger, chemotherapy.text].filter(Boolean).join(' '),
+      interaction: interactions !== '',
+      result: true,
+    },
   ];
   const warning = refused ?? known.find(({ text }) => text && !answered.includes(withoutNoting(text)));
 

@@ -21,8 +21,10 @@ import { hindrance, MAR_OUTCOMES, type MarDose } from '../services/medicationAdm
 import { DoseForm } from './DoseForm';
 import {
   allergyTo,
+  answeredInteractions,
   elsewhereText,
   historyText,
+  openInteractions,
   recordNote,
   resultAgainst,
   secondEntryText,
@@ -144,6 +146,7 @@ export function DoseRow(props: DoseRowProps) {
   const { dose, isOpen, patientName, now, allergies } = props;
   const allergy = allergyTo(dose.row, allergies);
   const danger = resultAgainst(dose.row, props.warnings);
+  const interaction = openInteractions(dose);
   const { facts, medicationName } = dose.row;
   const { name, form, route } = facts;
   const harm = harmInPregnancy({ medicationName: name || medicationName, form, route }, props.pregnancy);
@@ -159,9 +162,15 @@ export function DoseRow(props: DoseRowProps) {
           </div>
         )}
         {danger && <div className="mr-danger">{danger}</div>}
+        {interaction && <div className="mr-danger">{interaction}</div>}
         {harm && <div className="mr-danger">{harm}</div>}
         {props.fast && <div className="mr-danger">{props.fast}: nothing by mouth</div>}
         {dilution && <div className="mr-danger">{dilution}</div>}
+        {answeredInteractions(dose).map(text => (
+          <small key={text} className="mr-note">
+            {text}
+          </small>
+        ))}
         <small className="mr-note">
           {dose.row.isOnHold && dose.row.isDispensed && (
             <span className="mr-sign">{HELD_AT_PHARMACY} · </span>

@@ -149,6 +149,25 @@ test('bleeding is asked about before a blood thinner, whoever has noted the plat
   await expect.element(screen.getByRole('option').first()).toHaveTextContent('Fasting');
 });
 
+test('an interaction is asked about before the first dose, and its answer stands beside the next', async () => {
+  const { patient, dose } = await patientWithDose({ medicationName: 'warfarin' });
+  await world.put('ehr', 'orders', [{ ...dose, _id: 'other', medicationName: 'metronidazole' }]);
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={patient} />
+    </VeltoProvider>,
+  );
+  await screen.getByRole('button', { name: 'Administer warfarin 5 mg, oral' }).click();
+  const question = screen.getByRole('alert').getByText(/Metronidazole strengthens warfarin/);
+  await expect.element(question).toBeVisible();
+  await screen.getByLabelText('Reason to give it all the same').fill('INR is watched');
+  await screen.getByRole('button', { name: 'Give all the same' }).click();
+  await screen.getByRole('button', { name: 'Record 5 mg given' }).click();
+  await expect.element(screen.getByText(/Given all the same: INR is watched/).first()).toBeVisible();
+  await screen.getByRole('button', { name: 'Administer metronidazole 5 mg, oral' }).click();
+  await expect.element(screen.getByRole('button', { name: 'Record 5 mg given' })).toBeVisible();
+});
+
 test('chemotherapy is asked about before it is hung where the last blood count makes a cycle wait', async () => {
   const { patient, dose } = await patientWithDose({ medicationName: 'doxorubicin', route: 'intravenous' });
   const counted = { resultedAt: new Date().toISOString(), status: 'completed', facilityId: dose.facilityId };

@@ -3,6 +3,7 @@ import type { AllergyState } from '#core/clinical/allergyState';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { resultConcerns } from '#core/clinical/resultDangers';
+import { lengthText } from '#core/display/lengths';
 import { momentText, parseMoment } from '#core/kit/dates';
 import {
   type DoseRecord,
@@ -13,14 +14,6 @@ import {
 
 const MINUTE = 60_000;
 
-/** "2 h 6 min" */
-export function lengthText(milliseconds: number): string {
-  const minutes = Math.round(milliseconds / MINUTE);
-  const hours = Math.floor(minutes / 60);
-  const rest = minutes % 60;
-  return [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`].filter(Boolean).join(' ');
-}
-
 /** "at 21:53", "yesterday 09:10" */
 const atText = (time: string | undefined) => momentText(time).replace(/^(?=\d\d:)/, 'at ');
 
@@ -29,10 +22,11 @@ const gapOf = (dose: MarDose, now: number) => now - (parseMoment(dose.scheduledT
 /** "2 h 6 min late", "3 h early"; nothing within an hour of its time. */
 export function unusualTime(dose: MarDose, now: number): string {
   const from = parseMoment(dose.nextFrom)?.getTime() ?? 0;
-  if (!dose.scheduledTime && from > now && !dose.isGapUsual) return `${lengthText(from - now)} too early`;
+  if (!dose.scheduledTime && from > now && !dose.isGapUsual)
+    return `${lengthText((from - now) / MINUTE)} too early`;
   if (dose.state === 'due') return '';
   const gap = gapOf(dose, now);
-  return `${lengthText(Math.abs(gap))} ${gap > 0 ? 'late' : 'early'}`;
+  return `${lengthText(Math.abs(gap) / MINUTE)} ${gap > 0 ? 'late' : 'early'}`;
 }
 
 /**
@@ -44,7 +38,7 @@ export function doubtfulTime(dose: MarDose, now: number): string {
   const last = parseMoment(dose.lastGivenAt)?.getTime();
   const isSoon = (dose.scheduledTime || dose.isGapUsual) && last !== undefined && from > now;
   const only = dose.scheduledTime ? 'only ' : '';
-  const after = isSoon && `${only}${lengthText(Math.max(0, now - last))} after the last dose`;
+  const after = isSoon && `${only}${lengthText((now - last) / MINUTE)} after the last dose`;
   const other = dose.isSoonAfterOther && from > now && afterOtherDose(dose);
   const ordered = dose.isUnplanned && `by the order: ${dose.row.facts.frequency}`;
   const unusual = !(dose.row.isOnce && dose.state === 'overdue') && unusualTime(dose, now);
@@ -124,6 +118,22 @@ export function resultAgainst(
   const [found] = resultConcerns({ name: facts.name || medicationName }, results);
   return found && `${found.message} ${found.advice}`;
 }
+
+/** "Metronidazole strengthens warfarin: danger of bleeding." as long as nobody has said why both are given. */
+export const openInteractions = ({ interactions = [] }: MarDose): string =>
+  interactions
+    .filter(({ reason }) => !reason)
+    .map(({ message }) => message)
+    .join(' ');
+
+/** "Metronidazole strengthens warfarin: … Given all the same: INR is watched (Anna Wari, yesterday 09:10)" */
+export const answeredInteractions = ({ interactions = [] }: MarDose): string[] =>
+  interactions
+    .filter(({ reason }) => reason)
+    .map(({ message, reason, by, at }) => {
+      const told = [by, momentText(at)].filter(Boolean).join(', ');
+      return `${message} Given all the same: ${reason}${told && ` (${told})`}`;
+    });
 
 /** Whether whoever fasts may not have it. */
 export const isByMouth = ({ facts: { route = '' } }: MarDoseRow): boolean => /oral|mouth|gastric/.test(route);

@@ -20,7 +20,7 @@ import {
   wordedFrequency,
   wordedRoute,
 } from '#core/clinical/medicineFacts';
-import { asNumber, asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, inside, recordsIn } from '#core/kit/answers';
 import { parseMoment, today, toIsoDay } from '#core/kit/dates';
 
 export type DoseOutcome = MarAdministration['status'];
@@ -303,6 +303,19 @@ interface GivenMedicine extends TheatreDose {
   orderId?: string;
 }
 
+/** Medicines that must not meet and do; where somebody has said why, nobody is asked again. */
+export interface DoseInteraction {
+  message: string;
+  reason: string;
+  by: string;
+  at: string;
+}
+
+const interactionOf = ({ message, answer }: Fields): DoseInteraction => {
+  const { reason, byName, at } = inside(answer);
+  return { message: asText(message), reason: asText(reason), by: asText(byName), at: asText(at) };
+};
+
 /** One planned dose, or the next possible one of a medicine as needed. */
 export interface MarDose extends DoseKey {
   key: string;
@@ -324,6 +337,7 @@ export interface MarDose extends DoseKey {
   isUnplanned?: boolean;
   /** That one makes it too early, and not a dose of its own order. */
   isSoonAfterOther?: boolean;
+  interactions?: readonly DoseInteraction[];
 }
 
 /** Where doses stand that can still be recorded. */
@@ -445,7 +459,8 @@ export function arrangeDoses(
     const untold = new Set(givenHere.map(each => timeOf(each.at)).filter(time => !told.has(time)));
     const givenIn24Hours =
       (asNumber(view.givenIn24Hours) ?? 0) + [...untold].filter(time => now - time < 24 * HOUR).length;
-    const known = { orderId, row, lastGivenAt, givenIn24Hours };
+    const interactions = recordsIn(view.interactions).map(interactionOf);
+    const known = { orderId, row, lastGivenAt, givenIn24Hours, interactions };
     gaps.set(orderId, leastGap(slots));
     const soonest = timeOf(lastGivenAt) + leastGap(slots);
     const afterLast = lastGivenAt && soonest > now ? { nextFrom: new Date(soonest).toISOString() } : {};

@@ -56,7 +56,13 @@ export interface MarDoseSlot extends Fields {
 }
 
 export interface MarShiftView {
-  medications: { medicationOrderId?: string; medicationName?: string; doseSlots?: MarDoseSlot[] }[];
+  medications: {
+    medicationOrderId?: string;
+    medicationName?: string;
+    doseSlots?: MarDoseSlot[];
+    /** What it must not meet and meets, with the answer of whoever gives both. */
+    interactions?: Fields[];
+  }[];
 }
 
 export interface DrugRounds extends Fields {

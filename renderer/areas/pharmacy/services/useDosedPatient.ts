@@ -8,7 +8,7 @@ import { type KidneyFunction, kidneyFunctionIn } from '#core/clinical/kidneys';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { asNumber } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import { useLoaded } from '#ui/data/useLoaded';
+import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 
 const NEWEST = 100;
 
@@ -39,7 +39,8 @@ export function useKidneys(patientId: string) {
     when: patientId !== '' && ageDays !== undefined,
     load: signal => kidneysNow(patientId, { ageDays, sex }, signal),
     changes: ['lab-results'],
-    every: 0,
+    // The laboratory may find a new value while somebody prescribes.
+    every: NOW_AND_THEN,
   });
 }
 
@@ -65,7 +66,12 @@ export function useDosedPatient(patientId: string): DosedPatientNow {
     isOutgrown(newest.at, ageDays);
   return {
     body: isKnown
-      ? { ageDays, weightKg: isOld ? undefined : newest?.kg, eGFR: kidneys.data?.eGFR }
+      ? {
+          ageDays,
+          weightKg: isOld ? undefined : newest?.kg,
+          eGFR: kidneys.data?.eGFR,
+          doubtfulEGFR: kidneys.data?.doubtful,
+        }
       : undefined,
     isLoading:
       (!isKnown && (weighed.loading || record.loading)) || (isKnown && kidneys.loading && !kidneys.data),
