@@ -106,7 +106,12 @@ export function DepartmentOwnFormsPanel({ departmentId, openId, onOpen }: Depart
       flush
       tools={
         name === undefined && (
-          <Button size="xs" leftSection={<IconPlus size={14} />} onClick={() => setName('')}>
+          <Button
+            size="xs"
+            variant="default"
+            leftSection={<IconPlus size={14} />}
+            onClick={() => setName('')}
+          >
             New form
           </Button>
         )

@@ -1,4 +1,4 @@
-import { Button, Group } from '@mantine/core';
+import { Button, Group, Skeleton } from '@mantine/core';
 import {
   IconBed,
   IconBuildingHospital,
@@ -258,11 +258,13 @@ export function SurveillanceFacilitiesPage({
       </Group>
 
       <NotLoaded of={[activity]} what="The activity of the facilities" />
-      {activity.data && (
+      {(activity.data || activity.loading) && (
         <div className="surv-fac-tiles">
-          {activityTiles(activity.data).map(tile => (
-            <FacilityActivityCard key={tile.label} {...tile} icon={ICONS[tile.label]} />
-          ))}
+          {activity.data
+            ? activityTiles(activity.data).map(tile => (
+                <FacilityActivityCard key={tile.label} {...tile} icon={ICONS[tile.label]} />
+              ))
+            : Object.keys(ICONS).map(label => <Skeleton key={label} height={78} radius="lg" />)}
         </div>
       )}
       <div className="surv-fac-stack">

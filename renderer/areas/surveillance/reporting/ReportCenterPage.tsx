@@ -128,7 +128,7 @@ export function ReportCenterPage() {
         empty="No report templates in this category yet"
       >
         {() => (
-          <div className="sr-cards">
+          <div className="sr-cards ui-cards">
             {centre.entries.map((card, at) => (
               <ReportCard
                 key={card.id || `${card.title} ${at}`}

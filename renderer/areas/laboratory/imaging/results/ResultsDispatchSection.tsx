@@ -57,7 +57,7 @@ const columns: Column<WorklistRow>[] = [
     cell: row => (
       <span className="lab-two">
         <span>{row.verifiedBy || '—'}</span>
-        <small>{momentText(row.resultedAt)}</small>
+        <small style={{ whiteSpace: 'nowrap' }}>{momentText(row.resultedAt)}</small>
       </span>
     ),
   },

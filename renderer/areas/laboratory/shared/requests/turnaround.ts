@@ -27,8 +27,7 @@ export function priorityOf({ priority, urgency }: Prioritized): Priority {
 export const isUrgent = (request: Prioritized): boolean => priorityOf(request) !== 'routine';
 
 /** Beside a target of an hour, "1 h" for 100 minutes would hide how late it is. */
-const briefly = (minutes: number): string =>
-  minutes < 120 ? `${Math.round(minutes)} min` : shortLength(minutes);
+const briefly = (minutes: number): string => (minutes < 120 ? lengthText(minutes) : shortLength(minutes));
 
 /** The same in a narrow column: "18 min of 60 min", "3 h late". */
 export const turnaroundBrief = ({ status, elapsedMin = 0, targetMin, label }: Turnaround): string =>

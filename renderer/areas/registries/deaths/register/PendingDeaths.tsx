@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
@@ -24,7 +25,12 @@ export function PendingDeaths({ from, onRegister, mayTakeBack }: PendingDeathsPr
     <div className="de-gap">
       <ActionError of={mistake} />
       <PageCard title="Died, not yet registered" count={from.data?.length} flush>
-        <Loaded from={from} failed="The unregistered deaths could not be loaded." empty="Nobody">
+        <Loaded
+          from={from}
+          failed="The unregistered deaths could not be loaded."
+          empty="Nobody"
+          skeleton={<SkeletonRows rows={3} />}
+        >
           {deaths => (
             <Rows label="Died, not yet registered" rows={deaths} pageSize={4}>
               {death => (
