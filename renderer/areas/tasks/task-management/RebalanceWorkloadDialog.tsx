@@ -18,12 +18,14 @@ import {
   byOverdue,
   isNotBegun,
   mostToMove,
+  movedText,
   moveQuestion,
   proposeRebalance,
   type Rebalance,
   rebalanceSummary,
 } from './rebalanceRules';
 import { WorkloadList } from './WorkloadList';
+import '../shared/task-row.css';
 
 const SHOWN = 6;
 const READING_TIME = 8000;
@@ -57,9 +59,23 @@ export function RebalanceWorkloadDialog({ onClose }: { onClose: () => void }) {
       const tasks = late.filter(isNotBegun).slice(0, count);
       if (tasks.length === 0) throw new Error('No overdue tasks found to move.');
       const assigneeName = rows.find(load => load.assigneeId === to)?.assigneeName;
-      const question = moveQuestion(tasks, assigneeName ?? 'them', await rolesOf(from, to));
+      const { title, otherRole } = moveQuestion(
+        tasks.length,
+        assigneeName ?? 'them',
+        await rolesOf(from, to),
+      );
       const isSure = await prompt.confirm({
-        ...question,
+        title,
+        message: (
+          <>
+            {otherRole}
+            <ul className="tk-meant" aria-label="Tasks">
+              {tasks.map(task => (
+                <li key={idOf(task)}>{movedText(task)}</li>
+              ))}
+            </ul>
+          </>
+        ),
         confirmLabel: 'Move them',
         cancelLabel: 'Leave them',
       });

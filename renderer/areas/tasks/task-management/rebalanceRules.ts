@@ -45,17 +45,26 @@ export function rebalanceSummary(loads: readonly Workload[], { from, to, count }
 export const isNotBegun = (task: ClinicalTask): boolean =>
   ['pending', 'acknowledged', 'missed'].includes(taskStatusOf(task));
 
-/** Whoever moves work reads what it is: "Sione Faleolo is an obstetrician. Move these 2 tasks to him?" */
+/** Whoever moves work reads to whom: "Sione Faleolo: Obstetrician; until now: Nurse." */
 export function moveQuestion(
-  tasks: readonly ClinicalTask[],
+  count: number,
   taker: string,
   roles: readonly [giver: string, taker: string] | undefined,
-): { title: string; message: string } {
-  const what = tasks.length === 1 ? 'this task' : `these ${tasks.length} tasks`;
+): { title: string; otherRole: string } {
+  const what = count === 1 ? 'this task' : `these ${count} tasks`;
   const isOther = roles && roles[0].toLowerCase() !== roles[1].toLowerCase();
-  const list = tasks.map(task => [taskTitle(task), asText(task.patientWard)].filter(Boolean).join(', '));
   return {
     title: `Move ${what} to ${taker}?`,
-    message: `${isOther ? `${taker}: ${roles[1]}; until now: ${roles[0]}. ` : ''}${list.join(' · ')}`,
+    otherRole: isOther ? `${taker}: ${roles[1]}; until now: ${roles[0]}.` : '',
   };
 }
+
+/** What is moved, and whose it is: "Blood glucose before the meal · Ana Kila · CW-33, Children's Ward". */
+export const movedText = (task: ClinicalTask): string =>
+  [
+    taskTitle(task),
+    asText(task.patientName),
+    [asText(task.patientBed), asText(task.patientWard)].filter(Boolean).join(', '),
+  ]
+    .filter(Boolean)
+    .join(' · ');
