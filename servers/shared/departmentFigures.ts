@@ -4,6 +4,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
+import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { Department, Ward } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
@@ -11,6 +12,7 @@ import { presentStays } from './census';
 import { enrolmentsOf, statusNow } from './enrolments';
 import { resumeFormsOf, suspendFormsOf } from './formWindDowns';
 import { notify } from './notifications';
+import { mean } from './reports/days';
 
 /** Somebody who works in a department besides their own. */
 export interface DepartmentMemberRow {
@@ -104,6 +106,15 @@ export function presentIn(call: Call): (departmentId: string) => Set<string> {
   return departmentId => present.get(departmentId) ?? new Set();
 }
 
+/** Minutes until somebody was treated, of those who have waited: from the door in an emergency, else from their check-in. */
+const minutesWaited = (visits: readonly Encounter[], booked: readonly Appointment[]): number[] =>
+  [
+    ...visits.map(each => [each.startedAt, each.treatmentStartedAt]),
+    ...booked.map(each => [each.checkedInAt, each.startedAt]),
+  ]
+    .map(([from, to]) => (Date.parse(String(to)) - Date.parse(String(from))) / 60_000)
+    .filter(minutes => minutes >= 0);
+
 /** Departments with how much they have to do, as the administrators' page lists them. */
 export function withFigures(call: Call, departments: readonly (Department & Row)[]): Fields[] {
   const isToday = dateTest({ date: todayOf(call), tz: call.query.tz ?? 'UTC' })!;
@@ -120,6 +131,11 @@ export function withFigures(call: Call, departments: readonly (Department & Row)
       (sum, ward) => sum + beds.by('wardId', ward).filter(bed => bed.isActive !== false).length,
       0,
     );
+    const emergencies = call
+      .table<Encounter>('encounters')
+      .by('departmentId', department._id)
+      .filter(each => each.type === 'ED' && isToday(each.startedAt));
+    const waited = mean(minutesWaited(emergencies, booked));
     // Whoever lies in its beds, also those of another department.
     const occupied = stays.filter(stay => stay.bedId && wards.includes(stay.wardId ?? '')).length;
     return {
@@ -131,6 +147,7 @@ export function withFigures(call: Call, departments: readonly (Department & Row)
       ...(capacity > 0 && {
         bedOccupancy: { occupied, capacity },
       }),
+      ...(waited !== null && { avgWaitTimeMinutes: waited }),
     };
   });
 }

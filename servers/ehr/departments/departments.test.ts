@@ -114,6 +114,20 @@ test('who runs a confidential clinic without being its member reads none of its 
   expect(rows.filter(each => each.patientId || each.patientName || each.patient)).toEqual([]);
 });
 
+test('how long people wait today is told of each department where somebody has waited', async () => {
+  const { _id: departmentId } = await departmentNamed('Radiology');
+  const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+  const visit = { departmentId, type: 'ED', status: 'active', startedAt: at(0) };
+  await world.put('ehr', 'encounters', [
+    { ...visit, _id: 'seen', treatmentStartedAt: at(20) },
+    { ...visit, _id: 'next', treatmentStartedAt: at(41) },
+    { ...visit, _id: 'waits' },
+  ]);
+  const { data } = await ask('admin', 'GET', '/departments/v2');
+  const told = (data as unknown as Record<string, unknown>[]).filter(({ _id }) => _id === departmentId);
+  expect(told.map(each => each.avgWaitTimeMinutes)).toEqual([31]);
+});
+
 test('the patients of a unit are those who lie in its beds, and no other hospital’s department is looked into', async () => {
   const { data } = await ask('admin', 'GET', '/departments/v2');
   const unit = (data as unknown as Record<string, unknown>[]).find(({ name }) => name === 'Intensive Care')!;
