@@ -80,8 +80,8 @@ export function AdminPatientsPage({ user, onNavigate, onLogout, initialTab }: Ad
   );
 }
 
-function summaryText({ summary, period }: PatientDirectory): string {
-  if (!summary.data) return ' ';
+function summaryText({ summary, period }: PatientDirectory): string | undefined {
+  if (!summary.data) return;
   const { patients, present } = summary.data;
   const when = period === 'all' ? '' : ` (${periodLabel(period)})`;
   return `${counted(patients, 'patient')}${when}, ${present.toLocaleString('en')} of them in care now`;
@@ -94,7 +94,7 @@ function censusTiles({ census, hasWards }: PatientDirectory): StatTile[] {
     .map(({ label, count, change }) => ({
       label,
       value: census.data ? count : unknown,
-      detail: census.data ? changeText(change) : ' ',
+      detail: census.data && changeText(change),
     }));
 }
 

@@ -109,7 +109,9 @@ export function PatientAccessPage(props: ScreenProps) {
         detail={
           report.data?.enforced === false
             ? 'The server does not filter by these choices yet.'
-            : wide !== undefined && `${wide} nurse${wide === 1 ? ' sees' : 's see'} the whole hospital`
+            : wide === undefined
+              ? undefined
+              : `${wide} nurse${wide === 1 ? ' sees' : 's see'} the whole hospital`
         }
       >
         <SearchBox value={search} onChange={setSearch} placeholder="Name, ward or department" />

@@ -19,7 +19,7 @@ export function NurseKpiRow() {
         ...card,
         value: value ?? (loading ? undefined : null),
         color: alert && value ? 'critical' : undefined,
-        detail: <span title={unavailable ?? help}>{unavailable ?? badge}</span>,
+        detail: <span title={unavailable ?? help}>{unavailable ?? badge ?? '\u00a0'}</span>,
       }))}
     />
   );

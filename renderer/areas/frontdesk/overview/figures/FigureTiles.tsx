@@ -29,14 +29,14 @@ export function FigureTiles({ from, period, hasWards }: FigureTilesProps) {
   const patients = (label: string, figure?: PatientFigure): StatTile => ({
     label,
     value: figure?.count ?? unknown,
-    detail: figure ? changeText(figure.change, period) : ' ',
+    detail: figure && changeText(figure.change, period),
   });
   const expected = figures?.expectedToday;
   const beds = figures?.bedOccupancy;
   const occupancy: StatTile = {
     label: 'Bed occupancy',
     value: beds ? `${beds.percentage}%` : unknown,
-    detail: beds ? `${beds.occupied} of ${beds.capacity} beds` : ' ',
+    detail: beds && `${beds.occupied} of ${beds.capacity} beds`,
     color: beds && beds.percentage >= 95 ? 'critical' : undefined,
   };
   return (
@@ -48,7 +48,7 @@ export function FigureTiles({ from, period, hasWards }: FigureTilesProps) {
         {
           label: 'Expected today',
           value: expected?.count ?? unknown,
-          detail: expected ? `${expected.checkedIn} checked in` : ' ',
+          detail: expected && `${expected.checkedIn} checked in`,
         },
         ...(hasWards ? [occupancy] : []),
       ]}
