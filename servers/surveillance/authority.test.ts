@@ -86,6 +86,17 @@ test('nobody lets others see more than they see themselves, or takes the access 
   expect((await invite('a@x.pg', 'district', ['MPL'])).status).toBe(200);
   expect(await invite('a@x.pg', 'district', ['MPL'])).toMatchObject({ status: 409, code: 'EMAIL_TAKEN' });
   expect((await analyst!('listMinistryUsers', {})).status).toBe(403);
+  // Whoever is responsible for Samoa opens Samoa alone, whatever the address says.
+  const { token } = await world.signIn('samoa', 'surveillance');
+  const abroad = await fetch(
+    `${world.settings.surveillanceApiBaseUrl}${routeOf('inviteMinistryUser').path}?countryCode=PG`,
+    {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ email: 'b@x.ws', fullName: 'A B', roles: ['Admin'], geoLevel: 'country' }),
+    },
+  );
+  expect(abroad.status).toBe(403);
 
   const people = (await national!('listMinistryUsers', { search: 'Esther' })).data as Fields[];
   const own = String(people[0]?.id);

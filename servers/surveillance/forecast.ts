@@ -332,7 +332,7 @@ export default surveillance(serve => {
         {
           value: `+${String(strange.length).padStart(2, '0')}`,
           label: 'Anomalies detected this week',
-          footer: 'Reporting Signals',
+          footer: 'In visits and all diseases',
         },
       ],
     };

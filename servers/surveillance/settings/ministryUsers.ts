@@ -19,6 +19,7 @@ import type { ReportingFacility } from '#servers/sample/surveillance/facilities'
 import { INVITATIONS, type Invitation } from '#servers/shared/surveillance/invitations';
 import { ministryUserOf } from '#servers/shared/surveillance/person';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
+import { countryOf } from '#servers/shared/surveillance/scope';
 
 const administrators = { roles: SURVEILLANCE_RIGHTS.administer };
 
@@ -102,6 +103,9 @@ const needAccount = (call: Call) => accountIn(call) ?? refuse(404, 'There is no 
 function checkPerson(call: Call, roles: readonly string[], area: Area): void {
   if (roles.includes('Super Admin') && !call.user.roles.includes('Super Admin'))
     refuse(403, 'Only a Super Admin changes another one');
+  const own = (call.user as Area).countries ?? ['PG'];
+  if (!(area.countries ?? ['PG']).every(code => own.includes(code)))
+    refuse(403, 'This person also works for a country that you do not see', { code: 'OUTSIDE_SCOPE' });
   const { geoLevel = 'country', geoCodes = [] } = area;
   if (geoLevel === 'country' || geoCodes.length > 0) checkArea(call, geoLevel, geoCodes);
 }
@@ -176,7 +180,7 @@ export default surveillance(serve => {
         token: randomUUID(),
         fullName: String(call.body.fullName ?? ''),
         role: roleIn(call),
-        countries: [call.query.countryCode ?? (call.user as Area).countries?.[0] ?? 'PG'],
+        countries: [countryOf(call)],
         geoLevel,
         geoCodes,
         sentAt: new Date().toISOString(),
