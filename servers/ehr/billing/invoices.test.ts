@@ -123,6 +123,28 @@ test("an insurer's part is named on the invoice, and no deposit of the family pa
   expect(applied.data).toMatchObject({ appliedAmount: 20 });
 });
 
+test('what can never be taken off an invoice any more is closed, and waits for nobody', async () => {
+  const { _id: invoiceId, lineItems } = await invoiced(100);
+  const [line] = lineItems as Record<string, unknown>[];
+  const credited = { originalLineItemId: line!.id, description: 'Consultation', creditAmount: 10 };
+  const credit = async () =>
+    (await ask('POST', '/credit-notes', { originalInvoiceId: invoiceId, lineItems: [credited] })).data;
+  const [first, second] = [await credit(), await credit()];
+  const approved = [first, second].map(({ _id }) => ({ _id: String(_id), status: 'approved' }));
+  await world.put('ehr', 'credit-notes', approved);
+  const { data: applied } = await ask('POST', `/credit-notes/${first._id}/apply`);
+  const stateOf = async (table: string, { _id }: Record<string, unknown>) =>
+    (await world.records('ehr', table)).find(each => each._id === _id)?.status;
+  expect(await stateOf('credit-notes', second)).toBe('rejected');
+
+  const owed = { invoiceId: applied.correctedInvoiceId, amount: 90, reason: 'bad_debt' };
+  const { data: writeOff } = await ask('POST', '/write-offs', owed);
+  await world.put('ehr', 'invoice-write-offs', [{ _id: String(writeOff._id), status: 'approved' }]);
+  await ask('POST', `/invoices/${applied.correctedInvoiceId}/payments`, { amount: 50, method: 'cash' });
+  expect(await ask('POST', `/write-offs/${writeOff._id}/apply`)).toMatchObject({ code: 'LESS_IS_OWED' });
+  expect(await stateOf('invoice-write-offs', writeOff)).toBe('rejected');
+});
+
 test('no insurer is asked to pay for an invoice that was deleted', async () => {
   const { _id: invoiceId } = await invoiced(100);
   const insurer = { payerType: 'primary_insurance', payerName: 'Coral Health', coverageAmount: 80 };
