@@ -75,8 +75,11 @@ function activityRow(call: Call, facility: ReportingFacility, date: string) {
   };
 }
 
+/** Two cases where one is usual are twice as many, and no outbreak. */
+const isByChance = (now: number, usual: number) => now - usual <= 2 * Math.sqrt(usual + 1);
+
 const statusOf = (now: number, before: number) => {
-  const ratio = now / Math.max(before, 1);
+  const ratio = isByChance(now, before) ? 1 : now / Math.max(before, 1);
   return ratio > 1.6 ? 'critical' : ratio > 1.15 ? 'watch' : 'normal';
 };
 
