@@ -136,6 +136,11 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
                   : undefined
               }
               actions={stay => [
+                !isUnsentStay(stay) &&
+                  !stay.bedId && {
+                    label: 'Give a cot',
+                    onClick: () => onNavigate('beds', { wardId: capacity?.wards?.[0]?.id }),
+                  },
                 mayMeasure &&
                   !isUnsentStay(stay) && {
                     label: 'Cot and team',

@@ -103,7 +103,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
   const resending = useAction(sendBirthAgain, {
     done: isWithoutCot =>
       isWithoutCot
-        ? 'The cot is taken: it is sent again without one. Choose another in the newborn unit.'
+        ? 'The cot is taken: it is sent again without one. Give the baby another from the list of the newborn unit.'
         : 'It is sent again. What the server says against it stands under "Not saved".',
   });
   const joining = useAction(sendAsAnotherBaby, {

@@ -15,7 +15,7 @@ import {
 import { nameWithMark } from '#core/display/babies';
 import { formatWeight } from '#core/display/measures';
 import { statusOf } from '#core/http/ApiError';
-import { asText } from '#core/kit/answers';
+import { asNumber, asText } from '#core/kit/answers';
 import { formatDateTime, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
@@ -51,7 +51,11 @@ import type { Newborns } from './useNewborns';
 const TONES = { stable: 'good', warning: 'warning', critical: 'critical' } as const;
 const placeOf = (stay: NicuAdmission) =>
   [stay.wardName, stay.bedNumber].filter(Boolean).join(' · ') || 'No cot yet';
-const value = (stay: NicuAdmission, name: string) => asText(stay.latestVitals[name]) || '--';
+/** Readings that were converted have many decimals. */
+const value = (stay: NicuAdmission, name: string) => {
+  const measured = asNumber(stay.latestVitals[name]);
+  return measured === undefined ? '--' : String(Number(measured.toFixed(1)));
+};
 
 /** All of them are said on pointing there. */
 const USUAL = ['heartRateBpm', 'oxygenSaturationPercent'];
@@ -280,6 +284,11 @@ export function NewbornsView(props: NewbornsViewProps) {
                   : undefined
               }
               actions={stay => [
+                !isUnsentStay(stay) &&
+                  !stay.bedId && {
+                    label: 'Give a cot',
+                    onClick: () => onNavigate('beds', { wardId: capacity?.wards?.[0]?.id }),
+                  },
                 !isUnsentStay(stay) && {
                   label: 'Show in ward',
                   hint: "Show this baby's cot in the NICU ward",

@@ -120,7 +120,9 @@ const fileColumns: Column<Birth>[] = [
   { id: 'sex', title: 'Sex', value: birth => SEXES.label(birth.gender) },
   { id: 'weight', title: 'Weight (g)', value: birth => birth.weightGrams },
   { id: 'delivery', title: 'Delivery', value: birth => DELIVERY_MODES.label(birth.deliveryMode) },
-  { id: 'apgar', title: 'Apgar', value: apgarText },
+  // A spreadsheet may take "8 / 9" for a day.
+  { id: 'apgar1', title: 'Apgar (1 min)', value: birth => birth.apgar1 },
+  { id: 'apgar5', title: 'Apgar (5 min)', value: birth => birth.apgar5 },
   { id: 'attending', title: 'Attending', value: birth => birth.clinicianName },
   { id: 'condition', title: 'State', value: birth => CONDITIONS[conditionOf(birth)]?.[0] ?? '' },
 ];

@@ -93,6 +93,8 @@ const State = ({ name, state, detail }: StateProps) => (
   </section>
 );
 
+const EXAMINED = ['completed', 'reviewed', 'finalized'];
+
 type DeathProps = Omit<DeceasedRecordProps, 'id' | 'known'> & { death: DeceasedListRow; oldness: ReactNode };
 type Open = 'release' | 'autopsy' | 'bay' | 'complete';
 
@@ -107,6 +109,8 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
   const waits = isUnregistered(death);
   const mayOpen = death.isIssued || rights.mayIssue;
   const isHeld = autopsyHoldsBody(death.autopsy);
+  // Nobody who was examined to the end is alive.
+  const wasExamined = EXAMINED.includes(death.autopsy?.status ?? '');
   const place = death.isReleased
     ? 'Released'
     : death.morgueBay
@@ -220,7 +224,7 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
               'Nobody is recorded.'
             )}
           </PageCard>
-          {isAdmin && !death.isIssued && !death.isReleased && !waits && (
+          {isAdmin && !death.isIssued && !death.isReleased && !waits && !wasExamined && (
             <div>
               <ActionError of={mistake} />
               <Button
