@@ -40,9 +40,9 @@ test.each(['=HYPERLINK("http://x")', '+cmd|calc', '-2+3', '@SUM(A1)', ' =1+1', '
   },
 );
 
-test('leaves plain numbers and harmless signs alone', () => {
-  expect(csvOf('-12.5', 'O-negative', "'quoted'")).toBe(
-    "\ufeffName,Stock\r\n-12.5,\r\nO-negative,\r\n'quoted',\r\n",
+test('leaves plain numbers and harmless signs alone; a number stands before its unit as people type it', () => {
+  expect(csvOf('-12.5', 'O-negative', "'quoted'", '71\u00a0y')).toBe(
+    "\ufeffName,Stock\r\n-12.5,\r\nO-negative,\r\n'quoted',\r\n71 y,\r\n",
   );
 });
 

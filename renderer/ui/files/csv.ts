@@ -8,8 +8,12 @@ import type { CellValue, Column } from '#ui/table/tableRules';
  */
 const formula = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)*\s*$)/;
 
-/** For files with a layout of their own; tables go through `toCsv`. */
-export const withoutFormula = (text: string): string => text.replace(formula, "'");
+/**
+ * For files with a layout of their own; tables go through `toCsv`. Spaces that hold "71 y" together on screen are plain ones
+ * here, or nobody finds it in a spreadsheet.
+ */
+export const withoutFormula = (text: string): string =>
+  text.replace(/[\u00a0\u202f]/g, ' ').replace(formula, "'");
 
 const written = (value: CellValue): string | number => {
   if (value === null || value === undefined) return '';
