@@ -25,6 +25,11 @@ function days(call: Call): Pick<Leave, 'startDate' | 'endDate'> {
   return { startDate: startDate!, endDate: endDate! };
 }
 
+type Days = Pick<Leave, 'startDate' | 'endDate'>;
+const isWithin = (inner: Days, outer: Days): boolean =>
+  inner.startDate.slice(0, 10) >= outer.startDate.slice(0, 10) &&
+  inner.endDate.slice(0, 10) <= outer.endDate.slice(0, 10);
+
 /** Whoever is away has no shifts, and others have to take them. */
 function grant(call: Call, leave: Leave): { slotsVacated: number } {
   const { startDate, endDate, leaveType: type } = leave;
@@ -118,11 +123,21 @@ export default routes('everybody', ehr => {
   );
   ehr.post('/staff/:id/leave', call => {
     if (!runsDepartmentOf(call, needStaff(call, call.params.id).departmentId)) needManager(call);
-    const leave = { ...call.body, ...days(call), ...askedBy(call, call.params.id), status: 'approved' };
+    const leave: Leave = { ...call.body, ...days(call), ...askedBy(call, call.params.id), status: 'approved' };
+    const own = table(call).by('staffId', leave.staffId);
+    const isKnown = own.some(
+      each =>
+        each.status.startsWith('approved') && each.leaveType === leave.leaveType && isWithin(leave, each),
+    );
+    if (isKnown) refuse(409, `${leave.staffName} has this leave already`, { code: 'LEAVE_OVERLAP' });
     const rosterResolution = grant(call, leave);
     const { facilityId, user } = call;
-    const granted = table(call).add({ ...leave, facilityId, reviewedBy: user._id });
-    noteLeave(call, 'create', granted);
+    const fields = { ...leave, facilityId, reviewedBy: user._id };
+    // What they had asked for is granted with it: left waiting, it would count twice, and be refused one day.
+    const [asked, ...more] = own.filter(each => each.status === 'pending' && isWithin(each, leave));
+    for (const each of more) table(call).remove(each._id);
+    const granted = asked ? table(call).update(asked._id, fields) : table(call).add(fields);
+    noteLeave(call, asked ? 'update' : 'create', granted);
     return { ...granted, rosterResolution };
   });
   ehr.get('/staff/leave/summary', call => {

@@ -382,6 +382,21 @@ describe('the day of a nurse', () => {
     });
   });
 
+  test('leave that is recorded for somebody who had asked for it is there once', async () => {
+    const [nurse] = await alone('nurse@velto.example');
+    const year = Number(localDay(Date.now()).slice(0, 4)) + 1;
+    const days = { startDate: `${year}-05-03`, endDate: `${year}-05-05` };
+    expect((await post('nurse', '/staff/leave-requests', [], { ...days, reason: '' })).status).toBe(200);
+    const record = () =>
+      post('headnurse', '/staff/:id/leave', [nurse!._id], { ...days, leaveType: 'annual', reason: 'Annual' });
+    expect((await record()).data).toMatchObject({ status: 'approved' });
+    expect((await record()).body).toMatchObject({ code: 'LEAVE_OVERLAP' });
+    const there = (await world.records('ehr', 'leave-requests')).filter(
+      each => each.staffId === nurse!._id && each.startDate === days.startDate,
+    );
+    expect(there).toMatchObject([{ status: 'approved', leaveType: 'annual' }]);
+  });
+
   test('leave over New Year counts in each year with its own days, and next year has its own', async () => {
     const [nurse] = await alone('nurse@velto.example');
     const year = Number(localDay(Date.now()).slice(0, 4));

@@ -450,7 +450,8 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
       'Shifts need somebody',
       `${person.name} is away: ${live.slice(0, 4).map(words).join(', ')}${live.length > 4 ? ' …' : ''}`,
     );
-  return { slotsVacated: own.length };
+  // Shifts of a draft are nobody's yet: no ward misses them.
+  return { slotsVacated: live.length };
 }
 
 /** Clock times of today's sample are there before their hour. */
