@@ -1,5 +1,5 @@
 import type { Question } from '#ui/dialogs/usePrompt';
-import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { type Appointment, appointmentsService, whileAsShown } from '../services/appointmentsService';
 import type { AppointmentActions } from '../shared/appointmentRules';
 import { resolvePatientName } from './appointmentNames';
 import { dateAndTime } from './detail/appointmentDetails';
@@ -8,7 +8,7 @@ export type Operation =
   'checkIn' | 'start' | 'complete' | 'notAvailable' | 'noShow' | 'cancel' | 'createPatient';
 
 interface OperationRule {
-  call: (id: string) => Promise<Appointment>;
+  call: (id: string, shown: Appointment) => Promise<Appointment>;
   /** What the lists show at once. */
   shows: (answer: Appointment) => Partial<Appointment>;
   /** Stands before the reason of a failure. */
@@ -22,8 +22,8 @@ interface OperationRule {
   says?: (appointment: Appointment) => string;
 }
 
-const step = (call: OperationRule['call'], status: string, words: string): OperationRule => ({
-  call,
+const step = (call: (id: string) => Promise<Appointment>, status: string, words: string): OperationRule => ({
+  call: id => call(id),
   shows: () => ({ status }),
   failed: `Could not ${words} the appointment`,
   kind: 'step',
@@ -44,7 +44,7 @@ export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
   start: step(appointmentsService.start, 'in_progress', 'start'),
   complete: step(appointmentsService.complete, 'completed', 'complete'),
   notAvailable: {
-    call: appointmentsService.requeue,
+    call: id => appointmentsService.requeue(id),
     shows: () => ({ status: 'scheduled', requeuedAt: new Date().toISOString() }),
     failed: 'Could not mark patient as not available',
     kind: 'not available',
@@ -52,7 +52,7 @@ export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
     says: movedBack,
   },
   noShow: {
-    call: appointmentsService.noShow,
+    call: (id, shown) => appointmentsService.noShow(id, {}, whileAsShown(shown)),
     shows: () => ({ status: 'no_show' }),
     failed: 'Could not mark as no-show',
     kind: 'no show',
@@ -65,7 +65,7 @@ export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
     }),
   },
   cancel: {
-    call: appointmentsService.cancel,
+    call: (id, shown) => appointmentsService.cancel(id, {}, whileAsShown(shown)),
     shows: () => ({ status: 'cancelled' }),
     failed: 'Could not cancel appointment',
     kind: 'cancel',

@@ -2,13 +2,14 @@ import { useCallback, useRef, useState } from 'react';
 import { localCache } from '#core/cache/localCache';
 import { clearDataChangeSource, setDataChangeSource } from '#core/events/dataChanged';
 import { statusOf } from '#core/http/ApiError';
+import { isChangedMeanwhile } from '#core/http/decisions';
 import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { dismissRefusedWrites, getRefusedWrites } from '#core/offline/refusedWrites';
 import { tellDone } from '#ui/data/tellDone';
 import { usePrompt } from '#ui/dialogs/usePrompt';
-import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { type Appointment, appointmentsService, whileAsShown } from '../services/appointmentsService';
 import { isRefusedBooking } from '../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { OPERATIONS, type Operation } from './appointmentActions';
@@ -71,7 +72,9 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     let outcome: 'done' | 'waits' = 'done';
     const isThrough = await once(keyOf(operation, appointment), async () => {
       try {
-        const { value: answer, waits } = await watchQueuedWrites(() => rule.call(idOf(appointment)));
+        const { value: answer, waits } = await watchQueuedWrites(() =>
+          rule.call(idOf(appointment), appointment),
+        );
         const shown = rule.shows(answer);
         list.applyOptimisticPatch(idOf(appointment), shown);
         setError('');
@@ -93,7 +96,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     setDataChangeSource(CHANGE_SOURCE);
     try {
       const times = timesAfter(appointment, change);
-      await appointmentsService.reschedule(idOf(appointment), change, times);
+      await appointmentsService.reschedule(idOf(appointment), change, times, whileAsShown(appointment));
       list.applyOptimisticPatch(idOf(appointment), times);
     } finally {
       clearDataChangeSource();
@@ -107,11 +110,14 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
       try {
         if (isRefusedBooking(appointment)) forgetRefused(id);
         else if (appointment.isProvisional) await appointmentsService.deleteProvisional(id);
-        else await appointmentsService.delete(id);
+        else await appointmentsService.delete(id, whileAsShown(appointment));
       } catch (failure) {
         // Somebody else has deleted it already; anything else leaves it where it is.
         if (statusOf(failure) !== 404) {
-          setError('Could not delete appointment. Please try again.');
+          setError(
+            `Could not delete appointment. ${isChangedMeanwhile(failure) ? failure.message : TRY_AGAIN}`,
+          );
+          void reload();
           throw failure;
         }
         localCache.deleteItem('appointments', id);

@@ -81,9 +81,11 @@ export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
     setPatient(chosen);
     const theirs = chosen?.visit.doctorId;
     const isOffered = doctors.data?.some(({ value }) => value === theirs);
+    // What was typed before anybody was chosen is meant for them; what stands there of somebody else is not.
+    const kept = (typed: string) => (patient ? '' : typed);
     change({
-      patientCity: chosen?.village || chosen?.city || '',
-      patientEmail: chosen?.email ?? '',
+      patientCity: kept(draft.patientCity) || chosen?.village || chosen?.city || '',
+      patientEmail: kept(draft.patientEmail) || (chosen?.email ?? ''),
       ...(!draft.providerId && isOffered && { providerId: theirs }),
     });
   };

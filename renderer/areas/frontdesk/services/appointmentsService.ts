@@ -1,4 +1,5 @@
 import { apiClient, getBrowserTz, type PostOptions } from '#core/http/apiClient';
+import type { DecidedOn } from '#core/http/decisions';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, expectPage, expectRecord, type Fields, type Page, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -20,10 +21,21 @@ export * from './appointment';
 const collection = 'appointments';
 type Body = object;
 
+/**
+ * What ends, moves or deletes an appointment is sent only while it stands as it was shown: whoever was cancelled may have
+ * come by then.
+ */
+export const whileAsShown = ({ _id, status }: Appointment): { decidedOn?: DecidedOn } =>
+  status ? { decidedOn: { read: path`/appointments/${_id}`, facts: { status: [status, 'status'] } } } : {};
+
 /** The appointment's next step. Offline, the copy on this device shows the state that the step leads to. */
 const step =
   (name: string, status?: AppointmentStatus, more: () => Fields = () => ({})) =>
-  async (id: string, body: Body = {}, options: Pick<PostOptions, 'noOffline'> = {}): Promise<Appointment> => {
+  async (
+    id: string,
+    body: Body = {},
+    options: Pick<PostOptions, 'noOffline' | 'decidedOn'> = {},
+  ): Promise<Appointment> => {
     const answer = await apiClient.patch(`${path`/appointments/${id}`}/${name}`, body, {
       ...options,
       collection,
@@ -135,11 +147,12 @@ export const appointmentsService = {
     id: string,
     body: Change,
     shown?: Partial<Appointment>,
+    known: Pick<PostOptions, 'decidedOn'> = {},
   ): Promise<Appointment> => {
     // The copy on this device may hold its start under both names.
     const { scheduledDate } = body;
     const localOnlyFields = { ...shown, ...(scheduledDate && { scheduledDate, startTime: scheduledDate }) };
-    const options = { collection, operation: 'update', itemId: id, localOnlyFields } as const;
+    const options = { ...known, collection, operation: 'update', itemId: id, localOnlyFields } as const;
     return writtenAppointment(await apiClient.post(path`/appointments/${id}/reschedule`, body, options));
   },
   /** Makes the caller of a call-in booking a patient. */
@@ -151,8 +164,8 @@ export const appointmentsService = {
     const patientId = appointment.patientId || asText(recordOf(answer, 'patient')?.patientId);
     return { ...appointment, patientId };
   },
-  delete: (id: string): Promise<void> =>
-    apiClient.delete(path`/appointments/${id}`, { collection, itemId: id }),
+  delete: (id: string, options: Pick<PostOptions, 'decidedOn'> = {}): Promise<void> =>
+    apiClient.delete(path`/appointments/${id}`, { ...options, collection, itemId: id }),
   deleteProvisional: (id: string): Promise<void> =>
     apiClient.delete(path`/appointments/${id}/provisional`, { collection, itemId: id }),
 };

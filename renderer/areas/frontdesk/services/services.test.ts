@@ -6,7 +6,7 @@ import { today } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
-import { appointmentOf, appointmentsService, type CallBooking } from './appointmentsService';
+import { appointmentOf, appointmentsService, type CallBooking, whileAsShown } from './appointmentsService';
 import { encountersService } from './encountersService';
 
 let world: TestWorld;
@@ -102,6 +102,23 @@ test('without the server and without a copy, a list fails, and is not taken for 
   await expect(appointmentsService.getAllList({ status: 'cancelled' })).rejects.toMatchObject({
     isOffline: true,
   });
+});
+
+test('nobody is cancelled or moved who has come meanwhile, whenever the line is back', async () => {
+  const { _id } = await appointmentsService.create(booking());
+  const shown = await appointmentsService.getById(_id);
+  const state = async () => (await world.records('ehr', 'appointments'))[0]?.status;
+  await world.fail({ mode: 'down' });
+  await appointmentsService.cancel(_id, {}, whileAsShown(shown));
+  await world.heal();
+  await world.put('ehr', 'appointments', [{ _id, status: 'in_progress' }]);
+  await apiClient.syncPending({ force: true });
+  expect(await state()).toBe('in_progress');
+  const moved = { scheduledDate: `${today()}T11:00:00.000Z` };
+  await expect(appointmentsService.reschedule(_id, moved, {}, whileAsShown(shown))).rejects.toThrow(
+    'This has changed meanwhile: status in_progress',
+  );
+  expect(await state()).toBe('in_progress');
 });
 
 test('making a caller a patient changes the booking and adds none', async () => {
