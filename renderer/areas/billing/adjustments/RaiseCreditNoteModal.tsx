@@ -168,7 +168,7 @@ interface CreditLineProps {
 }
 
 function CreditLine({ line, place, onChange, onRemove }: CreditLineProps) {
-  const { originalLineItemId, description, quantity, unitPrice, originalAmount } = line;
+  const { originalLineItemId, description, mark, quantity, unitPrice, originalAmount } = line;
   const most = originalAmount > 0 ? ` (max ${formatMoney(originalAmount)})` : '';
   return (
     <div className="ad-line">
@@ -178,6 +178,7 @@ function CreditLine({ line, place, onChange, onRemove }: CreditLineProps) {
             <b>{description}</b>
             {quantity !== undefined && (
               <small>
+                {mark && `${mark} · `}
                 {quantity} × {formatMoney(unitPrice)} = {formatMoney(originalAmount)} charged
               </small>
             )}

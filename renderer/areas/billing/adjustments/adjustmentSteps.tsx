@@ -1,5 +1,6 @@
 import { Box } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { inSentence } from '#core/kit/words';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { FactList } from '#ui/page/FactList';
 import type { Adjustment, AdjustmentsService } from '../services/adjustments';
@@ -32,7 +33,12 @@ export function adjustmentSteps(
           ['Details', reasonDetail],
           [
             'Takes back',
-            lines.map(line => `${line.description}: ${formatMoney(line.amount)}`).join(' · '),
+            lines
+              .map(({ mark, description, amount }) => {
+                const name = mark ? `${description} (${inSentence(mark)})` : description;
+                return `${name}: ${formatMoney(amount)}`;
+              })
+              .join(' · '),
             true,
           ],
         ]}

@@ -48,6 +48,12 @@ test.each([
   expect(creditProblem(invoice, lines)).toMatch(problem);
 });
 
+test('of two lines that read alike it says which is which, as the invoice counts them', () => {
+  const hidden = { description: 'Confidential information', quantity: 1, unitPrice: 90 };
+  const lineItems = [{ description: 'Gauze' }, { id: 'a', ...hidden }, { id: 'b', ...hidden }];
+  expect(creditLinesOf(invoiceOf({ lineItems })).map(({ mark }) => mark)).toEqual(['', 'Line 2', 'Line 3']);
+});
+
 test('only credited lines are sent, and no credit is credited', () => {
   expect(creditLinesOf(invoice).map(line => line.description)).toEqual(['Gauze', 'Scan']);
   const lines = [gauze, { ...scan, creditAmount: 20 }];

@@ -2,13 +2,15 @@ import { formatMoney } from '#core/display/money';
 import { minusMoney, percentOfMoney, sumMoney, timesMoney, toCents } from '#core/kit/cents';
 import { createUuid } from '#core/offline/uuid';
 import type { CreditNoteLine } from '../services/creditNotesService';
-import type { InvoiceRecord } from '../services/invoiceRecord';
+import { type InvoiceRecord, lineMark } from '../services/invoiceRecord';
 
 /** What is taken back of one line; one without `originalLineItemId` was added by hand. */
 export interface CreditLineDraft {
   key: string;
   originalLineItemId?: string;
   description: string;
+  /** Which line it is, where others read the same. */
+  mark?: string;
   /** What was charged. */
   quantity?: number;
   unitPrice: number;
@@ -29,11 +31,13 @@ export const blankCredit = (): CreditLineDraft => ({
 /** What the invoice charges; what an earlier credit took off can't be credited again. */
 export const creditLinesOf = ({ lineItems }: InvoiceRecord): CreditLineDraft[] =>
   lineItems
-    .filter(line => line.netAmount >= 0)
-    .map(line => ({
+    .map((line, at) => ({ line, mark: lineMark(lineItems, at) }))
+    .filter(({ line }) => line.netAmount >= 0)
+    .map(({ line, mark }) => ({
       key: line.id ?? createUuid(),
       originalLineItemId: line.id,
       description: line.description || 'Item',
+      mark,
       quantity: line.quantity,
       unitPrice: line.unitPrice,
       originalAmount: line.netAmount,

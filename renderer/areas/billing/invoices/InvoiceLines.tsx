@@ -1,6 +1,6 @@
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
-import { balanceOf, type InvoiceRecord } from '../services/invoiceRecord';
+import { balanceOf, type InvoiceRecord, lineMark } from '../services/invoiceRecord';
 import { isPaid } from '../services/invoiceStates';
 import { INVOICE_LINE_CATEGORIES } from '../vocabulary';
 import './invoice-lines.css';
@@ -37,6 +37,7 @@ export function InvoiceLines({ invoice, paid = 'Paid' }: { invoice: InvoiceRecor
               {line.description || 'Item'}
               <small>
                 {[
+                  lineMark(invoice.lineItems, at),
                   INVOICE_LINE_CATEGORIES.label(line.category),
                   line.serviceDate && formatDay(line.serviceDate),
                 ]

@@ -14,7 +14,7 @@ import type { WriteRules } from '#core/kit/routeCalls';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { billing, billingPage } from './billingCalls';
 import type { BillingRoute } from './billingRoutes';
-import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
+import { type InvoiceRecord, invoiceOf, lineMark } from './invoiceRecord';
 
 /** Counts and sums of credit notes or write-offs by their state. */
 export type AdjustmentSummary = Record<
@@ -34,7 +34,7 @@ export interface Adjustment {
   reason: string;
   reasonDetail: string;
   /** What a credit note takes back. */
-  lines: { description: string; amount: number }[];
+  lines: { mark: string; description: string; amount: number }[];
   amount: number;
   status: string;
   appliedAt: string;
@@ -46,6 +46,11 @@ export interface AdjustmentsService {
   approve: (id: string, notes: string) => Promise<unknown>;
   reject: (id: string, notes: string) => Promise<unknown>;
   apply: (id: string) => Promise<unknown>;
+}
+
+function markIn(invoice: InvoiceRecord | undefined, lineId: unknown): string {
+  const at = invoice?.lineItems.findIndex(({ id }) => id === lineId) ?? -1;
+  return invoice && at >= 0 ? lineMark(invoice.lineItems, at) : '';
 }
 
 function adjustmentOf(record: Fields): Adjustment {
@@ -63,6 +68,7 @@ function adjustmentOf(record: Fields): Adjustment {
     reason: asText(record.reason),
     reasonDetail: asText(record.reasonDetail),
     lines: listOf(record.lineItems).map(line => ({
+      mark: markIn(invoice, line.originalLineItemId),
       description: asText(line.description),
       amount: asNumber(line.creditAmount) ?? 0,
     })),

@@ -95,6 +95,15 @@ function invoiceLineOf(line: Fields): InvoiceLineItem {
   };
 }
 
+/**
+ * "Line 2" where another line reads the same, as those do whose service is confidential: else nobody knows which one is
+ * asked about or credited.
+ */
+export function lineMark(lines: readonly Pick<InvoiceLineItem, 'id' | 'description'>[], at: number): string {
+  const isAlike = lines.some((line, other) => other !== at && line.description === lines[at]?.description);
+  return isAlike ? `Line ${at + 1}` : '';
+}
+
 const paymentsOf = (rows: readonly Fields[]): PaidPart[] =>
   newestFirst(rows, row => textOf(row.paidAt, row.createdAt)).map(row => ({
     method: textOf(row.method, row.paymentMethod),
