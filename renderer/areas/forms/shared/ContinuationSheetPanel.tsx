@@ -30,6 +30,12 @@ export function ContinuationSheetPanel(props: ContinuationSheetPanelProps) {
   return <Sheet key={`${patientId} ${admissionId}`} {...props} patient={patient} onUnsaved={setUnsaved} />;
 }
 
+/** What somebody went on writing while the note before it was saved. */
+const writtenSince = (now: string, saved: string) =>
+  now.startsWith(saved) ? now.slice(saved.length).trimStart() : now;
+
+const NO_ADDENDUM = { to: '', text: '' };
+
 async function loadSheet(patient: FormPatient, signal: AbortSignal) {
   const [entries, context] = await Promise.all([
     clinicalFormsService.listEntries<ContinuationEntry>(CODE, patient, signal),
@@ -55,10 +61,9 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
   const [kept] = useState(() => keptTyping<{ note: string; designation: string }>(place));
   const [designation, setDesignation] = useState(kept?.designation ?? '');
   const [note, setNote] = useState(kept?.note ?? '');
-  const [addingTo, setAddingTo] = useState('');
-  const [addendum, setAddendum] = useState('');
+  const [addendum, setAddendum] = useState(NO_ADDENDUM);
   const noteBox = useRef<HTMLTextAreaElement>(null);
-  const isUnsaved = note.trim() !== '' || addendum.trim() !== '';
+  const isUnsaved = note.trim() !== '' || addendum.text.trim() !== '';
   useUnsaved(isUnsaved);
   const forget = useKeptTyping(place, note.trim() ? { note, designation } : undefined);
   useEffect(() => onUnsaved(isUnsaved), [onUnsaved, isUnsaved]);
@@ -70,37 +75,34 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
     reload: sheet,
   });
   const add = useAction(
-    () =>
-      clinicalFormsService.addEntry(CODE, {
+    async () => {
+      await clinicalFormsService.addEntry(CODE, {
         ...patient,
         content: note.trim(),
         ...written(),
-      }),
+      });
+      forget();
+      setNote(now => writtenSince(now, note));
+    },
     {
       failed: 'Could not save the entry',
       reload: sheet,
       onDone: () => {
-        forget();
-        setNote('');
-        noteBox.current?.focus();
+        if (!document.activeElement?.matches('input, textarea')) noteBox.current?.focus();
       },
     },
   );
   const saveAddendum = useAction(
-    () =>
-      clinicalFormsService.addAddendum(
-        CODE,
-        { patientId: patient.patientId, id: addingTo },
-        { content: addendum.trim(), ...written() },
-      ),
-    {
-      failed: 'Could not add the addendum',
-      reload: sheet,
-      onDone: () => {
-        setAddingTo('');
-        setAddendum('');
-      },
+    async () => {
+      const { to, text } = addendum;
+      const entry = { patientId: patient.patientId, id: to };
+      await clinicalFormsService.addAddendum(CODE, entry, { content: text.trim(), ...written() });
+      setAddendum(now => {
+        const rest = now.to === to ? writtenSince(now.text, text) : now.text;
+        return rest || now.to !== to ? { to: now.to, text: rest } : NO_ADDENDUM;
+      });
     },
+    { failed: 'Could not add the addendum', reload: sheet },
   );
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -148,15 +150,16 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
                 <Button
                   size="compact-xs"
                   variant="subtle"
-                  onClick={() => {
-                    setAddingTo(addingTo === thread.entry.id ? '' : thread.entry.id);
-                    setAddendum('');
-                  }}
+                  onClick={() =>
+                    setAddendum(
+                      addendum.to === thread.entry.id ? NO_ADDENDUM : { to: thread.entry.id, text: '' },
+                    )
+                  }
                 >
-                  {addingTo === thread.entry.id ? 'Cancel addendum' : 'Add addendum'}
+                  {addendum.to === thread.entry.id ? 'Cancel addendum' : 'Add addendum'}
                 </Button>
               )}
-              {addingTo === thread.entry.id && (
+              {addendum.to === thread.entry.id && (
                 <div className="cs-form" style={{ flexBasis: '100%' }}>
                   <ActionError of={saveAddendum} />
                   <Textarea
@@ -164,16 +167,16 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
                     placeholder="Correction or addition — the original entry stays as written"
                     rows={2}
                     autoFocus
-                    value={addendum}
-                    onChange={event => setAddendum(event.currentTarget.value)}
+                    value={addendum.text}
+                    onChange={event => setAddendum({ to: thread.entry.id, text: event.currentTarget.value })}
                   />
-                  {addendum.trim() && !designation.trim() && (
+                  {addendum.text.trim() && !designation.trim() && (
                     <Text size="sm">State your designation below before saving.</Text>
                   )}
                   <Group justify="flex-end">
                     <Button
                       size="xs"
-                      disabled={!addendum.trim() || !designation.trim() || saveAddendum.busy}
+                      disabled={!addendum.text.trim() || !designation.trim() || saveAddendum.busy}
                       onClick={() => saveAddendum.run()}
                     >
                       Save addendum

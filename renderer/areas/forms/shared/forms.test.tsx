@@ -144,9 +144,18 @@ test('notes and corrections written without a connection stay on the sheet, and 
   await show(<ContinuationSheetPanel patientId={stay.patientId} currentUserId={work.user.id} />);
   const first = page.getByText('Admitted with fever for three days. Blood film and full blood count taken.');
   await expect.element(first).toBeVisible();
+  // What is written while the line is slow is the next note.
+  await world.fail({ mode: 'slow', method: 'POST' });
+  const note = page.getByLabelText('New entry');
+  await page.getByLabelText('Designation').fill('Doctor');
+  await note.fill('Seen.');
+  await button('Add entry').click();
+  await note.fill('Seen. Afebrile');
+  await world.heal();
+  await expect.element(note).toHaveValue('Afebrile');
   await down();
   await page.getByLabelText('Designation').fill('Nurse');
-  await page.getByLabelText('New entry').fill('Slept well.');
+  await note.fill('Slept well.');
   await button('Add entry').click();
   await expect.element(page.getByText('Slept well.')).toBeVisible();
   await button('Add addendum').first().click();
