@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { PageCard } from '#ui/page/PageCard';
 import { type RosterShift, rosterService, type ShiftSwap } from '../../services/rosterService';
@@ -88,9 +89,15 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
       {next && <NextShift shift={next} now={now} clock={clock} />}
       <div className="mys-page">
         <div className="mys-aside">
-          <SwapAnswers mine={mine} />
-          <OpenShifts offers={mine.offers} reload={reload} />
-          <SwapHistory mine={mine} />
+          {mine.isThere ? (
+            <>
+              <SwapAnswers mine={mine} />
+              <OpenShifts offers={mine.offers} reload={reload} />
+              <SwapHistory mine={mine} />
+            </>
+          ) : (
+            <SkeletonRows rows={4} />
+          )}
         </div>
         <div className="mys-main">
           <PageCard

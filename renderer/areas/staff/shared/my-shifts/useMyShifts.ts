@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -46,6 +47,10 @@ export function useMyShifts(user: StoredSessionUser) {
   };
   useLive(staffingLiveUpdates, { refresh: reload });
 
+  // Each list that came later would push the buttons of the others away under somebody's pointer.
+  const [isThere, setThere] = useState(false);
+  if (!isThere && [roster, offers, swaps].every(({ data, error }) => data || error)) setThere(true);
+
   const shifts = roster.data ?? [];
   const ownIds = ownIdentifiers(user, shifts);
   return {
@@ -54,6 +59,8 @@ export function useMyShifts(user: StoredSessionUser) {
     roster,
     offers,
     swaps,
+    /** Everything has come once, or failed: until then no list is drawn. */
+    isThere,
     reload,
     /** Those that go on or come. */
     upcoming: upcomingShifts(shifts, now),

@@ -6,6 +6,7 @@ import { asText, idOf } from '#core/kit/answers';
 import { formatTime, isToday } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -98,10 +99,16 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
       {part === 'shifts' && (
         <div className="mys-page">
           <div ref={lists} className="mys-aside">
-            <SwapAnswers mine={mine} focused={focused} />
-            <OpenShifts offers={mine.offers} reload={reload} focused={focused} words={TAKING} />
-            <ComingShifts mine={mine} clock={clock} focused={focused} />
-            <SwapHistory mine={mine} />
+            {mine.isThere ? (
+              <>
+                <SwapAnswers mine={mine} focused={focused} />
+                <OpenShifts offers={mine.offers} reload={reload} focused={focused} words={TAKING} />
+                <ComingShifts mine={mine} clock={clock} focused={focused} />
+                <SwapHistory mine={mine} />
+              </>
+            ) : (
+              <SkeletonRows rows={4} />
+            )}
           </div>
           <div className="mys-main">
             <NurseShiftCalendar
