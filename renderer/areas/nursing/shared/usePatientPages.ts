@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useCallback, useMemo } from 'react';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import {
   hasMorePages,
@@ -44,7 +44,9 @@ export function usePatientPages<Row, Page extends PatientPage<Row>>({
   const rest = useLoaded({
     remember: `${name}, the rest`,
     choice,
-    view: [first.loadedAt],
+    // Not the moment of the first page: each would leave a whole list behind in memory.
+    view: [Math.ceil((page?.total ?? 0) / limits.limit)],
+    changes,
     when: hasMore,
     load: signal => readOtherPages(page!, read as PageReader<Row>, limits, signal),
   });
@@ -55,5 +57,9 @@ export function usePatientPages<Row, Page extends PatientPage<Row>>({
     // Nothing is missing of what is still on its way.
     return hasMore && !others && !rest.error ? { ...joined, truncated: false } : joined;
   }, [page, others, hasMore, rest.error, keyOf, limits]);
-  return { first, pages, reload: first.reload };
+  const [reloadFirst, reloadRest] = [first.reload, rest.reload];
+  const reload = useCallback(async () => {
+    await Promise.all([reloadFirst(), reloadRest()]);
+  }, [reloadFirst, reloadRest]);
+  return { first, pages, reload };
 }
