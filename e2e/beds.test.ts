@@ -79,6 +79,8 @@ test('a bed: given at the desk, left for another ward, emptied by the doctor, cl
   await button(doctor.page, `Actions for bed ${second.bedNumber}`).click();
   await doctor.page.getByRole('menuitem', { name: 'Discharge' }).click();
   const leaving = doctor.page.getByRole('dialog');
+  await leaving.getByRole('combobox', { name: 'Outcome' }).click();
+  await doctor.page.getByRole('option', { name: 'Discharged', exact: true }).click();
   await leaving.getByLabel('Discharge summary').fill('Fracture healed well.');
   await button(leaving, 'Discharge').click();
   await button(doctor.page, 'Continue anyway').click();

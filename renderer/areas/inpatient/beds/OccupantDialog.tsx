@@ -131,6 +131,7 @@ function Going(props: OccupantDialogProps & { occupant: Occupant }) {
         place: [`Bed ${bed.bedNumber}`, bed.wardName].filter(Boolean).join(', '),
       }}
       isClinical={name === 'discharge'}
+      asksOutcome
       onDischarged={onDischarged}
       onClose={onClose}
     />

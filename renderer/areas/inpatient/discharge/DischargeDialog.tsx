@@ -146,7 +146,7 @@ function ToAnotherWard({ found, onClose }: { found: FoundStay; onClose: () => vo
 }
 
 function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
-  const { found, onDischarged, onClose } = props;
+  const { found, asksOutcome, onDischarged, onClose } = props;
   const [isMoving, setMoving] = useState(false);
   // The emergency department keeps neither a final diagnosis nor a care afterwards from here.
   const isClinical = props.isClinical === true && !isEmergency(found);
@@ -156,7 +156,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const steps = useRef<DischargeSteps>({});
   const draft = useDraft({
     // Whoever releases a bed has to say how the stay ended; one wrong press must not discharge anybody.
-    first: { ...EMPTY, ...(isRelease && { dischargeOutcome: '' }) },
+    first: { ...EMPTY, ...((isRelease || asksOutcome) && { dischargeOutcome: '' }) },
     check: ({ dischargeOutcome }) =>
       dischargeOutcome ? {} : { dischargeOutcome: 'Please choose how the stay ended.' },
     save: entered => dischargePatient(found, formOf(entered, isClinical, isRelease), steps.current),

@@ -34,6 +34,8 @@ export interface DischargeDialogProps {
   stay: StayToEnd;
   /** Asks what only a clinician can say: final diagnosis, infection, care as an outpatient. */
   isClinical?: boolean;
+  /** Opened from a bed among many: one wrong press must not say how somebody's stay ended. */
+  asksOutcome?: boolean;
   onDischarged?: (ended: EndedStay) => void;
   onClose: () => void;
 }
