@@ -111,6 +111,15 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
   const isInpatient = present?.type === 'inpatient';
   // Whoever lies in a ward is rarely seen as an outpatient: the round has its notes and orders.
   const isToBeSeen = !isDead && (!isInpatient || Boolean(visit));
+  const visitButton = (
+    <Button
+      variant={isToBeSeen ? 'filled' : 'default'}
+      leftSection={<IconStethoscope size={16} />}
+      onClick={() => showPage('visit')}
+    >
+      {visit ? 'Continue visit' : isInpatient ? 'Outpatient visit' : 'New visit'}
+    </Button>
+  );
   const [, OrderDialog] = order ?? [];
   return (
     <>
@@ -120,7 +129,7 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
         onBack={() => onNavigate(backPage)}
         RequestConsultation={DepartmentConsultationRequestModal}
         consultations={<PatientConsultationList patientId={patientId} onViewDetail={showConsultation} />}
-        hasMainAction={isToBeSeen}
+        mainAction={isToBeSeen && visitButton}
         actions={
           <>
             <MedicalReportsMenu
@@ -153,13 +162,7 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
                       ))}
                   </Menu.Dropdown>
                 </Menu>
-                <Button
-                  variant={isToBeSeen ? 'filled' : 'default'}
-                  leftSection={<IconStethoscope size={16} />}
-                  onClick={() => showPage('visit')}
-                >
-                  {visit ? 'Continue visit' : isInpatient ? 'Outpatient visit' : 'New visit'}
-                </Button>
+                {!isToBeSeen && visitButton}
               </>
             )}
           </>

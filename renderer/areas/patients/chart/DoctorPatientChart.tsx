@@ -27,8 +27,8 @@ export interface DoctorPatientChartProps {
   canPublish?: boolean;
   /** The dashboard's own actions, before the chart's. */
   actions?: ReactNode;
-  /** One of these is the main one. */
-  hasMainAction?: boolean;
+  /** The main button, which stands last; without it that is recording vital signs. */
+  mainAction?: ReactNode;
   /** Asks another department for its opinion; without it nobody is asked from here. */
   RequestConsultation?: ComponentType<RequestConsultationProps>;
   /** The opinions that were asked for, in place of the plain list. */
@@ -133,7 +133,7 @@ function Chart(props: DoctorPatientChartProps) {
             )}
             {canMeasure && (
               <Button
-                variant={props.hasMainAction ? 'default' : 'filled'}
+                variant={props.mainAction ? 'default' : 'filled'}
                 leftSection={<IconPlus size={16} />}
                 onClick={() => setMeasured('bp')}
               >
@@ -142,6 +142,7 @@ function Chart(props: DoctorPatientChartProps) {
             )}
           </>
         )}
+        {props.mainAction}
       </ChartHeader>
       <NotOpenedHere of={[chart.allergies, chart.medicines, chart.results]} />
       {!readOnly && !isDead && patientId && (
