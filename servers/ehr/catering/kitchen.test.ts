@@ -109,6 +109,30 @@ test('a ward that signed on paper tells of a fast, too, and a fast that has ende
   expect((await nurse('dietOf', [patientId])).data).toMatchObject({ fasting: false, diet: 'normal' });
 });
 
+test('a count of another day that stands in for a ward feeds whoever fasted then and eats now', async () => {
+  const kitchen = await as('catering');
+  const { date } = (await kitchen('bootstrap')).data.today as unknown as { date: string };
+  const { _id } = (await world.records('ehr', 'wards')).find(({ name }) => name === 'Orthopaedic Ward')!;
+  const lunch = async () => {
+    const { wards } = (await kitchen('today', [], `?date=${date}&meal=lunch`)).data as unknown as {
+      wards: (Fields & { totals: Fields })[];
+    };
+    return wards.find(({ wardId }) => wardId === _id)!.totals;
+  };
+  const { meals, normal } = await lunch();
+  const former = (await world.records<Fields>('ehr', 'bed-statements')).find(({ wardId }) => wardId === _id)!;
+  const totals = former.totals as unknown as Record<string, Fields>;
+  const less = { meals: Number(meals) - 4, normal: Number(normal) - 4, fasting: 4 };
+  const count = { ...totals.lunch, ...less };
+  const put = (fields: object) =>
+    world.put('ehr', 'bed-statements', [{ _id: String(former._id), ...fields }]);
+  await put({ totals: { ...totals, lunch: count } });
+  expect(await lunch()).toMatchObject({ meals, normal, fasting: 0 });
+  // On paper they may know of fasts that nobody has entered.
+  await put({ paper: count });
+  expect(await lunch()).toMatchObject(less);
+});
+
 test('a ward that signs after the count was approved tells what its beds get otherwise by now', async () => {
   const [kitchen, nurse] = [await as('catering'), await as('nurse')];
   const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };

@@ -102,9 +102,13 @@ const fastOf = (line: ServedLine, isNew: boolean) => ({
   allergies: line.checks.some(({ flag }) => flag) ? line.allergies : [],
 });
 
-/** Who fasts now gets no tray of an earlier count either. */
-function lessFasting(former: MealTotals, { fasting }: MealTotals): MealTotals {
-  const more = Math.min(Math.max(0, fasting - former.fasting), former.normal);
+/**
+ * Who fasts now gets no tray of an earlier count either, and who fasted on that day eats again. What was counted by hand may
+ * know of fasts that nobody has entered: those stay.
+ */
+function asTheyFastNow(former: MealTotals, { fasting }: MealTotals, isByHand: boolean): MealTotals {
+  const change = fasting - former.fasting;
+  const more = change < 0 && isByHand ? 0 : Math.min(change, former.normal);
   const { meals, normal } = former;
   return { ...former, meals: meals - more, normal: normal - more, fasting: former.fasting + more };
 }
@@ -132,10 +136,11 @@ export function wardRowOf(
   const former = isSigned(statement) ? undefined : formerStatement(call, ward, date);
   const amendments = amendmentsFor(call, ward._id, date).filter(each => each.meals.includes(meal));
   // What was counted by hand, or on another day, knows nothing of whoever fasts by now.
-  const standing = (count: MealTotals | undefined) =>
-    count && isToday ? lessFasting(count, countOf(lines, meal)) : count;
-  const counted = standing(statement?.paper) ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
-  const standIn = standing(former?.paper ?? former?.totals?.[meal]);
+  const standing = (count: MealTotals | undefined, isByHand: boolean) =>
+    count && isToday ? asTheyFastNow(count, countOf(lines, meal), isByHand) : count;
+  const counted =
+    standing(statement?.paper, true) ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
+  const standIn = standing(former?.paper, true) ?? standing(former?.totals?.[meal], false);
   const delivery = deliveriesOf(call).get(deliveryId(ward._id, date, meal));
   const totals = delivery?.sent ?? (isSigned(statement) ? counted : standIn);
   // What has left stays as it was, whoever dies or moves afterwards. Deliveries of the sample left with what is here first.
