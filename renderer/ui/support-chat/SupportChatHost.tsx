@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { settings } from '#core/config/settings';
 import type { SupportChatVisitor } from '#core/config/supportChat';
@@ -35,8 +35,19 @@ export function SupportChatHost({ user }: SupportChatHostProps) {
   return createPortal(<SupportChat user={user} />, document.body);
 }
 
+/** The frame is a page of its own, and takes its time: whoever has just come sees first what they came for. */
+function useIsItsTurn(): boolean {
+  const [isTurn, setTurn] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setTurn(true), 1_000);
+    return () => clearTimeout(timer);
+  }, []);
+  return isTurn;
+}
+
 function SupportChat({ user }: SupportChatHostProps) {
   const online = useIsAvailable();
+  const isTurn = useIsItsTurn();
   const frame = useSupportFrame(online, visitorOf(user));
   const { expanded, open, retry } = frame;
   const status = online ? frame.status : 'offline';
@@ -44,7 +55,7 @@ function SupportChat({ user }: SupportChatHostProps) {
   useEffect(() => tellRunningChat({ status, expanded, open, retry }), [status, expanded, open, retry]);
   useEffect(() => () => tellRunningChat(undefined), []);
 
-  if (status !== 'loading' && status !== 'ready') return null;
+  if (!isTurn || (status !== 'loading' && status !== 'ready')) return null;
   return (
     <iframe
       key={frame.generation}
