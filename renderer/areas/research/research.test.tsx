@@ -14,6 +14,7 @@ import { ResearchHome } from './home/ResearchHome';
 import { CandidateView } from './pipeline/CandidateView';
 import { RecruitmentPipeline } from './pipeline/RecruitmentPipeline';
 import { researchService } from './services/researchService';
+import { ResearchSettings } from './settings/ResearchSettings';
 import { NOBODY, ResearchProfileContext } from './shared/researchProfile';
 import { TrialForm } from './trials/TrialForm';
 
@@ -145,6 +146,23 @@ test('whoever is faster than the server loses nothing: answers at screening, cri
   await expect.element(page.getByText(/^Saved as criteria version/)).toBeVisible();
   await expect.element(page.getByText(/was saved meanwhile/)).not.toBeInTheDocument();
   expect(page.getByText('Visit in the last 12 months').elements()).toHaveLength(2);
+});
+
+test('a rule that is changed while another one is being saved stays changed', async () => {
+  await begin('admin');
+  await show(<ResearchSettings {...screen()} />);
+  const [never, only] = ['Never show in Emergency or during triage', /^Only for patients who agreed/].map(
+    name => page.getByRole('checkbox', { name }),
+  );
+  await never!.click();
+  await world.fail({ mode: 'slow', path: '/research/settings' });
+  await button('Save changes').click();
+  await only!.click();
+  await world.heal();
+  await expect.element(page.getByText('Settings saved.')).toBeVisible();
+  await expect.element(button('Save changes')).toBeEnabled();
+  await expect.element(never!).not.toBeChecked();
+  await expect.element(only!).not.toBeChecked();
 });
 
 test('what is chosen for one patient never stands under the next', async () => {

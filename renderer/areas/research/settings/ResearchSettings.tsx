@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { hasUnsaved } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
@@ -54,7 +55,10 @@ function Fields({ first, onSaved, onOwn }: FieldsProps) {
     meanwhile: { read: () => researchService.settings() },
     save: form => researchService.updateSettings(form),
     done: 'Settings saved.',
-    onDone: onSaved,
+    // What was changed while they were being saved stays, for the next press.
+    onDone: kept => {
+      if (!hasUnsaved()) onSaved(kept);
+    },
   });
   const { field, values, change } = draft;
   const tick = (name: Flag, label: string, description?: string) => (
