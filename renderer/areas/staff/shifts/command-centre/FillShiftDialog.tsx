@@ -1,4 +1,5 @@
 import { Button, Text } from '@mantine/core';
+import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -95,6 +96,7 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
                           .filter(Boolean)
                           .join(' · ')}
                       >
+                        {person.volunteered && <Tag color="good">Wants it</Tag>}
                         <Button
                           size="xs"
                           disabled={isBusy}
