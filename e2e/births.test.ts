@@ -5,9 +5,14 @@ const two = (number: number) => String(number).padStart(2, '0');
 
 test('twins are registered one after the other, and the second lies in the newborn unit', async () => {
   const { page, world, problems } = await begin({ page: 'doctor', as: 'doctor' });
+  // Of somebody in her first months the form asks whether it is she who gave birth.
+  const pregnant = (await world.records('ehr', 'pregnancies')).map(({ patientId }) => patientId);
   const mother = (await world.records('ehr', 'patients')).find(
     each =>
-      each.gender === 'female' && String(each.dateOfBirth) < '2005' && String(each.dateOfBirth) > '1988',
+      each.gender === 'female' &&
+      String(each.dateOfBirth) < '2005' &&
+      String(each.dateOfBirth) > '1988' &&
+      !pregnant.includes(each._id),
   )!;
   const earlier = new Date(Date.now() - 3 * 3_600_000);
   const day = `${two(earlier.getDate())}${two(earlier.getMonth() + 1)}${earlier.getFullYear()}`;
