@@ -85,7 +85,8 @@ export function TasksCard({ tasks, onViewAll }: Pick<DoctorHome, 'tasks'> & { on
                           <Button
                             variant="light"
                             size="compact-xs"
-                            loading={accept.busy && accept.running?.[0] === task}
+                            loading={accept.running?.[0] === task}
+                            disabled={accept.busy}
                             onClick={() => accept.run(task)}
                           >
                             Accept

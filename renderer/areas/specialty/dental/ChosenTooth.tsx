@@ -147,6 +147,7 @@ export function ChosenTooth(props: ChosenToothProps) {
                 variant="subtle"
                 size="compact-xs"
                 loading={step.running?.[0] === entry}
+                disabled={step.busy}
                 onClick={() => step.run(entry)}
               >
                 Start

@@ -104,7 +104,7 @@ export function LineMembersPanel({ template, canEdit = true }: { template: Roste
                       size="xs"
                       variant="subtle"
                       color="red"
-                      disabled={remove.running?.[0]._id === member._id}
+                      disabled={remove.busy}
                       onClick={() => remove.run(member)}
                     >
                       Remove

@@ -171,7 +171,7 @@ export function RepeatingLinesPanel(props: RepeatingLinesPanelProps) {
                           size="xs"
                           variant="subtle"
                           color="red"
-                          disabled={retire.running?.[0]._id === line._id}
+                          disabled={retire.busy}
                           onClick={() => retire.run(line)}
                         >
                           Retire

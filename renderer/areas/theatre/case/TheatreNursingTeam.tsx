@@ -295,7 +295,7 @@ export function TheatreNursingTeam({
                     variant="subtle"
                     color="red"
                     aria-label={`Remove ${member.name}`}
-                    disabled={remove.running?.[0]._id === member._id}
+                    disabled={remove.busy}
                     onClick={() => void askToRemove(member)}
                   >
                     Remove

@@ -97,6 +97,7 @@ export function ReconciliationList({ entries }: { entries: LoadedState<Page<Reco
                       variant="default"
                       c="red.7"
                       loading={reject.running?.[0] === entry}
+                      disabled={reject.busy}
                       onClick={() => void reject.run(entry)}
                     >
                       Reject

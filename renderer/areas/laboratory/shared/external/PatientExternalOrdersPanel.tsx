@@ -195,6 +195,7 @@ function OrderCard({ order, ship, acknowledge, onTimeline }: OrderCardProps) {
                   size="compact-sm"
                   title="Record that the specimen was collected here and shipped to the provider"
                   loading={ship.running?.[0] === order}
+                  disabled={ship.busy}
                   onClick={() => void ship.run(order)}
                 >
                   ⇥ Mark specimen shipped
@@ -243,6 +244,7 @@ function OrderItem({
             size="compact-sm"
             color="red"
             loading={acknowledge.running?.[0].id === item.id}
+            disabled={acknowledge.busy}
             onClick={() => void acknowledge.run(item)}
           >
             Acknowledge (read-back)

@@ -93,6 +93,7 @@ export function TreatmentLog({ patientId, user, visit, readOnly = false }: Treat
                       variant="subtle"
                       color="critical"
                       loading={remove.running?.[0] === entry}
+                      disabled={remove.busy}
                       onClick={() => remove.run(entry)}
                     >
                       Delete

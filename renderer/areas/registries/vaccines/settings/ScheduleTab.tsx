@@ -115,7 +115,7 @@ export function ScheduleTab({ mayChange }: { mayChange: boolean }) {
       <Switch
         aria-label={`${nameOf(dose)} in schedule`}
         checked={dose.isEnabled}
-        disabled={!mayChange || (switching.busy && switching.running?.[0]._id === dose._id)}
+        disabled={!mayChange || switching.busy}
         onChange={event => void switching.run(dose, event.currentTarget.checked)}
       />
       <span className="vx-what">
