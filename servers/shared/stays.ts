@@ -37,10 +37,11 @@ const asText = (value: unknown) => (typeof value === 'string' ? value : undefine
 
 /** What a ward gave in a former stay is due again only when a doctor says so; what somebody takes at home goes on. */
 function pauseFormerMedicines(call: Call, patientId: string): void {
-  const held = { status: 'paused', holdReason: 'To be confirmed by the admitting doctor' };
+  const holdReason = 'To be confirmed by the admitting doctor';
   for (const order of currentMedicinesOf(call, patientId)) {
     const visit = staysOf(call).get(order.encounterId);
-    if ((visit?.type ?? order.visitType) === 'IPD') call.table('orders').update(order._id, held);
+    if ((visit?.type ?? order.visitType) !== 'IPD') continue;
+    call.table('orders').update(order._id, { status: 'paused', pausedFrom: order.status, holdReason });
   }
 }
 

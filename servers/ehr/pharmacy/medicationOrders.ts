@@ -107,7 +107,9 @@ export default routes('patient:read', ehr => {
     const again = againOf(call, order);
     refuseDangers(call, again);
     const overriddenByName = again.overriddenByName ?? order.overriddenByName;
-    return changeOrder(call, order, { ...changes, overriddenByName });
+    // What the pharmacy had not handed out yet is its work again.
+    const status = order.pausedFrom ?? (order.isDispensed ? 'active' : 'pending');
+    return changeOrder(call, order, { ...changes, status, overriddenByName, pausedFrom: undefined });
   });
   ehr.patch('/medications/orders/:id/prn-interval', call => {
     const minutes = call.body.minIntervalMinutes;

@@ -85,7 +85,8 @@ const CASES: [string, () => Promise<unknown>, string][] = [
 ];
 
 test.each(CASES)('a paused medicine goes on against %s only with a reason', async (_, happens, why) => {
-  const [id = ''] = await taken(order('Enalapril', { status: 'paused', allergyOverrideReason: 'As before' }));
+  const paused = { status: 'paused', isDispensed: true, allergyOverrideReason: 'As before' };
+  const [id = ''] = await taken(order('Enalapril', paused));
   await happens();
   await expect(orders.update(id, { status: 'active' })).rejects.toThrow(`Refused for a`);
   await expect(orders.update(id, { status: 'active' })).rejects.toThrow(why);
@@ -93,6 +94,17 @@ test.each(CASES)('a paused medicine goes on against %s only with a reason', asyn
   expect((await world.records('ehr', 'orders')).find(each => each._id === id)).toMatchObject({
     status: 'active',
   });
+});
+
+test('what was paused before the pharmacy had handed it out is its work again once it goes on', async () => {
+  const [id = ''] = await taken(order('Amlodipine', { status: 'paused' }));
+  await workAs(world, 'pharmacist');
+  await expect(pharmacyService.refillPrescription(id)).rejects.toThrow('until a doctor confirms it');
+  await workAs(world, 'doctor');
+  await orders.update(id, { status: 'active' });
+  await workAs(world, 'pharmacist');
+  const { rows } = await pharmacyService.getPendingPrescriptions({ limit: 500 });
+  expect(rows.flatMap(({ lines }) => lines.map(({ orderId }) => orderId))).toContain(id);
 });
 
 test('a refill asks anew, whatever its prescriber went on against months ago', async () => {

@@ -7,7 +7,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { tellOfMedicines } from '#servers/shared/calledOff';
-import { isEnded, mayBeRefilled, overriddenBy } from '#servers/shared/medicines';
+import { isEnded, mayBeRefilled, overriddenBy, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF, usableQuantity } from '#servers/shared/pharmacyShelves';
 import {
@@ -189,6 +189,8 @@ export default routes({ read: 'medication:read', write: 'medication:approve' }, 
     const former = needOrder(call, call.params.id);
     if (['discontinued', 'cancelled', 'returned'].includes(String(former.status)))
       refuse(409, `This order is ${String(former.status)} already`, { code: 'ORDER_ENDED' });
+    if (stateOfMedicine(call, former) === 'paused')
+      refuse(409, 'This medicine is paused until a doctor confirms it', { code: 'ORDER_PAUSED' });
     // What was done with the former order was not done with this one, above all no override was read.
     const order = Object.fromEntries(Object.entries(former).filter(([name]) => !OF_ONE_ORDER.test(name)));
     if (order.repeatsRemaining === 0 || !mayBeRefilled(call, former))
