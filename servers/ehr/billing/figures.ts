@@ -1,7 +1,14 @@
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
-import { AGES, invoicesOf, isLate, revenueOf } from '#servers/shared/billing/invoices';
+import {
+  AGES,
+  CLAIMING,
+  type HeldInvoice,
+  invoicesOf,
+  isLate,
+  revenueOf,
+} from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 import { answering } from '#servers/shared/billing/routes';
 
@@ -23,6 +30,30 @@ const ofHere = (call: Call) =>
     .by('facilityId', call.facilityId)
     .filter(invoice => !invoice.deletedAt && !['cancelled', 'superseded'].includes(invoice.status));
 
+const CLAIM_STATES: Readonly<Record<string, string>> = {
+  submitted: 'pending',
+  delayed: 'pending',
+  appealed: 'pending',
+  partially_approved: 'approved',
+  appeal_won: 'approved',
+  appeal_lost: 'rejected',
+};
+
+/** How the claims of each invoice stand; one without payers of its own tells by itself. */
+function claimsHere(call: Call): (invoice: HeldInvoice) => string[] {
+  const claims = new Map<string, string[]>();
+  const payers = call.table<{
+    invoiceId: string;
+    payerType: string;
+    claimStatus?: string;
+    facilityId: string;
+  }>('invoice-payers');
+  for (const { invoiceId, payerType, claimStatus = '' } of payers.by('facilityId', call.facilityId))
+    if (CLAIMING.includes(payerType)) claims.set(invoiceId, [...(claims.get(invoiceId) ?? []), claimStatus]);
+  return ({ _id, claimStatus = '' }) =>
+    (claims.get(_id) ?? [claimStatus]).filter(Boolean).map(status => CLAIM_STATES[status] ?? status);
+}
+
 function stats(call: Call) {
   const today = todayOf(call);
   const zone = call.headers['x-timezone'];
@@ -33,12 +64,13 @@ function stats(call: Call) {
     if (createdAt >= monthStart) money.put('month', amount);
   }
   const counts = new Sums();
+  const claimsOf = claimsHere(call);
   for (const invoice of ofHere(call)) {
-    const { status, balanceAmount, totalAmount, paidAmount, claimStatus } = invoice;
+    const { status, balanceAmount, totalAmount, paidAmount } = invoice;
     counts.put(status === 'paid' ? 'paid' : isLate(invoice, today) ? 'overdue' : status, 0);
     if (OWED.includes(status)) counts.put('owed', balanceAmount);
     if (isLate(invoice, today)) counts.put('late', balanceAmount);
-    if (claimStatus) counts.put(`claim ${claimStatus}`, 0);
+    for (const claim of claimsOf(invoice)) counts.put(`claim ${claim}`, 0);
     counts.put('all', 0);
     // A draft has gone to nobody yet.
     if (status !== 'draft') counts.put('billed', totalAmount);

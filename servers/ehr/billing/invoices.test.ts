@@ -145,7 +145,7 @@ test('what can never be taken off an invoice any more is closed, and waits for n
   expect(await stateOf('invoice-write-offs', writeOff)).toBe('rejected');
 });
 
-test('no insurer is asked to pay for an invoice that was deleted', async () => {
+test('no insurer is asked to pay for an invoice that was deleted, and the figures know what insurers refuse', async () => {
   const { _id: invoiceId } = await invoiced(100);
   const insurer = { payerType: 'primary_insurance', payerName: 'Coral Health', coverageAmount: 80 };
   const { data: payer } = await ask('POST', `/invoices/${invoiceId}/payers`, insurer);
@@ -153,6 +153,13 @@ test('no insurer is asked to pay for an invoice that was deleted', async () => {
   expect(await claims()).toContainEqual(expect.objectContaining({ payerId: payer._id }));
   await ask('DELETE', `/invoices/${invoiceId}`);
   expect(await claims()).not.toContainEqual(expect.objectContaining({ payerId: payer._id }));
+  const { data: other } = await ask('POST', `/invoices/${(await invoiced(50))._id}/payers`, insurer);
+  const rejected = async () =>
+    ((await ask('GET', '/dashboard-stats')).data.claims as Record<string, number>).rejected;
+  const before = Number(await rejected());
+  await ask('POST', `/claims/${other._id}/submit`, { claimId: 'C-2' });
+  await ask('POST', `/claims/${other._id}/deny`, { denialReason: 'Not covered' });
+  expect(await rejected()).toBe(before + 1);
   const gone = { status: 409, code: 'INVOICE_REPLACED' };
   expect(await ask('POST', `/claims/${payer._id}/submit`, { claimId: 'C-1' })).toMatchObject(gone);
   expect(await ask('POST', `/invoices/${invoiceId}/payers`, insurer)).toMatchObject(gone);
