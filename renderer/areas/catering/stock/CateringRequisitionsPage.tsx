@@ -1,5 +1,5 @@
 import { Button, TextInput } from '@mantine/core';
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { formatOpsDateShort, formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
@@ -157,19 +157,26 @@ function Requisition({ order, reload, onDelivery, onPrint, onClose }: Requisitio
   const { _id, status, sentAt, sentTo } = order;
   // Until somebody types, it is what the order has, which a colleague may enter meanwhile.
   const [typed, setTyped] = useState<string>();
+  const left = useRef('');
   const save = useAction(
-    async (orderNumber: string) => {
-      await cateringService.updateRequisition(_id, { orderNumber });
-      await reload.reload();
-      setTyped(undefined);
+    async () => {
+      let orderNumber: string;
+      // Whoever corrects it while it is being saved has it saved once more.
+      do {
+        orderNumber = left.current;
+        await cateringService.updateRequisition(_id, { orderNumber });
+        await reload.reload();
+      } while (orderNumber !== left.current);
+      setTyped(now => (now?.trim() === orderNumber ? undefined : now));
     },
     // The panel may be closed by then: leaving the field is what saves.
     { done: 'Order number saved.', onFailed: error => Toast.error(apiErrorMessage(error)) },
   );
   const leaveNumber = () => {
     const number = typed?.trim();
-    if (number === undefined || number === order.orderNumber) setTyped(undefined);
-    else void save.run(number);
+    if (number === undefined || (number === order.orderNumber && !save.busy)) return setTyped(undefined);
+    left.current = number;
+    void save.run();
   };
   const resend = useAction(() => cateringService.resendRequisition(_id), { done: 'Sent again.', reload });
   const sent = `${formatOpsDay(sentAt, tz)}, ${formatOpsTime(sentAt, tz)} to ${sentTo}`;
