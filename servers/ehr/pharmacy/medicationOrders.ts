@@ -149,7 +149,7 @@ export default routes('patient:read', ehr => {
   );
   ehr.post('/medications/orders/:id/reorder', call => {
     needRight(call, 'order', 'create', 'Only those who treat patients may order for them');
-    const { _id, id, createdAt, updatedAt, ...order } = need(call);
+    const { _id, id, createdAt, updatedAt, startDate, endDate, ...order } = need(call);
     needAlive(call, order.patientId);
     const again = againOf(call, orderIn(order));
     refuseDangers(call, { ...again, _id });

@@ -119,6 +119,16 @@ test('a refill asks anew, whatever its prescriber went on against months ago', a
   expect(again).toMatchObject({ status: 'pending', interactionOverrideReason: 'Settled with Dr Ravu' });
 });
 
+test('a refill is taken from now on, though the days of the first order are over', async () => {
+  const ago = new Date(Date.now() - 40 * 86_400_000).toISOString();
+  const days = { startDate: ago.slice(0, 10), dispensedAt: ago, prescribedAt: ago, duration: 30 };
+  const [id = ''] = await taken(order('Amlodipine', { ...days, durationUnit: 'days', status: 'confirmed' }));
+  expect(await said('Amlodipine')).toBe('');
+  await workAs(world, 'pharmacist');
+  await pharmacyService.refillPrescription(id);
+  expect(await said('Amlodipine')).toContain('Takes amlodipine already');
+});
+
 test('a pharmacy refills a medicine as often as its prescriber has allowed', async () => {
   const allowed = { status: 'confirmed', numberOfRepeatsAllowed: 2 };
   const [id = ''] = await taken(order('Amlodipine', allowed));

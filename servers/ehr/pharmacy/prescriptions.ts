@@ -38,7 +38,7 @@ const TABS: Readonly<Record<string, string[]>> = {
 const LIMIT = 10;
 
 const OF_ONE_ORDER =
-  /^(_?id|(created|updated|dispensed|collected|returned|decided)At|totalDispensed|isDispensed|overrideAck.*|verified.*|return.*|refer.*|decided.*|status.*)$/;
+  /^(_?id|(created|updated|dispensed|collected|returned|decided|administered)At|(start|end|stop)Date|totalDispensed|isDispensed|overrideAck.*|verified.*|return.*|refer.*|decided.*|status.*)$/;
 
 export const isVerifier = (call: Call) => hasRole(call.user, ['pharmacist', 'senior pharmacist']);
 const isSenior = (call: Call) => hasRole(call.user, ['senior pharmacist']);
