@@ -54,9 +54,11 @@ test('both twins get a record of their own, the same one twice does not', async 
   ]);
   await post(`/registry/births/${first.data._id}`, { birthWeightGrams: 3210 }, 'PATCH');
   // Doses go by the latest weighing: a slip that was mended must not stand there.
+  await post(`/growth-patient-vitals/${second.data.childPatientId}`, { weight: 2.4, recordedByName: 'x' });
   expect(await world.records('ehr', 'growth-patient-vitals')).toMatchObject([
     { weight: 3.21 },
     { weight: 2.31 },
+    { weight: 2.4, recordedByName: 'Daniel Okuk' },
   ]);
 });
 
