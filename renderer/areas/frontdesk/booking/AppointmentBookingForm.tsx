@@ -53,7 +53,8 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
         if (!holdsRefusedEntry(event.currentTarget)) void book();
       }}
     >
-      <Stack gap="md">
+      {/* What is changed while it is booked would not be in the booking. */}
+      <Stack gap="md" inert={busy}>
         {problem && (
           <Alert
             ref={place}

@@ -36,7 +36,8 @@ export function CallInBookingForm({ onSubmit, onCancel, date }: CallInBookingFor
         if (!holdsRefusedEntry(event.currentTarget)) void form.book();
       }}
     >
-      <Stack gap="md">
+      {/* What is changed while it is booked would not be in the booking. */}
+      <Stack gap="md" inert={busy}>
         {general && (
           <Alert
             ref={place}
