@@ -164,6 +164,7 @@ export function CrosswalkPart({ set, mayEdit, coverage }: CrosswalkPartProps) {
                                   leftSection={<IconCheck size={14} />}
                                   aria-label={`Approve ${pair.fromCode}`}
                                   disabled={review.busy}
+                                  aria-disabled={justChanged || undefined}
                                   onClick={() => !justChanged && review.run(pair, 'approved')}
                                 >
                                   Approve
@@ -176,6 +177,7 @@ export function CrosswalkPart({ set, mayEdit, coverage }: CrosswalkPartProps) {
                                   leftSection={<IconX size={14} />}
                                   aria-label={`Reject ${pair.fromCode}`}
                                   disabled={review.busy}
+                                  aria-disabled={justChanged || undefined}
                                   onClick={() => !justChanged && reject(pair)}
                                 >
                                   Reject
