@@ -159,7 +159,6 @@ export function staff(sample: Sample): object[] {
           endTime: times[1],
           workingDays: ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday'],
           consultationFee: role === 'doctor' ? 60 : undefined,
-          room: role === 'doctor' ? String(1 + (index % 24)) : undefined,
           status: 'active',
           isActive: true,
           createdAt: '2023-02-01T00:00:00.000Z',

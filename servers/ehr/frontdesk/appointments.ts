@@ -53,7 +53,11 @@ function roomOf(call: Call, { roomNumber, room, providerId, startTime }: Appoint
   const slot =
     hours.find(({ date }) => String(date ?? '').slice(0, 10) === day) ??
     hours.find(({ dayOfWeek }) => dayOfWeek === new Date(`${day}T12:00:00Z`).getUTCDay());
-  return slot?.roomNumber || call.table('staff').first('userId', providerId)?.room;
+  return (
+    slot?.roomNumber ||
+    call.table('staff').first('userId', providerId)?.room ||
+    call.table('rooms').first('doctorId', providerId)?.name
+  );
 }
 
 function shown(call: Call, booking: Appointment): Fields {
