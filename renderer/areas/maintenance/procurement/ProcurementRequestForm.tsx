@@ -13,7 +13,7 @@ import { toOptions, withKept } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
 import { useWorkshop } from '../shared/workshop';
 import { PROCUREMENT_KINDS } from '../vocabulary';
-import { editedLines, knownParts } from './editedLines';
+import { asParts, editedLines, knownParts } from './editedLines';
 import { approvalNote, isOverLimit, unpricedLine } from './purchaseRules';
 import '../maintenance.css';
 
@@ -52,7 +52,7 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
     save: ({ kind, supplierId, supplierName, lines, neededBy, reason, quotes }) => {
       const body = {
         kind,
-        lines: cleanLineItems(lines),
+        lines: asParts(cleanLineItems(lines), parts.data),
         neededBy: neededBy || null,
         reason: reason || null,
         supplierId: supplierId === BY_NAME ? null : supplierId,

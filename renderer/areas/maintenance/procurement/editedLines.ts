@@ -1,3 +1,4 @@
+import { isSameText } from '#core/kit/words';
 import type { KnownItem } from '#ui/inputs/LineItemsEditor';
 import type { LineItem } from '#ui/inputs/lineItems';
 import type { ItemLine, StorePart } from '../services/maintenanceRecords';
@@ -15,3 +16,16 @@ export const editedLines = (lines: readonly ItemLine[]): LineItem[] =>
     unitPrice: unitPrice ?? '',
     partId: partId || undefined,
   }));
+
+/**
+ * A part of the store that was typed in other letters, or before the list of parts was there, is that part all the same: else
+ * what arrives never comes into the store.
+ */
+export const asParts = <Line extends { name: string; partId: string | null }>(
+  lines: readonly Line[],
+  parts: readonly StorePart[] = [],
+): Line[] =>
+  lines.map(line => {
+    const part = line.partId ? undefined : parts.find(({ name }) => isSameText(name, line.name));
+    return part ? { ...line, name: part.name, partId: part._id } : line;
+  });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { readSettings } from '../services/maintenanceRecords';
+import { readSettings, storePart } from '../services/maintenanceRecords';
 import { formatMaintenanceMoney } from '../services/maintenanceWords';
+import { asParts } from './editedLines';
 import { approvalNote } from './purchaseRules';
 
 const rules = readSettings({ approvalLimit: 500, quotes: { above: 1000, count: 2 } });
@@ -22,4 +23,13 @@ test('a rule without a number asks for one quote, and without a limit everything
   expect(approvalNote({ total: 1, attached: 0 }, open, formatMaintenanceMoney)).toBe(
     'Total K 1.00. Over your limit of K 0.00, so it goes to the approver. Purchases over K 0.00 need 1 quote; 0 attached.',
   );
+});
+
+test.each([
+  ['pipe clamp ', null, 'p1'],
+  ['Pipe clamp, large', null, null],
+  ['Pipe clamp', 'p2', 'p2'],
+])('"%s" of part %s is part %s of the store', (name, partId, id) => {
+  const parts = [storePart({ _id: 'p1', name: 'Pipe clamp' })];
+  expect(asParts([{ name, partId }], parts)[0]!.partId).toBe(id);
 });
