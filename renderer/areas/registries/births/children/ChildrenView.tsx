@@ -1,6 +1,7 @@
 import { patientService } from '#areas/patients/services/patientService';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import type { Fields } from '#core/kit/answers';
+import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientBirth, patientSex } from '#ui/people/patientIdentity';
 import { patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
@@ -23,14 +24,20 @@ const columns: Column<Child>[] = [
   },
 ];
 
-const load = ({ page, limit, search }: RegisterQuery<object>, signal?: AbortSignal) =>
-  patientService.getPatientDirectory({ page, limit, search, patientType: 'child,infant,newborn' }, signal);
+const EVERYBODY = { condition: '' as '' | 'CRITICAL' | 'WARNING' };
+
+const load = ({ page, limit, search, condition }: RegisterQuery<typeof EVERYBODY>, signal?: AbortSignal) =>
+  patientService.getPatientDirectory(
+    { page, limit, search, patientType: 'child,infant,newborn', ...(condition && { type: condition }) },
+    signal,
+  );
 
 /** The children whom this hospital knows, born here or not. */
 export function ChildrenView({ onOpen }: { onOpen: (child: Fields) => void }) {
   const register = useRegister({
     name: 'children',
     load,
+    filters: EVERYBODY,
     ordered: true,
     changes: ['patients', 'encounters', 'births'],
   });
@@ -42,6 +49,18 @@ export function ChildrenView({ onOpen }: { onOpen: (child: Fields) => void }) {
       columns={columns}
       search="Name or number"
       onOpen={child => onOpen(child as unknown as Fields)}
-    />
+    >
+      {/* Whom the figure "Needs Attention" counts. */}
+      <ViewTabs
+        label="Condition"
+        value={register.filters.condition}
+        onChange={condition => register.set({ condition })}
+        options={[
+          { value: '', label: 'All' },
+          { value: 'CRITICAL', label: 'Critical' },
+          { value: 'WARNING', label: 'Warning' },
+        ]}
+      />
+    </Register>
   );
 }
