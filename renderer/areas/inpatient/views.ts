@@ -54,7 +54,7 @@ export const views = areaViews({
     keep: (options, former) => options ?? former,
   },
   bedsManagement: {
-    for: ['admin', 'doctor'],
+    for: ['admin', 'doctor', 'nurse'],
     open: () => import('./setup/WardsAndBedsPage').then(m => m.WardsAndBedsPage),
     props: context => ({
       onBack: () => context.onNavigate('beds'),

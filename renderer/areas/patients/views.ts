@@ -11,6 +11,9 @@ declare module '#ui/shell/views' {
   }
 }
 
+/** Their dashboards have no patient records. */
+const withoutRecords = { props: () => ({ opensPatients: false }) };
+
 export const views = areaViews({
   patientDetails: {
     for: ['admin', 'department'],
@@ -34,5 +37,11 @@ export const views = areaViews({
     icon: IconFolderShare,
     for: ['admin', 'catering', 'department', 'doctor', 'maintenance', 'nurse', 'pharmacy', 'radiology'],
     open: () => import('./documents/AssignedDocumentsView').then(m => m.AssignedDocumentsView),
+    but: {
+      catering: withoutRecords,
+      maintenance: withoutRecords,
+      pharmacy: withoutRecords,
+      radiology: withoutRecords,
+    },
   },
 });

@@ -11,6 +11,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import { isPostmortemAdmin } from '#ui/shell/adminNavRules';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -139,7 +140,7 @@ export function WardsAndBedsPage(props: WardsAndBedsPageProps) {
         <Button variant="default" leftSection={<IconArrowLeft size={16} />} onClick={onBack}>
           Back to the beds
         </Button>
-        {rights.mayAdd && isDeathManagementEnabled() && (
+        {isPostmortemAdmin(user) && isDeathManagementEnabled() && (
           <Button variant="default" onClick={() => onNavigate('deceased', { managesBays: true })}>
             Morgue bays
           </Button>

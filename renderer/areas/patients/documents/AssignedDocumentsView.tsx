@@ -16,7 +16,10 @@ import { usePatientRecord } from '../services/usePatientRecord';
 import { uploadFacts } from '../uploads/uploadRules';
 
 /** What colleagues have shared with the person signed in: tables read from scans, and files about patients. */
-export function AssignedDocumentsView(props: ScreenProps) {
+export function AssignedDocumentsView({
+  opensPatients = true,
+  ...props
+}: ScreenProps & { opensPatients?: boolean }) {
   return (
     <AdminDashboardShell
       {...props}
@@ -27,7 +30,9 @@ export function AssignedDocumentsView(props: ScreenProps) {
         <div>
           <MyAssignedDocumentsPage receptionistMode={isReceptionist(props.user)} />
         </div>
-        <PatientFiles onOpenPatient={patient => props.onNavigate('patientDetails', patient)} />
+        <PatientFiles
+          onOpenPatient={opensPatients ? patient => props.onNavigate('patientDetails', patient) : undefined}
+        />
       </Stack>
     </AdminDashboardShell>
   );
@@ -35,7 +40,7 @@ export function AssignedDocumentsView(props: ScreenProps) {
 
 type OpenPatient = (patient: Fields) => void;
 
-function PatientFiles({ onOpenPatient }: { onOpenPatient: OpenPatient }) {
+function PatientFiles({ onOpenPatient }: { onOpenPatient: OpenPatient | undefined }) {
   const [open, setOpen] = useState<PreviousUpload>();
   const files = useLoaded({ changes: ['previousUploads'], load: previousUploadsService.myAssignments });
   // Most people have none, and need no card that says so.
@@ -59,7 +64,7 @@ function PatientFiles({ onOpenPatient }: { onOpenPatient: OpenPatient }) {
 interface FileRowProps {
   file: PreviousUpload;
   onOpen: () => void;
-  onOpenPatient: OpenPatient;
+  onOpenPatient: OpenPatient | undefined;
 }
 
 function FileRow({ file, onOpen, onOpenPatient }: FileRowProps) {
@@ -71,7 +76,7 @@ function FileRow({ file, onOpen, onOpenPatient }: FileRowProps) {
       detail={[whose, file.caption, uploadFacts(file)].filter(Boolean).join(' · ')}
       onOpen={onOpen}
     >
-      {patient && (
+      {patient && onOpenPatient && (
         <Button size="xs" variant="default" onClick={() => onOpenPatient({ ...patient })}>
           Open patient
         </Button>

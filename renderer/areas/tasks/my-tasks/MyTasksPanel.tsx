@@ -145,7 +145,7 @@ function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTask
       };
       return [{ key: 'autopsy', label: 'Open autopsy', variant: 'primary', onClick: open }];
     }
-    const shortcut = taskShortcut(task);
+    const shortcut = (targets?.includes('patientDetails') ?? true) ? taskShortcut(task) : undefined;
     return shortcut ? [{ ...shortcut, variant: 'primary', onClick: openPatient }] : [];
   };
   const leave = (target: TaskTarget, { patientId, patientName }: TaskPatient) => {
