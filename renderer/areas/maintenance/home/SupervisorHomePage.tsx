@@ -184,7 +184,7 @@ export function SupervisorHomePage({ onNavigate }: ScreenProps) {
                     {({ _id, asset, work, nextDue, contractor }) => (
                       <Row key={_id} title={`${asset}, ${work.toLowerCase()}`}>
                         {nextDue <= clock.day ? (
-                          <Tag color={nextDue < clock.day ? 'urgent' : 'warning'}>
+                          <Tag color={nextDue < clock.day ? 'critical' : 'warning'}>
                             {nextDue < clock.day ? 'Late' : 'Due'}
                           </Tag>
                         ) : (

@@ -1,20 +1,23 @@
 import { Button, Stack } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { type RosterAbilities, useRosterAbilities } from '../services/rosterAbilities';
 import { RosterBoard } from './RosterBoard';
-import { SwapApprovalPanel } from './SwapApprovalPanel';
+import { SwapsToApprove, useSwapsToApprove } from './SwapApprovalPanel';
 import { type RosterBoardOptions, useRosterBoard } from './useRosterBoard';
 
 function Board({ options, abilities }: { options?: RosterBoardOptions | null; abilities: RosterAbilities }) {
   const board = useRosterBoard(options, abilities);
+  const swaps = useSwapsToApprove(abilities.canAssign);
   return (
     <Stack gap="md">
-      {abilities.canAssign && <SwapApprovalPanel />}
-      <RosterBoard board={board} />
+      {abilities.canAssign && <SwapsToApprove swaps={swaps} />}
+      {/* The swaps above would push it away under the pointer. */}
+      {swaps.loading ? <SkeletonRows /> : <RosterBoard board={board} />}
     </Stack>
   );
 }

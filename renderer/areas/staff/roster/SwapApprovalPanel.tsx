@@ -142,13 +142,21 @@ function SwapRow({ swap, list }: { swap: ShiftSwap; list: LoadedState<ShiftSwap[
   );
 }
 
-/** Swaps on which both have agreed, for whoever plans the shifts. Takes no room while nothing waits. */
-export function SwapApprovalPanel() {
+/** Swaps on which both have agreed, for whoever plans the shifts. */
+export function useSwapsToApprove(when: boolean) {
   const swaps = useLoaded({
+    when,
     load: signal => rosterService.getSwapsPendingApproval(signal),
     changes: [ROSTERS],
   });
-  useLive(staffingLiveUpdates, { refresh: swaps.reload, every: 60_000 });
+  useLive(staffingLiveUpdates, { when, refresh: swaps.reload, every: 60_000 });
+  return swaps;
+}
+
+export const SwapApprovalPanel = () => <SwapsToApprove swaps={useSwapsToApprove(true)} />;
+
+/** Takes no room while nothing waits. */
+export function SwapsToApprove({ swaps }: { swaps: ReturnType<typeof useSwapsToApprove> }) {
   if (!swaps.data)
     return swaps.error ? (
       <LoadFailed

@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -126,6 +127,7 @@ export function ReportCenterPage() {
         from={centre.cards}
         failed="The kinds of reports could not be loaded."
         empty="No report templates in this category yet"
+        skeleton={<SkeletonRows rows={10} />}
       >
         {() => (
           <div className="sr-cards ui-cards">
