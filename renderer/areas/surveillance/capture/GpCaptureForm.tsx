@@ -1,6 +1,6 @@
 import { Alert, Button, Select, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useEffect } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatTime, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -8,6 +8,7 @@ import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { CountField } from '#ui/inputs/CountField';
@@ -34,6 +35,8 @@ const begin = (): CaptureForm => ({
   counts: Object.fromEntries(GP_CONDITIONS.map(condition => [condition, ''])),
   note: '',
 });
+
+const KEPT = 'case capture';
 
 const casesOf = (captures: readonly GpCapture[]) =>
   captures.reduce((sum, { totalCases = 0 }) => sum + totalCases, 0);
@@ -73,6 +76,12 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
   const known = useCaptures(form.eventDate, form.facility, form.facility !== '');
   const others = known.data ?? [];
   const total = totalIn(talliesIn(form.counts));
+  // People are counted as they come, all day long, and a session may end in between.
+  const forget = useKeptTyping(KEPT, total > 0 || form.note ? form : undefined);
+  useEffect(() => draft.whenSaved(forget));
+  const [before] = useState(() => keptTyping<CaptureForm>(KEPT));
+  const restore = useRef(() => before && change(before));
+  useEffect(() => void restore.current(), []);
   const name = options.find(({ id }) => id === form.facility)?.name ?? 'This facility';
 
   const look = useAction(
