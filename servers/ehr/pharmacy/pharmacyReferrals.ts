@@ -10,7 +10,7 @@ import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { changeOrder, endOrder, quantityOf, RECALLED } from '#servers/shared/prescriptions';
 import { holdsRight } from '#servers/shared/rights';
 import { findDrug, otherPharmacies, stockOf } from './prescribing';
-import { openOrder } from './prescriptions';
+import { openOrder, refusePaused } from './prescriptions';
 
 interface Facility {
   name: string;
@@ -136,6 +136,7 @@ function pending(call: Call<'id'>, direction: string): Row {
     refuse(404, 'This referral is not here any more: it was recalled, or its medicine was stopped');
   if (order.referralStatus !== 'pending')
     refuse(409, `This referral is ${String(order.referralStatus)} already`, { code: 'DECIDED' });
+  refusePaused(call, order);
   return order;
 }
 

@@ -107,6 +107,12 @@ export function openOrder(order: Row): Row {
   return order;
 }
 
+/** Of a former stay: no pharmacy brings back what its next doctor has not confirmed. */
+export function refusePaused(call: Call, order: Row): void {
+  if (stateOfMedicine(call, order) === 'paused')
+    refuse(409, 'This medicine is paused until a doctor confirms it', { code: 'ORDER_PAUSED' });
+}
+
 const needOpenOrder = (call: Call<'id'>): Row => openOrder(needOrder(call, call.params.id));
 
 /** Whoever resumes it sends it back to the queue: what nobody has verified would get there without that. */
@@ -189,8 +195,7 @@ export default routes({ read: 'medication:read', write: 'medication:approve' }, 
     const former = needOrder(call, call.params.id);
     if (['discontinued', 'cancelled', 'returned'].includes(String(former.status)))
       refuse(409, `This order is ${String(former.status)} already`, { code: 'ORDER_ENDED' });
-    if (stateOfMedicine(call, former) === 'paused')
-      refuse(409, 'This medicine is paused until a doctor confirms it', { code: 'ORDER_PAUSED' });
+    refusePaused(call, former);
     // What was done with the former order was not done with this one, above all no override was read.
     const order = Object.fromEntries(Object.entries(former).filter(([name]) => !OF_ONE_ORDER.test(name)));
     if (order.repeatsRemaining === 0 || !mayBeRefilled(call, former))
