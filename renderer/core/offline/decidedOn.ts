@@ -87,9 +87,13 @@ function isSame(one: string, other: string): boolean {
 
 /** An identifier says nothing to people. */
 const isIdentifier = (text: string) => isUnique(text) && looksLikeId(text) && !text.includes(' ');
-const shown = (text: string) =>
+const CODE = /^[a-z]+(_[a-z]+)+$/;
+function shown(text: string): string {
   // A moment to the millisecond has the digits of an identifier.
-  MOMENT.test(text) ? formatDateTime(text) : isIdentifier(text) ? 'another one' : text || 'none';
+  if (MOMENT.test(text)) return formatDateTime(text);
+  if (isIdentifier(text)) return 'another one';
+  return (CODE.test(text) ? text.replaceAll('_', ' ') : text) || 'none';
+}
 
 /** What the entries of a list say to people. */
 const wordsOf = (value: unknown): string => {

@@ -116,7 +116,7 @@ test('nobody is cancelled or moved who has come meanwhile, whenever the line is 
   expect(await state()).toBe('in_progress');
   const moved = { scheduledDate: `${today()}T11:00:00.000Z` };
   await expect(appointmentsService.reschedule(_id, moved, {}, whileAsShown(shown))).rejects.toThrow(
-    'This has changed meanwhile: status in_progress',
+    'This has changed meanwhile: status in progress',
   );
   expect(await state()).toBe('in_progress');
 });
