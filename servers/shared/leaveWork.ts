@@ -13,7 +13,7 @@ import type { CareAssignment } from './careTeam';
 import { postmortemsOf } from './deaths';
 import { type DepartmentMemberRow, departmentsHere } from './departmentFigures';
 import { enrolmentsOf } from './enrolments';
-import { type Notification, notify, peopleWith } from './notifications';
+import { administratorsOf, type Notification, notify, peopleWith } from './notifications';
 import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson, tellManagers } from './roster/book';
 import { freeForAbsence } from './roster/cover';
@@ -180,7 +180,7 @@ function patientsLeft(call: Call, { userId: doctorId }: Person): Map<string, num
     if (stay.status !== 'active') continue;
     const head = call.table<Department>('departments').get(stay.departmentId)?.headOfDepartmentId;
     const isThere = head && head !== doctorId && !isOnLeave(call, head);
-    const told = isThere ? [String(head)] : peopleWith(call, 'admin');
+    const told = isThere ? [String(head)] : administratorsOf(call);
     for (const userId of told) patients.set(userId, (patients.get(userId) ?? 0) + 1);
   }
   return patients;
@@ -249,7 +249,7 @@ const autopsiesWith = (call: Call, { userId }: Person) =>
     .filter(({ status }) => ['assigned', 'in_progress'].includes(status));
 
 function tellOfAutopsy(call: Call, _id: string, message: string): void {
-  for (const admin of peopleWith(call, 'admin'))
+  for (const admin of administratorsOf(call))
     notify(call, admin, {
       title: 'Autopsy needs another doctor',
       message,

@@ -16,7 +16,7 @@ import {
   type Postmortem,
   postmortemsOf,
 } from '#servers/shared/deaths';
-import { notify, peopleWith } from '#servers/shared/notifications';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 import { refuseLeft, staffHere, staffNamed } from '#servers/shared/staffPerson';
 import { storeFile } from '#servers/shared/storage';
 
@@ -293,7 +293,7 @@ function submit(call: Call<'id'>): Fields {
     changes: { status: 'completed', doctorSignature, doctorSignedAt: at, completedAt: at },
   });
   endTask(call, done, 'completed');
-  for (const admin of peopleWith(call, 'admin'))
+  for (const admin of administratorsOf(call))
     tell(
       call,
       admin,

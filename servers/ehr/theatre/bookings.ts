@@ -13,7 +13,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { listedBooking } from '#servers/shared/listedBooking';
-import { notify, peopleWith } from '#servers/shared/notifications';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 import { needOperation } from '#servers/shared/operations';
 import { carersNow, needAlive, nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
@@ -170,7 +170,7 @@ function request(call: Call) {
       requirements: { ...(call.body.requirements as Fields), team: call.body.teamRequest },
     }),
   });
-  for (const person of peopleWith(call, 'admin'))
+  for (const person of administratorsOf(call))
     notify(call, person, {
       title: 'Theatre request',
       message: `${accountName(call.user)} asks for a theatre: ${booking.procedureNameSnapshot}.`,
