@@ -48,11 +48,15 @@ test('who starts fasting after the list was signed gets no tray: the kitchen app
   await dialog.getByText(place).first().waitFor();
   await button(dialog, 'Approve and send to kitchen').click();
   await page.getByText(/^Count approved \d/).waitFor();
+  // Trolleys leave faster than their servers answer.
+  for (const ward of ['Medical Ward', 'Maternity Ward']) await button(page, `Dispatch to ${ward}`).click();
+  for (const ward of ['Medical Ward', 'Maternity Ward'])
+    await page.getByRole('row').filter({ hasText: ward }).getByText('With ward').waitFor();
   await button(page, 'Dispatch to Orthopaedic Ward').click();
   // Nobody has said yet that this bed's tray was taken off.
   await dialog.getByText(place, { exact: false }).waitFor();
   await button(dialog, 'They are right, dispatch').click();
-  await page.getByText('With ward').waitFor();
+  await page.getByRole('row').filter({ hasText: 'Orthopaedic Ward' }).getByText('With ward').waitFor();
 
   await goTo('nurse', 'nurse');
   await openWard();
@@ -69,7 +73,7 @@ test('who starts fasting after the list was signed gets no tray: the kitchen app
   await page.getByText(/^Lunch Received .*, Anna Wari/).waitFor();
 
   const delivered = (await world.records<Fields>('ehr', 'meal-deliveries')).filter(
-    each => each.meal === 'lunch',
+    each => each.meal === 'lunch' && each.receivedAt,
   );
   expect(delivered).toMatchObject([
     { dispatchedByName: 'Rose Bina', receivedByName: 'Anna Wari', outcome: 'correct' },

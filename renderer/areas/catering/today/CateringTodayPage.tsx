@@ -1,18 +1,14 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatOpsDateLong, formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
-import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
-import { useAction } from '#ui/data/useAction';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useWaitingWrites } from '#ui/data/useWaitingWrites';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
-import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
@@ -29,9 +25,10 @@ import { mealInHand } from '../services/mealInHand';
 import { useKitchen } from '../shared/kitchen';
 import { CATERING_COLLECTIONS, CATERING_MEALS, mealLabel, mealWord } from '../vocabulary';
 import { ApproveCountModal } from './ApproveCountModal';
+import { DispatchButton } from './DispatchButton';
 import { PaperReceiptModal } from './PaperReceiptModal';
 import { TodayWardDrawer } from './TodayWardDrawer';
-import { flagsOf, isStatementSigned, type Stage, stageOf, toLookAt, withoutMeal } from './wardBeds';
+import { flagsOf, isStatementSigned, type Stage, stageOf, withoutMeal } from './wardBeds';
 import '../meals.css';
 
 type Paper = { title: string; report: string; params: Record<string, string> };
@@ -64,7 +61,7 @@ interface Sent {
 function stageColumn(
   sentOf: (row: WardRow) => Sent,
   zone: string | undefined,
-  dispatch: { busy: string | undefined; run: (row: WardRow) => void },
+  dispatchOf: (row: WardRow) => ReactNode,
 ): Column<WardRow> {
   return {
     id: 'stage',
@@ -101,17 +98,7 @@ function stageColumn(
           </CellLines>
         );
       if (row.totals.meals === 0) return <span className="ml-quiet">No trays</span>;
-      return (
-        <Button
-          size="xs"
-          variant="default"
-          loading={dispatch.busy === row.wardId}
-          onClick={() => dispatch.run(row)}
-          aria-label={`Dispatch to ${row.wardName}`}
-        >
-          Dispatch
-        </Button>
-      );
+      return dispatchOf(row);
     },
   };
 }
@@ -212,7 +199,6 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
   const [paper, setPaper] = useState<Paper>();
   const panel = useSidePanel<WardRow>(undefined, row => row.wardId);
   const shown = board?.wards.find(row => row.wardId === panel.open?.wardId);
-  const prompt = usePrompt();
 
   const sentOf = (row: WardRow): Sent => ({
     waitsSince: row.delivery.dispatchedAt
@@ -220,59 +206,27 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
       : String(waiting.find(({ fields }) => fields.wardId === row.wardId)?.fields.at ?? ''),
     stage: stageOf(row, isApproved),
   });
-  const dispatch = useAction(
-    async ({ wardId, wardName }: WardRow, asked: string) => {
-      await cateringService.markDispatched(
-        { date: clock.day, meal: asked, wardId },
-        `${mealLabel(asked)} dispatched to ${wardName}, ${clock.day}`,
-      );
-      return wardName;
-    },
-    {
-      done: wardName => `${wardName} dispatched.`,
-      reload: today,
-      onFailed: error => Toast.error(apiErrorMessage(error)),
-    },
-  );
-  const [looking, setLooking] = useState<string>();
-  /** Somebody may have begun to fast since the list was loaded: the tray must not leave before it is looked at anew. */
-  const askDispatch = async ({ wardId }: WardRow) => {
-    setLooking(wardId);
-    const fresh = await cateringService.today({ date: clock.day, meal }).catch(() => board);
-    setLooking(undefined);
-    const row = fresh?.wards.find(each => each.wardId === wardId);
-    if (!row) return;
-    if (row.delivery.dispatchedAt) {
-      Toast.info(`${row.wardName} has its trolley since ${formatOpsTime(row.delivery.dispatchedAt, tz)}.`);
-      void today.reload();
-      return;
-    }
-    const changes = toLookAt(row, approvedAt);
-    const isSure =
-      changes.length === 0 ||
-      (await prompt.confirm({
-        title: `Are these trays of ${row.wardName} right?`,
-        message: (
-          <ul className="ml-changes">
-            {changes.map(text => (
-              <li key={text}>{text}</li>
-            ))}
-          </ul>
-        ),
-        confirmLabel: 'They are right, dispatch',
-        cancelLabel: 'Not yet',
-        danger: true,
-      }));
-    if (isSure) await dispatch.run(row, meal);
-    else void today.reload();
-  };
-  const busy = looking ?? dispatch.running?.[0].wardId;
   const columns = useMemo(() => wardColumns(tz), [tz]);
   const allColumns = isApproved
     ? [
         // Beside an open ward there is room for what tells whether its trolley may leave.
         ...columns.filter(({ id }) => !shown || !DIETS.includes(id)),
-        stageColumn(sentOf, tz, { busy, run: row => void askDispatch(row) }),
+        stageColumn(
+          sentOf,
+          tz,
+          row =>
+            board && (
+              <DispatchButton
+                key={meal}
+                ward={row}
+                date={clock.day}
+                meal={meal}
+                approvedAt={approvedAt}
+                board={board}
+                reload={today}
+              />
+            ),
+        ),
       ]
     : columns;
   const print = (report: string, title: string, wardId?: string) =>

@@ -1,0 +1,77 @@
+import { Button } from '@mantine/core';
+import { formatOpsTime } from '#core/display/facilityTime';
+import { apiErrorMessage } from '#core/kit/errors';
+import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
+import type { Board, WardRow } from '../services/cateringRecords';
+import { cateringService } from '../services/cateringService';
+import { useKitchen } from '../shared/kitchen';
+import { mealLabel } from '../vocabulary';
+import { toLookAt } from './wardBeds';
+
+interface DispatchButtonProps {
+  ward: WardRow;
+  date: string;
+  meal: string;
+  approvedAt: string;
+  /** For when the day can't be asked for. */
+  board: Board;
+  reload: { reload: () => Promise<void> };
+}
+
+/** Sends the trolley of one ward. Each is sent by itself: several leave the kitchen within the same moment. */
+export function DispatchButton({ ward, date, meal, approvedAt, board, reload }: DispatchButtonProps) {
+  const { wardId, wardName } = ward;
+  const { tz } = useKitchen();
+  const prompt = usePrompt();
+  const areTraysRight = async (changes: readonly string[]) =>
+    changes.length === 0 ||
+    (await prompt.confirm({
+      title: `Are these trays of ${wardName} right?`,
+      message: (
+        <ul className="ml-changes">
+          {changes.map(text => (
+            <li key={text}>{text}</li>
+          ))}
+        </ul>
+      ),
+      confirmLabel: 'They are right, dispatch',
+      cancelLabel: 'Not yet',
+      danger: true,
+    }));
+  /** Somebody may have begun to fast since the list was loaded: the tray must not leave before it is looked at anew. */
+  const dispatch = async (): Promise<string> => {
+    const fresh = await cateringService.today({ date, meal }).catch(() => board);
+    const row = fresh.wards.find(each => each.wardId === wardId);
+    if (!row) return '';
+    if (row.delivery.dispatchedAt) {
+      Toast.info(`${wardName} has its trolley since ${formatOpsTime(row.delivery.dispatchedAt, tz)}.`);
+      return '';
+    }
+    if (!(await areTraysRight(toLookAt(row, approvedAt)))) return '';
+    try {
+      await cateringService.markDispatched(
+        { date, meal, wardId },
+        `${mealLabel(meal)} dispatched to ${wardName}, ${date}`,
+      );
+      return `${wardName} dispatched.`;
+    } catch (error) {
+      // The button goes with its trolley, which a colleague may have sent.
+      Toast.error(`${wardName}: ${apiErrorMessage(error)}`);
+      return '';
+    }
+  };
+  const action = useAction(dispatch, { done: said => said, reload });
+  return (
+    <Button
+      size="xs"
+      variant="default"
+      loading={action.busy}
+      onClick={() => void action.run()}
+      aria-label={`Dispatch to ${wardName}`}
+    >
+      Dispatch
+    </Button>
+  );
+}
