@@ -40,16 +40,20 @@ export function QuickInvoice({ billable, invoices }: QuickInvoiceProps) {
   const { total, unknown } = sumsOf(open, { ...EMPTY_INVOICE, requestIds });
 
   const create = useAction(
-    () =>
-      labInvoicesService.createLabInvoice(
+    async () => {
+      await labInvoicesService.createLabInvoice(
         { patientFhirId: patientId, requestIds: chosen.map(({ id }) => id), paymentMethod: method },
         localInvoice(chosen, patient, total),
-      ),
+      );
+      return patientId;
+    },
     {
       reload: [invoices, billable],
       done: 'Invoice created successfully.',
       failed: 'Failed to create invoice.',
-      onDone: () => {
+      onDone: billed => {
+        // The next patient may be chosen already.
+        if (billed !== patientId) return;
         setPatient('');
         setRequests([]);
         setMethod(CASH);

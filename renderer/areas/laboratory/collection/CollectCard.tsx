@@ -98,7 +98,9 @@ export function CollectCard(props: CollectCardProps) {
     {
       reload: list,
       done: row => `Sample collected successfully for ${patientName(labPatient(row.whose))}.`,
-      onDone: () => {
+      onDone: row => {
+        // Whoever scans the next tube meanwhile goes on with that one.
+        if (chosen?.id !== row.id) return;
         setNotes('');
         onChoose(undefined);
       },

@@ -53,12 +53,14 @@ export function OperationPhotosSection({ bookingId, canManage }: { bookingId: st
           ...(uploadedByName && { uploadedByName }),
         });
       }
+      return caption;
     },
     {
       done: 'Photo added',
       failed: 'Failed to add photo',
       reload: photos,
-      onDone: () => setCaption(''),
+      // That of the next photo may be typed already.
+      onDone: sent => sent === caption && setCaption(''),
     },
   );
   const remove = useAction((key: string) => operatingTheatresService.removePhoto(bookingId, key), {

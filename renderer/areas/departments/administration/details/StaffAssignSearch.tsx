@@ -29,11 +29,15 @@ export function StaffAssignSearch({
   const [text, setText] = useState('');
   const found = useSearch(text, search);
   const assign = useAction(
-    ({ userId }: StaffMember) => departmentsService.assignStaff(departmentId, userId),
+    async ({ userId }: StaffMember) => {
+      await departmentsService.assignStaff(departmentId, userId);
+      return text;
+    },
     {
       failed: 'Could not assign this staff member.',
-      onDone: () => {
-        setText('');
+      onDone: searched => {
+        // The next name may be typed already.
+        if (searched === text) setText('');
         onAssigned();
       },
     },
