@@ -51,29 +51,40 @@ const idle = ({ as }: { as: string }): Measure[] => {
     return (await idleMinute).get(as)!;
   };
   const name = `An idle minute, ${as}`;
+  // Doctors are told of critical results from four places, three times a minute.
+  const requests = as === 'doctor' ? 40 : 35;
   return [
-    { name, unit: 'requests', limit: 35, runs: 1, run: async () => (await counted()).requests },
+    { name, unit: 'requests', limit: requests, runs: 1, run: async () => (await counted()).requests },
     { name, unit: 'KB', limit: 75, runs: 1, run: async () => (await counted()).bytes / 1000 },
   ];
 };
 
-const signingIn = ({ page: workplace, as }: { page: PageName; as: string }): Measure => ({
-  name: `Usable after signing in, ${as}, 20,000 patients`,
-  limit: 500,
-  runs: 3,
-  async run() {
-    // The health authorities have accounts of their own, and a form for them.
-    const { page, close } = await hospital.open(workplace === 'surveillance' ? workplace : 'admin-auth');
-    await page.getByLabel('Email or username').fill(as);
-    await page.getByLabel('Password', { exact: true }).fill(SAMPLE_PASSWORD);
-    const start = performance.now();
-    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
-    await untilUsable(page);
-    const taken = performance.now() - start;
-    await close();
-    return taken;
-  },
-});
+/** One person after the other signs in at a workstation, whose browser knows the scripts by then. */
+function signingIn({ page: workplace, as }: { page: PageName; as: string }): Measure {
+  // The health authorities have accounts of their own, and a form for them.
+  const first = workplace === 'surveillance' ? workplace : 'admin-auth';
+  let workstation: OpenApplication;
+  return {
+    name: `Usable after signing in, ${as}, 20,000 patients`,
+    limit: 500,
+    runs: 5,
+    async before() {
+      workstation = await hospital.open(first);
+    },
+    async run() {
+      const { page, goTo } = workstation;
+      await page.evaluate(() => localStorage.clear());
+      await goTo(first);
+      await page.getByLabel('Email or username').fill(as);
+      await page.getByLabel('Password', { exact: true }).fill(SAMPLE_PASSWORD);
+      const start = performance.now();
+      await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+      await untilUsable(page);
+      return performance.now() - start;
+    },
+    after: () => workstation.close(),
+  };
+}
 
 /** All that a page's document names, before anybody has signed in. */
 const startScripts = (page: PageName): Measure => ({

@@ -19,21 +19,20 @@ export type LoadedScreen<P> = FunctionComponent<P> & { load: () => Promise<unkno
  * Where that fails, opening it again loads it again.
  */
 export function screen<P extends object>(load: () => Promise<ComponentType<P>>): LoadedScreen<P> {
-  let Loaded: ComponentType<P> | undefined;
   let loading: Promise<ComponentType<P>> | undefined;
   let hasFailed = false;
   const begin = (): Promise<ComponentType<P>> => {
-    loading ??= load().then(
-      found => {
-        Loaded = found;
-        return found;
-      },
-      error => {
+    if (loading) return loading;
+    const asked = load();
+    loading = asked;
+    asked.then(
+      // React draws at once what says that it is there. It would keep back whatever has waited for up to 300 ms.
+      value => Object.assign(asked, { status: 'fulfilled', value }),
+      () => {
         hasFailed = true;
-        throw error;
       },
     );
-    return loading;
+    return asked;
   };
   const loadAgain = () => {
     if (hasFailed) loading = undefined;
@@ -42,8 +41,7 @@ export function screen<P extends object>(load: () => Promise<ComponentType<P>>):
   const draw = (props: P) => {
     // React draws what has failed twice in a row before it shows the failure. Whoever draws it later tries again.
     if (hasFailed) setTimeout(loadAgain);
-    // What is there already is drawn at once: React would keep back whatever has waited for up to 300 ms.
-    const Shown = Loaded ?? use(begin());
+    const Shown = use(begin());
     return <Shown {...props} />;
   };
   return Object.assign(draw, { load: begin });
