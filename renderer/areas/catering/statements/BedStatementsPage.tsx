@@ -4,7 +4,7 @@ import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
-import { useAction } from '#ui/data/useAction';
+import { type ActionOptions, useAction } from '#ui/data/useAction';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
@@ -119,19 +119,6 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
   const columns = useMemo(() => columnsFor(tz), [tz]);
 
   const reload = [statements, today];
-  const onFailed = (error: unknown) => Toast.error(apiErrorMessage(error));
-  const remind = useAction(
-    async ({ wardId, wardName }: StatementRow) => {
-      await cateringService.remindWard(wardId);
-      return wardName;
-    },
-    { done: wardName => `Reminder sent to ${wardName}.`, reload, onFailed },
-  );
-  const acknowledge = useAction((id: string, reply: string) => cateringService.acknowledge(id, reply), {
-    done: 'Amendment acknowledged.',
-    reload,
-    onFailed,
-  });
   const cutoff = statements.data?.cutoff || 'the breakfast cut off';
   const unsigned = rows.filter(row => !isSigned(row));
   const pending = today.data?.pendingAmendments ?? [];
@@ -183,16 +170,7 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
                     <div key={row.wardId} className="ml-open">
                       <b>{row.wardName}</b>
                       <small>Cut off {cutoff}</small>
-                      {isToday && (
-                        <Button
-                          size="xs"
-                          variant="default"
-                          loading={remind.running?.[0].wardId === row.wardId}
-                          onClick={() => remind.run(row)}
-                        >
-                          Send reminder to ward
-                        </Button>
-                      )}
+                      {isToday && <Remind ward={row} reload={reload} />}
                       {isSupervisor && (
                         <Button size="xs" variant="default" onClick={() => setOpen({ kind: 'paper', row })}>
                           Record paper statement
@@ -214,12 +192,7 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
                           <p>
                             {summary}. Changed by {createdByName}.
                           </p>
-                          {isSupervisor && (
-                            <Acknowledge
-                              busy={acknowledge.running?.[0] === _id}
-                              onAcknowledge={reply => acknowledge.run(_id, reply)}
-                            />
-                          )}
+                          {isSupervisor && <Acknowledge amendmentId={_id} reload={reload} />}
                         </div>
                       ))}
                     </>
@@ -303,5 +276,25 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
         />
       )}
     </>
+  );
+}
+
+/** Each ward by itself: several are reminded one right after the other. */
+function Remind({
+  ward: { wardId, wardName },
+  reload,
+}: {
+  ward: StatementRow;
+  reload: ActionOptions<unknown>['reload'];
+}) {
+  const remind = useAction(() => cateringService.remindWard(wardId), {
+    done: `Reminder sent to ${wardName}.`,
+    reload,
+    onFailed: error => Toast.error(apiErrorMessage(error)),
+  });
+  return (
+    <Button size="xs" variant="default" loading={remind.busy} onClick={() => void remind.run()}>
+      Send reminder to ward
+    </Button>
   );
 }

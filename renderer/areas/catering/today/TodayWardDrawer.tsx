@@ -2,9 +2,7 @@ import { Alert, Button } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { counted } from '#core/display/counts';
 import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
-import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
-import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
@@ -54,10 +52,6 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
     load: signal => cateringService.statementDetail(wardId, asked, signal),
     when: statement.status !== 'missing' || Boolean(statement.date),
     changes: CATERING_COLLECTIONS,
-  });
-  const acknowledge = useAction((id: string, reply: string) => cateringService.acknowledge(id, reply), {
-    done: 'Amendment acknowledged.',
-    reload: detail,
   });
   const lines = detail.data?.statement?.lines ?? [];
   const beds = bedsOfWard(ward, lines, { zone: tz, today: date, signedOn: asked });
@@ -141,7 +135,6 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
       {amendments.length > 0 && (
         <section className="ml-history">
           <h3>Changed since the statement</h3>
-          <ActionError of={acknowledge} />
           <ul>
             {amendments.map(({ _id, summary, createdAt, createdByName, afterCutoff, acknowledgedAt }) => (
               <li key={_id}>
@@ -152,12 +145,7 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
                     {afterCutoff && ', after the cut off'}
                     {!acknowledgedAt && ', not acknowledged'}
                   </small>
-                  {isSupervisor && !acknowledgedAt && (
-                    <Acknowledge
-                      busy={acknowledge.running?.[0] === _id}
-                      onAcknowledge={reply => acknowledge.run(_id, reply)}
-                    />
-                  )}
+                  {isSupervisor && !acknowledgedAt && <Acknowledge amendmentId={_id} reload={detail} />}
                 </div>
               </li>
             ))}

@@ -123,8 +123,8 @@ export function OnCallLadderPanel(props: OnCallLadderPanelProps) {
     reload: ladder,
     done: 'Off the list',
   });
-  const isBusy = (entry: OnCallEntry) =>
-    [callOut, release, standDown, remove].some(({ running }) => running?.[0]._id === entry._id);
+  // What is pressed for somebody else meanwhile would come to nothing.
+  const isBusy = [callOut, release, standDown, remove].some(({ busy }) => busy);
 
   const askAnd = async (
     action: typeof remove | typeof callOut,
@@ -136,8 +136,7 @@ export function OnCallLadderPanel(props: OnCallLadderPanelProps) {
   const nameIn = (entry: OnCallEntry) => entry.name || 'this person';
 
   const actions = (entry: OnCallEntry) => {
-    const disabled = isBusy(entry);
-    const look = { size: 'xs', variant: 'default', disabled } as const;
+    const look = { size: 'xs', variant: 'default', disabled: isBusy } as const;
     if (!canManage) return null;
     if (entry.releasedAt) return <Text size="sm">{(entry.hoursWorked ?? 0).toFixed(1)}h</Text>;
     if (entry.status === 'called_out')
