@@ -5,6 +5,7 @@ import {
   type Appointment,
   appointmentsService,
   type DoctorAvailability,
+  whileAsShown,
 } from '#areas/frontdesk/services/appointmentsService';
 import { patientService } from '#areas/patients/services/patientService';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
@@ -112,7 +113,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
     // A colleague may have been quicker: the list must show what the appointment is by now.
     { reload: state, onFailed: () => void state.reload() },
   );
-  const cancel = useAction((row: Appointment) => appointmentsService.cancel(row._id), {
+  const cancel = useAction((row: Appointment) => appointmentsService.cancel(row._id, {}, whileAsShown(row)), {
     reload: state,
     done: 'Appointment cancelled',
     failed: 'The appointment could not be cancelled.',
@@ -319,7 +320,8 @@ function Reschedule(props: { appointment: Appointment; onDone: () => void; onClo
       !at ? { at: 'Enter the new day and time.' } : isPastDateTime(at) ? { at: TASK_PAST_DATE_MESSAGE } : {},
     save: ({ at, reason }) => {
       const scheduledDate = new Date(at).toISOString();
-      return appointmentsService.reschedule(appointment._id, { scheduledDate, reason });
+      const change = { scheduledDate, reason };
+      return appointmentsService.reschedule(appointment._id, change, {}, whileAsShown(appointment));
     },
     done: `The appointment of ${patientNameOf(appointment)} was moved`,
     failed: 'Failed to reschedule',

@@ -1,7 +1,7 @@
 import { Button, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import type { Appointment } from '#areas/frontdesk/services/appointment';
-import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { appointmentsService, whileAsShown } from '#areas/frontdesk/services/appointmentsService';
 import { APPOINTMENT_STATUSES } from '#areas/frontdesk/vocabulary';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
 import { formatDay, formatTime } from '#core/kit/dates';
@@ -64,11 +64,10 @@ function Reschedule({
     first: { at: '', reason: '' },
     check: ({ at }) =>
       !at ? { at: 'Enter the new day and time.' } : isPastDateTime(at) ? { at: TASK_PAST_DATE_MESSAGE } : {},
-    save: ({ at, reason }) =>
-      appointmentsService.reschedule(appointment._id, {
-        scheduledDate: new Date(at).toISOString(),
-        reason: reason.trim(),
-      }),
+    save: ({ at, reason }) => {
+      const change = { scheduledDate: new Date(at).toISOString(), reason: reason.trim() };
+      return appointmentsService.reschedule(appointment._id, change, {}, whileAsShown(appointment));
+    },
     done: `The appointment of ${appointment.patientName || 'this patient'} was moved`,
     failed: 'Failed to reschedule appointment',
     reload: { reload },
