@@ -71,7 +71,8 @@ export function RegisterWalkIn({ reload }: { reload: { reload: () => Promise<voi
     onDone: answer => {
       setOutcome(registrationOutcome(answer));
       setFound(undefined);
-      draft.change(NEW_WALK_IN);
+      // Whoever is next may be typed already.
+      if (match) draft.change(NEW_WALK_IN);
     },
   });
   return (
