@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { statusOf } from '#core/http/ApiError';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -54,7 +55,9 @@ export function DeceasedRecord({ id, known, ...props }: DeceasedRecordProps) {
     changes: ['deaths', 'deceased', 'postmortems', 'morgue-bays'],
   });
   const death = record.data ?? known;
-  if (death)
+  // Nobody gives a body away, or a certificate, of somebody who lives.
+  const isGone = statusOf(record.error) === 404;
+  if (death && !isGone)
     return (
       <Death
         {...props}
@@ -68,9 +71,13 @@ export function DeceasedRecord({ id, known, ...props }: DeceasedRecordProps) {
         Back to the register
       </Button>
       <PageCard>
-        <Loaded from={record} failed="The record could not be loaded.">
-          {() => null}
-        </Loaded>
+        {isGone ? (
+          `${death?.name || 'This death'} is not in the register any more: the record was taken back.`
+        ) : (
+          <Loaded from={record} failed="The record could not be loaded.">
+            {() => null}
+          </Loaded>
+        )}
       </PageCard>
     </>
   );

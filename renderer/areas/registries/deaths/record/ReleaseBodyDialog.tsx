@@ -1,7 +1,9 @@
 import { Alert, Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheckFilled } from '@tabler/icons-react';
 import { useState } from 'react';
+import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -37,6 +39,11 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
   const doubt = notExamined(known);
   const [isAnswered, setAnswered] = useState(false);
   const isLooking = look.loading;
+  // It has answered, and knows no such death, or nothing that could be read: that is no lost line.
+  const refusal =
+    look.error && !look.data && !isOfflineError(look.error)
+      ? apiErrorMessage(look.error, 'the server did not say why')
+      : '';
   const bay = known.morgueBay;
 
   const release = useAction(() => releaseBody(death, { to: recipient, isBlind: !found }), {
@@ -61,7 +68,12 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
             mr="auto"
             loading={release.busy}
             disabled={
-              isLooking || isHeld || known.isReleased || !recipient.trim() || (doubt !== '' && !isAnswered)
+              isLooking ||
+              refusal !== '' ||
+              isHeld ||
+              known.isReleased ||
+              !recipient.trim() ||
+              (doubt !== '' && !isAnswered)
             }
             onClick={() => release.run()}
           >
@@ -97,6 +109,12 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
       {isLooking ? (
         <Alert color="gray" role="status">
           Looking whether an autopsy needs the body…
+        </Alert>
+      ) : refusal ? (
+        <Alert color="red" icon={<IconAlertTriangle size={18} />}>
+          {statusOf(look.error) === 404
+            ? 'The record of this death was taken back meanwhile.'
+            : `Whether an autopsy needs the body could not be looked up: ${refusal}`}
         </Alert>
       ) : known.isReleased ? (
         <Alert color="orange" icon={<IconAlertTriangle size={18} />}>
