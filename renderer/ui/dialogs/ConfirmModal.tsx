@@ -90,6 +90,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
           className={danger ? 'is-danger' : undefined}
           color={danger ? 'red' : undefined}
           disabled={working}
+          aria-disabled={justChanged || undefined}
           onClick={confirm}
           data-autofocus={(!danger && !reasonLabel) || null}
         >

@@ -17,10 +17,16 @@ interface Asked {
 
 let asked = 0;
 
+function promptOf(show: Prompt['show']): Prompt {
+  const ask = (question: Question | TextQuestion) =>
+    show<string>(answer => <PromptDialog question={question} answer={answer} />);
+  return { show, ask, confirm: async question => (await ask(question)) !== undefined };
+}
+
 /** Shows the questions of `usePrompt`, one at a time; part of the page's provider. */
 export function PromptHost({ children }: { children: ReactNode }) {
   const [waiting, setWaiting] = useState<readonly Asked[]>([]);
-  const [prompt] = useState<Prompt>(() => {
+  const [place] = useState(() => {
     const show = <Answer,>(draw: DrawQuestion<Answer>) =>
       new Promise<Answer | undefined>(resolve => {
         const key = ++asked;
@@ -31,14 +37,12 @@ export function PromptHost({ children }: { children: ReactNode }) {
         const dialog = draw(answer);
         setWaiting(before => [...before, { key, dialog }]);
       });
-    const ask = (question: Question | TextQuestion) =>
-      show<string>(answer => <PromptDialog question={question} answer={answer} />);
-    return { show, ask, confirm: async question => (await ask(question)) !== undefined };
+    return { show, promptOf };
   });
-  useEffect(() => offerPrompt(prompt), [prompt]);
+  useEffect(() => offerPrompt(promptOf(place.show)), [place]);
   const [current] = waiting;
   return (
-    <PromptContext value={prompt}>
+    <PromptContext value={place}>
       {children}
       {current && <Fragment key={current.key}>{current.dialog}</Fragment>}
     </PromptContext>

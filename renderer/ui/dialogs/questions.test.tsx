@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ReasonDialog } from './ReasonDialog';
 import { mayLeave, useUnsaved } from './unsaved';
@@ -56,6 +57,24 @@ test('a prompt answers with the text, the yes, or nothing', async () => {
   await expect.element(page.getByText('Leave the round?')).toBeVisible();
   await userEvent.keyboard('{Escape}');
   expect(await sure).toBe(false);
+});
+
+test('no question of somebody whose session has ended waits for the next person', async () => {
+  let prompt: Prompt | undefined;
+  function Asking() {
+    prompt = usePrompt();
+    return null;
+  }
+  const shown = (isSignedIn: boolean) => <VeltoProvider>{isSignedIn && <Asking />}</VeltoProvider>;
+  const { rerender } = await render(shown(true));
+  const open = prompt!.confirm({ title: 'Reject this transfer?' });
+  await expect.element(page.getByText('Reject this transfer?')).toBeVisible();
+  raise('velto:session-expired', { message: 'Session expired' });
+  await rerender(shown(false));
+  expect(await open).toBe(false);
+  // What was under way asks later still.
+  expect(await prompt!.confirm({ title: 'Send without a look?' })).toBe(false);
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
 test('another view asks before it takes the place of what somebody typed', async () => {

@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, useContext } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { listen } from '#core/events/windowEvents';
 
 export interface Question {
   title: string;
@@ -29,13 +30,57 @@ export interface Prompt {
   ask: (question: TextQuestion) => Promise<string | undefined>;
 }
 
-export const PromptContext = createContext<Prompt | undefined>(undefined);
+interface PromptPlace {
+  show: Prompt['show'];
+  /** The usual questions, shown in this way. */
+  promptOf: (show: Prompt['show']) => Prompt;
+}
+
+export const PromptContext = createContext<PromptPlace | undefined>(undefined);
+
+/** How many sessions have ended on this page. */
+let ended = 0;
+const countEnd = () => {
+  ended += 1;
+};
+listen('velto:session-expired', countEnd);
+listen('velto:logout', countEnd);
+
+/**
+ * The questions of one component. They go with it once its session is over: else they would stand above the form of the
+ * next person, who would answer them.
+ */
+function ownQuestions({ show, promptOf }: PromptPlace) {
+  const begun = ended;
+  let isShown = true;
+  const open = new Set<() => void>();
+  const showOwn = async <Answer>(draw: DrawQuestion<Answer>): Promise<Answer | undefined> => {
+    if (!isShown && ended !== begun) return undefined;
+    let leave = () => {};
+    const answered = show<Answer>(answer => {
+      leave = () => answer();
+      return draw(answer);
+    });
+    open.add(leave);
+    return answered.finally(() => open.delete(leave));
+  };
+  const begin = () => {
+    isShown = true;
+    return () => {
+      isShown = false;
+      if (ended !== begun) for (const leave of open) leave();
+    };
+  };
+  return { prompt: promptOf(showOwn), begin };
+}
 
 /** A question in the middle of a function: `if (await prompt.confirm({ title: 'Leave the ward?' })) …` */
 export function usePrompt(): Prompt {
-  const prompt = useContext(PromptContext);
-  if (!prompt) throw new Error('usePrompt works inside VeltoProvider only.');
-  return prompt;
+  const place = useContext(PromptContext);
+  if (!place) throw new Error('usePrompt works inside VeltoProvider only.');
+  const [own] = useState(() => ownQuestions(place));
+  useEffect(() => own.begin(), [own]);
+  return own.prompt;
 }
 
 let shown: Prompt | undefined;
