@@ -39,6 +39,22 @@ function sensitiveColumns(definition: ClinicalFormDefinition): Map<string, reado
 
 const rowsIn = (answer: unknown): Fields[] => (Array.isArray(answer) ? answer.filter(isRecord) : []);
 
+const without = (columns: readonly string[], row: Fields): Fields =>
+  Object.fromEntries(Object.entries(row).filter(([column]) => !columns.includes(column)));
+
+/** Which of the rows before each one was: by its key, else by their order, and where some were taken out by what it says. */
+function formerRows(before: readonly Fields[], rows: readonly Fields[], hidden: readonly string[]) {
+  const [nameless, sent] = [before, rows].map(all => all.filter(({ _key }) => !_key)) as [Fields[], Fields[]];
+  const isSame = (former: Fields, row: Fields) =>
+    JSON.stringify(without(hidden, former)) === JSON.stringify(without(hidden, row));
+  return rows.map(row => {
+    if (row._key) return before.find(({ _key }) => _key === row._key);
+    return sent.length < nameless.length
+      ? nameless.find(former => isSame(former, row))
+      : nameless[sent.indexOf(row)];
+  });
+}
+
 const AS_SAVED =
   'Counts answers that only doctors may read. It is worked out again when a correction is saved.';
 
@@ -49,11 +65,7 @@ export function readableEntry(call: Call, definition: ClinicalFormDefinition, en
   if (isOpenTo(call, entry) || hidden.length + inRows.size === 0) return { entry, definition };
   const withoutColumns = (code: string, answer: unknown) => {
     const columns = inRows.get(code);
-    return columns
-      ? rowsIn(answer).map(row =>
-          Object.fromEntries(Object.entries(row).filter(([column]) => !columns.includes(column))),
-        )
-      : answer;
+    return columns ? rowsIn(answer).map(row => without(columns, row)) : answer;
   };
   const data = Object.fromEntries(
     Object.entries(entry.data)
@@ -101,9 +113,10 @@ export function withHidden(
     code in entry.data ? [[code, entry.data[code]] as const] : [],
   );
   const tables = [...sensitiveColumns(definition)].flatMap(([code, columns]) => {
-    const before = rowsIn(entry.data[code]);
-    const rows = rowsIn(given[code]).map((row, place) => {
-      const former = row._key ? before.find(({ _key }) => _key === row._key) : before[place];
+    const sent = rowsIn(given[code]);
+    const formers = formerRows(rowsIn(entry.data[code]), sent, columns);
+    const rows = sent.map((row, place) => {
+      const former = formers[place];
       const hidden = columns.flatMap(column =>
         former && column in former ? [[column, former[column]] as const] : [],
       );

@@ -252,10 +252,11 @@ test('paper and screen say what was asked last, who signed, and a nurse the same
   const whole = (await (await ask('doctor', `/entries/${after.data._id}`)).json()) as {
     data: { data: object };
   };
-  expect(whole.data.data).toMatchObject({
-    hurt: 'yes',
-    calls: [{ reached: 'Aunt', told: 'Nothing' }, { reached: 'Uncle' }],
-  });
+  expect(whole.data.data).toMatchObject({ hurt: 'yes' });
+  expect(whole.data.data).toHaveProperty('calls', [
+    { _key: 'b', reached: 'Aunt', told: 'Nothing' },
+    { reached: 'Uncle' },
+  ]);
   const shown = computeForm(read.data.definition, { ...read.data.data });
   expect([shown.computed.risk, shown.bands.risk]).toEqual([5, 'High risk']);
 
