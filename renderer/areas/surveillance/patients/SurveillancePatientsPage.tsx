@@ -62,9 +62,16 @@ export function SurveillancePatientsPage({
   const page = usePatients(user);
   const { summary, activity, alerts, mix, nicu, flow, incidence, risks, causes } = page;
   const { from, to } = page.period;
-  if ([summary, activity, alerts, mix, nicu].every(part => part.loading)) return <PatientsLoadingView />;
-
   const days = `${formatSurveillanceDate(from, 'short')} to ${formatSurveillanceDate(to, 'short')}`;
+  const header = <PageHeader title="Patients" detail={days} />;
+  if ([summary, activity, alerts, mix, nicu].every(part => part.loading)) {
+    return (
+      <>
+        {header}
+        <PatientsLoadingView />
+      </>
+    );
+  }
   const cards = statCards(summary.data, days);
 
   /** What every register is given besides its rows. */
@@ -106,7 +113,7 @@ export function SurveillancePatientsPage({
 
   return (
     <>
-      <PageHeader title="Patients" detail={days} />
+      {header}
       <Part from={summary} what="The figures of the patients">
         {cards.length > 0 ? (
           <div className="sp-stats">
