@@ -44,6 +44,8 @@ function record(call: Call): Fields {
   if (!items.participate || !items.recordAccess)
     refuse(400, 'Without both required agreements there is no consent');
   if (isDead(call, candidate)) refuse(422, `${candidate.studyCode} has died`, { code: 'PATIENT_DECEASED' });
+  if (candidate.stage === 'screen_failed')
+    refuse(409, `${candidate.studyCode} has left the trial`, { code: 'STAGE' });
   const former = consentNow(call, candidate);
   const isAnew =
     former && former.consentFormId !== consentFormId && former.consentFormId !== currentForm(trial)?.id;

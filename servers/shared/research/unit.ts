@@ -252,7 +252,12 @@ export const consentShown = (call: Call, consent: StoredConsent & Row): Fields =
     studyCode: candidate?.studyCode,
     formVersion: form?.version,
     needsNewVersion:
-      isOutdated && consent.status === 'valid' && candidate !== undefined && !isDead(call, candidate),
+      isOutdated &&
+      consent.status === 'valid' &&
+      candidate !== undefined &&
+      // Whoever has left the trial signs nothing more.
+      candidate.stage !== 'screen_failed' &&
+      !isDead(call, candidate),
     reconsentFlagged: consent.reconsentFlagged === true,
     language: consent.language,
     consentedAt: consent.consentedAt,

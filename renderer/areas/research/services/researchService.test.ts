@@ -372,12 +372,15 @@ test('who says no while a screen still shows another answer is neither referred,
   await expect(sign()).rejects.toThrow('not to be contacted');
 });
 
-test('a participant who has died is asked for nothing more, and a number typed in gives no study ID away', async () => {
+test('a participant who has died or left is asked for nothing more, and a number typed in gives no study ID away', async () => {
   await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');
-  const { enrolled } = await research.board(trial._id);
+  const { enrolled, consented } = await research.board(trial._id);
   const rows = await world.records<{ _id: string; patientId: string }>('ehr', 'research-candidates');
   const patients = await world.records('ehr', 'patients');
+  const leaving = consented.find(({ needsNewVersion }) => needsNewVersion)!;
+  await research.moveStage(leaving, 'screen_failed', 'moved_away');
+  expect(await research.getCandidate(leaving._id)).toMatchObject({ needsNewVersion: false });
   const outdated = enrolled.find(({ needsNewVersion }) => needsNewVersion)!;
   const patient = patients.find(
     ({ _id }) => _id === rows.find(each => each._id === outdated._id)!.patientId,
