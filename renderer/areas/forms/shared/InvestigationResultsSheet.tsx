@@ -151,7 +151,14 @@ function PaperResult({ patient, definition, isOpen, onClose, reload }: PaperResu
   if (!isOpen) return null;
   const isBlank = NAMES.every(name => !draft.values[name].trim());
   return (
-    <form className="cs-form" onSubmit={draft.submit} noValidate aria-label="Result received on paper">
+    <form
+      className="cs-form"
+      onSubmit={draft.submit}
+      noValidate
+      aria-label="Result received on paper"
+      // What is typed during a save would not be in it, and gone afterwards.
+      inert={draft.busy}
+    >
       <Text fw={600}>Result received on paper</Text>
       <Text size="sm" c="dimmed">
         Fill in what you have. Anything you cannot complete can be left blank and added later.
