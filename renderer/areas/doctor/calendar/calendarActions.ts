@@ -1,4 +1,4 @@
-import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { appointmentsService, whileAsShown } from '#areas/frontdesk/services/appointmentsService';
 import { scheduleEventsService } from '#areas/frontdesk/services/scheduleEventsService';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
 import { ApiError, statusOf } from '#core/http/ApiError';
@@ -49,6 +49,7 @@ export function calendarActionsFor({ source, status }: Pick<CalendarEvent, 'sour
 }
 
 const asked = statusActionOf<CalendarEvent>();
+const asShown = ({ id, status }: CalendarEvent) => whileAsShown({ _id: id, status });
 
 async function worded(action: string, send: Promise<unknown>): Promise<unknown> {
   try {
@@ -152,7 +153,7 @@ const APPOINTMENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
     keep: 'Keep appointment',
     warn: ({ patientName }) => `${patientName || 'The patient'} is no longer expected.`,
     done: 'Appointment cancelled',
-    send: ({ id }) => worded('cancel', appointmentsService.cancel(id)),
+    send: event => worded('cancel', appointmentsService.cancel(event.id, {}, asShown(event))),
   }),
   reschedule: asked({
     label: 'Reschedule',
@@ -162,11 +163,10 @@ const APPOINTMENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
     submit: 'Submit',
     done: 'Appointment moved',
     // The server wants the time that it had beside the new one.
-    send: ({ id, start }, { newDate, reason: why }) =>
-      worded(
-        'reschedule',
-        appointmentsService.reschedule(id, { newDate, scheduledDate: start.toISOString(), reason: why }),
-      ),
+    send: (event, { newDate, reason: why }) => {
+      const change = { newDate, scheduledDate: event.start.toISOString(), reason: why };
+      return worded('reschedule', appointmentsService.reschedule(event.id, change, {}, asShown(event)));
+    },
   }),
   no_show: asked({
     label: 'No Show',
@@ -174,7 +174,7 @@ const APPOINTMENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
     warn: ({ patientName }) => `${patientName || 'The patient'} is noted as not having come.`,
     keep: 'Go back',
     done: 'Noted as no show',
-    send: ({ id }) => worded('no_show', appointmentsService.noShow(id)),
+    send: event => worded('no_show', appointmentsService.noShow(event.id, {}, asShown(event))),
   }),
   suggest_follow_up: appointmentStep('suggest_follow_up', 'Suggest Follow Up', id =>
     appointmentsService.suggestFollowUp(id),

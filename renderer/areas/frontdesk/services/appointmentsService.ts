@@ -25,7 +25,10 @@ type Body = object;
  * What ends, moves or deletes an appointment is sent only while it stands as it was shown: whoever was cancelled may have
  * come by then.
  */
-export const whileAsShown = ({ _id, status }: Appointment): { decidedOn?: DecidedOn } =>
+export const whileAsShown = ({
+  _id,
+  status,
+}: Pick<Appointment, '_id' | 'status'>): { decidedOn?: DecidedOn } =>
   status ? { decidedOn: { read: path`/appointments/${_id}`, facts: { status: [status, 'status'] } } } : {};
 
 /** The appointment's next step. Offline, the copy on this device shows the state that the step leads to. */
