@@ -90,10 +90,10 @@ test('filters: urgency word by word, tests by the names that are shown', () => {
 });
 
 test.each([
-  [{ priority: 'stat', requestDate: ago(30) }, 'on_track', '30 min / 60 min'],
-  [{ priority: 'stat', requestDate: ago(75) }, 'breached', '75 min / 60 min'],
-  [{ priority: 'stat', requestDate: ago(90), completedAt: ago(0) }, 'late', '90 min ⚠'],
-  [{ requestDate: ago(90), dispatchedAt: ago(0) }, 'on_time', '90 min ✓'],
+  [{ priority: 'stat', requestDate: ago(30) }, 'on_track', '30 min / 1 h'],
+  [{ priority: 'stat', requestDate: ago(75) }, 'breached', '1 h 15 min / 1 h'],
+  [{ priority: 'stat', requestDate: ago(90), completedAt: ago(0) }, 'late', '1 h 30 min ⚠'],
+  [{ requestDate: ago(90), dispatchedAt: ago(0) }, 'on_time', '1 h 30 min ✓'],
   [{ priority: 'stat' }, 'unknown', '—'],
 ])('turnaround of %o is %s', (request, status, label) => {
   expect(turnaroundStatus(labOrderOf(request), NOW)).toMatchObject({ status, label });
