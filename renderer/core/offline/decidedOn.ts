@@ -79,8 +79,12 @@ const textOf = (value: unknown): string => {
 const firstUnder = (record: unknown, names: readonly string[]): string =>
   names.map(name => textOf(under(record, name))).find(Boolean) ?? '';
 
+const WORDS = /^[a-z]+([\s_-]+[a-z]+)*$/i;
+/** Servers spell a code in their own ways, and screens in one: "Checked In", "checked-in" and "checkedin" are "checked_in". */
+const spelt = (text: string) => (WORDS.test(text) ? text.replace(/[\s_-]+/g, '') : text).toLowerCase();
+
 function isSame(one: string, other: string): boolean {
-  if (one.toLowerCase() === other.toLowerCase()) return true;
+  if (spelt(one) === spelt(other)) return true;
   if (MOMENT.test(one) && MOMENT.test(other)) return Date.parse(one) === Date.parse(other);
   return asNumber(one) !== undefined && asNumber(one) === asNumber(other);
 }
