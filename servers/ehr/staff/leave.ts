@@ -4,6 +4,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
 import { noteActivity } from '#servers/shared/activity';
+import { typeOf } from '#servers/shared/leaveTypes';
 import { tellOfLeave } from '#servers/shared/leaveWork';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
@@ -123,11 +124,15 @@ export default routes('everybody', ehr => {
   );
   ehr.post('/staff/:id/leave', call => {
     if (!runsDepartmentOf(call, needStaff(call, call.params.id).departmentId)) needManager(call);
-    const leave: Leave = { ...call.body, ...days(call), ...askedBy(call, call.params.id), status: 'approved' };
+    const leave: Leave = {
+      ...call.body,
+      ...days(call),
+      ...askedBy(call, call.params.id),
+      status: 'approved',
+    };
     const own = table(call).by('staffId', leave.staffId);
     const isKnown = own.some(
-      each =>
-        each.status.startsWith('approved') && each.leaveType === leave.leaveType && isWithin(leave, each),
+      each => each.status.startsWith('approved') && typeOf(each) === typeOf(leave) && isWithin(leave, each),
     );
     if (isKnown) refuse(409, `${leave.staffName} has this leave already`, { code: 'LEAVE_OVERLAP' });
     const rosterResolution = grant(call, leave);

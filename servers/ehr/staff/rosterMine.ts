@@ -7,6 +7,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import { openOffers, swaps } from '#servers/sample/roster';
+import { LEAVE_TYPES, typeOf } from '#servers/shared/leaveTypes';
 import { tellOfLeave } from '#servers/shared/leaveWork';
 import { attendanceRows, clockOf } from '#servers/shared/roster/attendance';
 import {
@@ -261,15 +262,6 @@ function reportAbsence(call: Call) {
   return answer({ success: true, data: { ...absence, resolution } }, 201);
 }
 
-const LEAVE_TYPES = [
-  { code: 'annual', name: 'Annual leave', days: 20 },
-  { code: 'sick', name: 'Sick leave', days: 10 },
-  { code: 'study', name: 'Study leave', days: 5 },
-  { code: 'maternity', name: 'Maternity leave' },
-  { code: 'bereavement', name: 'Bereavement leave' },
-  { code: 'other', name: 'Other leave' },
-];
-
 interface Asked {
   staffId: string;
   startDate: string;
@@ -278,12 +270,6 @@ interface Asked {
   reason?: string;
   status: string;
 }
-
-/** Requests of nurses name the kind of leave in their reason. */
-const typeOf = ({ leaveType, reason = '' }: Asked): string =>
-  leaveType ??
-  LEAVE_TYPES.find(({ name }) => reason.toLowerCase().startsWith(name.toLowerCase()))?.code ??
-  'annual';
 
 const daysIn = (year: string, { startDate, endDate }: Pick<Asked, 'startDate' | 'endDate'>): number =>
   daysBetween(startDate, endDate).filter(day => day.startsWith(year)).length;
