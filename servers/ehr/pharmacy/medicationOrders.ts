@@ -106,10 +106,13 @@ export default routes('patient:read', ehr => {
     if (!goesOn) return changeOrder(call, order, changes);
     const again = againOf(call, order);
     refuseDangers(call, again);
-    const overriddenByName = again.overriddenByName ?? order.overriddenByName;
     // What the pharmacy had not handed out yet is its work again.
     const status = order.pausedFrom ?? (order.isDispensed ? 'active' : 'pending');
-    return changeOrder(call, order, { ...changes, status, overriddenByName, pausedFrom: undefined });
+    const goingOn = { ...changes, status, pausedFrom: undefined };
+    if (!again.overriddenByName) return changeOrder(call, order, goingOn);
+    // The pharmacist has read another reason than this one.
+    const unread = { overrideAcknowledgedAt: undefined, overrideAcknowledgedBy: undefined };
+    return changeOrder(call, order, { ...goingOn, ...unread, overriddenByName: again.overriddenByName });
   });
   ehr.patch('/medications/orders/:id/prn-interval', call => {
     const minutes = call.body.minIntervalMinutes;

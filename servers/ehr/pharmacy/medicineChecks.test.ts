@@ -85,15 +85,20 @@ const CASES: [string, () => Promise<unknown>, string][] = [
 ];
 
 test.each(CASES)('a paused medicine goes on against %s only with a reason', async (_, happens, why) => {
-  const paused = { status: 'paused', isDispensed: true, allergyOverrideReason: 'As before' };
+  const paused = {
+    status: 'paused',
+    pausedFrom: 'confirmed',
+    allergyOverrideReason: 'As before',
+    overrideAcknowledgedAt: new Date().toISOString(),
+  };
   const [id = ''] = await taken(order('Enalapril', paused));
   await happens();
   await expect(orders.update(id, { status: 'active' })).rejects.toThrow(`Refused for a`);
   await expect(orders.update(id, { status: 'active' })).rejects.toThrow(why);
   await orders.update(id, { status: 'active', ...overrideOf('Told her, she agrees') });
-  expect((await world.records('ehr', 'orders')).find(each => each._id === id)).toMatchObject({
-    status: 'active',
-  });
+  const goesOn = (await world.records('ehr', 'orders')).find(each => each._id === id);
+  expect(goesOn).toMatchObject({ status: 'confirmed' });
+  expect(goesOn, 'the pharmacist reads the new reason').not.toHaveProperty('overrideAcknowledgedAt');
 });
 
 test('what was paused before the pharmacy had handed it out is its work again once it goes on', async () => {
