@@ -39,7 +39,7 @@ export function PromptHost({ children }: { children: ReactNode }) {
       });
     return { show, promptOf };
   });
-  useEffect(() => offerPrompt(promptOf(place.show)), [place]);
+  useEffect(() => offerPrompt(place), [place]);
   const [current] = waiting;
   return (
     <PromptContext value={place}>

@@ -6,7 +6,7 @@ import { raise } from '#core/events/windowEvents';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ReasonDialog } from './ReasonDialog';
 import { mayLeave, useUnsaved } from './unsaved';
-import { type Prompt, usePrompt } from './usePrompt';
+import { askPerson, type Prompt, usePrompt } from './usePrompt';
 
 test('a reason that could not be saved stays in its dialog', async () => {
   const onConfirm = vi.fn(async (_reason: string) => {});
@@ -67,11 +67,14 @@ test('no question of somebody whose session has ended waits for the next person'
   }
   const shown = (isSignedIn: boolean) => <VeltoProvider>{isSignedIn && <Asking />}</VeltoProvider>;
   const { rerender } = await render(shown(true));
-  const open = prompt!.confirm({ title: 'Reject this transfer?' });
+  const open = [
+    prompt!.confirm({ title: 'Reject this transfer?' }),
+    askPerson({ title: 'Delete this treatment?' }),
+  ];
   await expect.element(page.getByText('Reject this transfer?')).toBeVisible();
   raise('velto:session-expired', { message: 'Session expired' });
   await rerender(shown(false));
-  expect(await open).toBe(false);
+  expect(await Promise.all(open)).toEqual([false, false]);
   // What was under way asks later still.
   expect(await prompt!.confirm({ title: 'Send without a look?' })).toBe(false);
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();

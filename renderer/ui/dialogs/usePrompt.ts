@@ -46,16 +46,11 @@ const countEnd = () => {
 listen('velto:session-expired', countEnd);
 listen('velto:logout', countEnd);
 
-/**
- * The questions of one component. They go with it once its session is over: else they would stand above the form of the
- * next person, who would answer them.
- */
-function ownQuestions({ show, promptOf }: PromptPlace) {
-  const begun = ended;
-  let isShown = true;
+/** Questions that can be taken back together, and that are no more asked once nobody is there for them. */
+function questionsOf({ show, promptOf }: PromptPlace, mayAsk: () => boolean = () => true) {
   const open = new Set<() => void>();
   const showOwn = async <Answer>(draw: DrawQuestion<Answer>): Promise<Answer | undefined> => {
-    if (!isShown && ended !== begun) return undefined;
+    if (!mayAsk()) return undefined;
     let leave = () => {};
     const answered = show<Answer>(answer => {
       leave = () => answer();
@@ -64,14 +59,28 @@ function ownQuestions({ show, promptOf }: PromptPlace) {
     open.add(leave);
     return answered.finally(() => open.delete(leave));
   };
+  const takeBack = () => {
+    for (const leave of open) leave();
+  };
+  return { prompt: promptOf(showOwn), takeBack };
+}
+
+/**
+ * The questions of one component. They go with it once its session is over: else they would stand above the form of the
+ * next person, who would answer them.
+ */
+function ownQuestions(place: PromptPlace) {
+  const begun = ended;
+  let isShown = true;
+  const { prompt, takeBack } = questionsOf(place, () => isShown || ended === begun);
   const begin = () => {
     isShown = true;
     return () => {
       isShown = false;
-      if (ended !== begun) for (const leave of open) leave();
+      if (ended !== begun) takeBack();
     };
   };
-  return { prompt: promptOf(showOwn), begin };
+  return { prompt, begin };
 }
 
 /** A question in the middle of a function: `if (await prompt.confirm({ title: 'Leave the ward?' })) …` */
@@ -85,11 +94,14 @@ export function usePrompt(): Prompt {
 
 let shown: Prompt | undefined;
 
-/** Lets code outside of components ask, as long as the page's provider stands. */
-export function offerPrompt(prompt: Prompt): () => void {
+/** Lets code outside of components ask, as long as the page's provider stands. What it asks ends with the session. */
+export function offerPrompt(place: PromptPlace): () => void {
   const before = shown;
+  const { prompt, takeBack } = questionsOf(place);
   shown = prompt;
+  const stops = [listen('velto:session-expired', takeBack), listen('velto:logout', takeBack)];
   return () => {
+    for (const stop of stops) stop();
     if (shown === prompt) shown = before;
   };
 }
