@@ -10,7 +10,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere } from '#servers/kit/wallClock';
 import { events, type StoredEvent, type StoredExport, settings } from '#servers/sample/research';
-import { csvOf } from '#servers/shared/research/files';
+import { csvOf, forSpreadsheets } from '#servers/shared/research/files';
 import { answering } from '#servers/shared/research/routes';
 import { haltOf, trialSummary } from '#servers/shared/research/trial';
 import {
@@ -254,7 +254,7 @@ export default routes('everybody', ehr => {
       },
       { event: key => RESEARCH_AUDIT_EVENTS[key as keyof typeof RESEARCH_AUDIT_EVENTS] ?? key },
     );
-    return { body, contentType: 'text/csv', filename: 'research-audit.csv' };
+    return { body: forSpreadsheets(body), contentType: 'text/csv', filename: 'research-audit.csv' };
   });
 
   ehr.post(

@@ -8,7 +8,7 @@ import { medicinesOf } from '../medicines';
 import { LABORATORY, readingsOf } from '../readings';
 import { figuresShown } from './cohort';
 import { sitesOf, sumsShown } from './feasibility';
-import { csvOf, dateShift } from './files';
+import { csvOf, dateShift, forSpreadsheets } from './files';
 import { type Candidate, candidatesOfTrial, contactOf, nameOf, settingsOf, type Trial } from './unit';
 
 interface Made {
@@ -170,7 +170,7 @@ export function screeningCsv(call: Call, trial: Trial): Made {
     reason: 'Reason',
     actor: 'By',
   };
-  return { body: csvOf(rows, columns) };
+  return { body: forSpreadsheets(csvOf(rows, columns)) };
 }
 
 /** The same sites and the same figures as the screen from which it was asked for. */
