@@ -87,6 +87,20 @@ test('a message written without the server waits here, and says so, until the se
   expect(messageSaying('I am in the lift').elements()).toHaveLength(1);
 });
 
+test('what is written while a message is on its way follows it', async () => {
+  await open();
+  await room('Anna Wari').click();
+  await expect.element(log()).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'slow', path: 'chat' });
+  await field().fill('Come to bed 4');
+  await userEvent.keyboard('{Enter}Bring oxygen{Enter}');
+  await world.heal();
+  await expect.element(messageSaying('Bring oxygen')).toBeVisible();
+  await expect.element(field()).toHaveValue('');
+  const said = (await world.records('ehr', 'chat-messages')).map(({ content }) => content);
+  expect(said.slice(-2)).toEqual(['Come to bed 4', 'Bring oxygen']);
+});
+
 test('what the server refuses stays in the field, with the reason', async () => {
   await open();
   await room('Medical Ward').click();
