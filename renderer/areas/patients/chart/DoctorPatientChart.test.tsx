@@ -101,7 +101,8 @@ test('what others find, hold and decide meanwhile stands in the open chart', asy
 
 test('a colleague’s medicine is stopped from the chart, and one of a former stay goes on when a doctor says so', async () => {
   const patient = inpatients[0]!;
-  const order = { kind: 'medication', patientId: patient._id, facilityId: (patient as Fields).facilityId };
+  const { _id: patientId, facilityId } = patient as Fields;
+  const order = { kind: 'medication', patientId, facilityId, isDispensed: true };
   await world.put('ehr', 'orders', [
     { ...order, _id: 'dig', medicationName: 'Digitoxin', dosage: '0.1 mg', doctorId: 'x', status: 'active' },
     { ...order, _id: 'mor', medicationName: 'Oxycodone', dosage: '5 mg', doctorId: 'x', status: 'paused' },

@@ -39,7 +39,7 @@ test('a paused medicine shows what has come up since, and goes on with a reason 
     frequency: 'twice_daily',
   };
   const [order] = await world.put('ehr', 'orders', [
-    { ...line, patientId, facilityId, kind: 'medication', status: 'paused' },
+    { ...line, patientId, facilityId, kind: 'medication', status: 'paused', isDispensed: true },
   ]);
   const onClose = vi.fn();
   await render(
