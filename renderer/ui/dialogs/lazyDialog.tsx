@@ -17,7 +17,8 @@ export function lazyDialog<P extends object>(load: () => Promise<ComponentType<P
 
 /** Left to Suspense alone, what is asked for would be shown 300 ms later, however soon it is there. */
 function OnceLoaded({ load, children }: Pick<LoadedScreen<object>, 'load'> & { children: ReactNode }) {
-  const [isReady, setReady] = useState(false);
+  // What was opened before is drawn at once: parts of a page would else make the rest of it jump.
+  const [isReady, setReady] = useState(() => load().status === 'fulfilled');
   useEffect(() => {
     let isOpen = true;
     const show = () => isOpen && setReady(true);

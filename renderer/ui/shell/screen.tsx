@@ -11,7 +11,10 @@ export interface ScreenProps {
 }
 
 /** Loaded when it is first drawn, or asked for before. */
-export type LoadedScreen<P> = FunctionComponent<P> & { load: () => Promise<unknown> };
+export type LoadedScreen<P> = FunctionComponent<P> & {
+  /** Says "fulfilled" once it is there. */
+  load: () => Promise<unknown> & { status?: string };
+};
 
 /**
  * A screen that is loaded when it is first opened:
