@@ -112,6 +112,10 @@ test('the front desk reads when somebody comes and to whom, and neither why nor 
   ]);
   const { user: doctor } = await world.signIn('doctor');
   await world.put('ehr', 'appointments', [{ _id: 'visit', providerId: doctor.id }]);
+  const own = (await world.records('ehr', 'rooms')).find(each => each.doctorId === doctor.id)!;
+  await world.put('ehr', 'rooms', [{ _id: own._id, closed: 'maintenance' }]);
+  const closed = await ask('frontdesk', '/appointments/visit');
+  expect(JSON.parse(closed.text).data.roomNumber, 'nobody is sent to a closed room').toBeUndefined();
   const staff = (await world.records('ehr', 'staff')).find(each => each.userId === doctor.id)!;
   await world.put('ehr', 'staff', [{ _id: staff._id, room: '14' }]);
   const read = await ask('frontdesk', '/appointments/visit');

@@ -53,10 +53,12 @@ function roomOf(call: Call, { roomNumber, room, providerId, startTime }: Appoint
   const slot =
     hours.find(({ date }) => String(date ?? '').slice(0, 10) === day) ??
     hours.find(({ dayOfWeek }) => dayOfWeek === new Date(`${day}T12:00:00Z`).getUTCDay());
+  // Nobody is sent to a room that is closed, or is theirs in another hospital.
+  const isOpen = ({ facilityId, closed }: Row) => facilityId === call.facilityId && !closed;
   return (
     slot?.roomNumber ||
     call.table('staff').first('userId', providerId)?.room ||
-    call.table('rooms').first('doctorId', providerId)?.name
+    call.table('rooms').by('doctorId', providerId).find(isOpen)?.name
   );
 }
 
