@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { startWork } from '#ui/testing/startWork';
 
-test('the pharmacy hears of a medicine that is short, once until somebody has read it', async () => {
+test('the pharmacy hears of a medicine that is short, once a day', async () => {
   const { world } = await startWork('doctor');
   const [patient] = (await world.records('ehr', 'patients')).filter(({ isDeceased }) => !isDeceased);
   const order = {
@@ -14,6 +14,12 @@ test('the pharmacy hears of a medicine that is short, once until somebody has re
     route: 'topical',
   };
   const first = await doctorsService.prescribeMedication(order);
+  const unread = await world.records('ehr', 'notifications');
+  await world.put(
+    'ehr',
+    'notifications',
+    unread.map(({ _id }) => ({ _id, isRead: true })),
+  );
   await doctorsService.prescribeMedication(order);
   expect(first).toMatchObject({ data: { stockAvailability: { available: false, notified: true } } });
   const told = (await world.records<{ recipientUserId: string; title: string }>('ehr', 'notifications'))

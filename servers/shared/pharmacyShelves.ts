@@ -123,10 +123,11 @@ export function tellDoctors(call: Call, drugCode: string): void {
 }
 
 const DISPENSERS = ['pharmacist', 'senior pharmacist'];
+const DAY = 86_400_000;
 
 /**
  * What is left of a medicine that was prescribed. Whoever prescribes what is short reads that the pharmacy was told: it
- * hears of each medicine once, until somebody there has read that.
+ * hears of each medicine once a day at most, and not again before that was read.
  */
 export function withPharmacyTold(call: Call, medicine: string, stock: Fields | undefined) {
   if (!stock || (stock.available && !stock.isLowStock)) return stock;
@@ -135,8 +136,10 @@ export function withPharmacyTold(call: Call, medicine: string, stock: Fields | u
   const title = `${medicine} is ${stock.available ? 'low' : 'out of stock'}`;
   const left = stock.available ? `${String(stock.quantityOnHand)} are left` : 'there is none left';
   const known = call.table<Notification>('ehr:notifications');
+  const dayAgo = new Date(Date.now() - DAY).toISOString();
+  const isKnown = (each: Notification) => each.title === title && (!each.isRead || each.createdAt > dayAgo);
   for (const person of people)
-    if (!known.by('recipientUserId', person).some(each => each.title === title && !each.isRead))
+    if (!known.by('recipientUserId', person).some(isKnown))
       notify(call, person, {
         title,
         message: `It was prescribed now, and ${left}.`,
