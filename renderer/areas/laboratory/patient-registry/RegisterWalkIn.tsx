@@ -62,17 +62,17 @@ export function RegisterWalkIn({ reload }: { reload: { reload: () => Promise<voi
       });
       if (!isIt) throw new Error('Nobody was registered.');
     }
-    return patientIndexService.registerPatient(values);
+    return { answer: await patientIndexService.registerPatient(values), person: values };
   };
   const register = useAction(registerAsked, {
-    done: registrationNotice,
+    done: ({ answer }) => registrationNotice(answer),
     failed: 'Registration failed',
     reload,
-    onDone: answer => {
+    onDone: ({ answer, person }) => {
       setOutcome(registrationOutcome(answer));
-      setFound(undefined);
-      // Whoever is next may be typed already.
-      if (match) draft.change(NEW_WALK_IN);
+      // Whoever is next may be typed already, and searched for.
+      setFound(now => (now && isSamePerson(now.person, person) ? undefined : now));
+      if (isSamePerson(person, values)) draft.change(NEW_WALK_IN);
     },
   });
   return (
