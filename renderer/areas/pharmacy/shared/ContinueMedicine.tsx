@@ -22,6 +22,7 @@ export const ContinueMedicine = ({ order, name, reload, onClose }: ContinueMedic
     notice={
       <Text size="sm" mb="sm">
         {order.medicationName} is due again from now on, as it was ordered.
+        {!order.isDispensed && ' The pharmacy has yet to hand it out.'}
       </Text>
     }
     submit="Continue"
