@@ -13,6 +13,7 @@ import { VeltoProvider } from '../theme/VeltoProvider';
 import { ActionError } from './ActionError';
 import { Loaded } from './Loaded';
 import { useAction } from './useAction';
+import { useAllThere } from './useAllThere';
 import { type LoadedState, type LoadRequest, useLoaded } from './useLoaded';
 
 /** Requests that a test answers when it wants to. */
@@ -94,6 +95,33 @@ test('tells failed, empty and old rows apart', async () => {
   (await server.nth(3)).fail();
   await expect.element(page.getByText(/Could not be refreshed/)).toBeVisible();
   await expect.element(page.getByText('Bed 1')).toBeVisible();
+});
+
+test('what waits for a list above it stays, and what is typed there, while a list that failed is asked for again', async () => {
+  const server = slowServer();
+  function Below() {
+    const above = useLoaded({ load: signal => server.load('', signal) });
+    return (
+      <>
+        <button type="button" onClick={above.reload}>
+          Refresh
+        </button>
+        {useAllThere(above) && <input aria-label="Note" />}
+      </>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Below />
+    </VeltoProvider>,
+  );
+  const first = await server.nth(0);
+  await expect.element(page.getByLabelText('Note')).not.toBeInTheDocument();
+  first.fail();
+  await page.getByLabelText('Note').fill('Night of Anna');
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  await server.nth(1);
+  await expect.element(page.getByLabelText('Note')).toHaveValue('Night of Anna');
 });
 
 test('what is remembered between screens is not shown to the next person', async () => {

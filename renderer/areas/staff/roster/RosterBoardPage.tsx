@@ -1,6 +1,7 @@
 import { Button, Stack } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useAllThere } from '#ui/data/useAllThere';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
@@ -13,11 +14,12 @@ import { type RosterBoardOptions, useRosterBoard } from './useRosterBoard';
 function Board({ options, abilities }: { options?: RosterBoardOptions | null; abilities: RosterAbilities }) {
   const board = useRosterBoard(options, abilities);
   const swaps = useSwapsToApprove(abilities.canAssign);
+  // The swaps above would push it away under the pointer.
+  const isThere = useAllThere(swaps);
   return (
     <Stack gap="md">
       {abilities.canAssign && <SwapsToApprove swaps={swaps} />}
-      {/* The swaps above would push it away under the pointer. */}
-      {swaps.loading ? <SkeletonRows /> : <RosterBoard board={board} />}
+      {isThere ? <RosterBoard board={board} /> : <SkeletonRows />}
     </Stack>
   );
 }

@@ -1,7 +1,7 @@
-import { useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
@@ -47,9 +47,7 @@ export function useMyShifts(user: StoredSessionUser) {
   };
   useLive(staffingLiveUpdates, { refresh: reload });
 
-  // Each list that came later would push the buttons of the others away under somebody's pointer.
-  const [isThere, setThere] = useState(false);
-  if (!isThere && [roster, offers, swaps].every(({ data, error }) => data || error)) setThere(true);
+  const isThere = useAllThere(roster, offers, swaps);
 
   const shifts = roster.data ?? [];
   const ownIds = ownIdentifiers(user, shifts);
