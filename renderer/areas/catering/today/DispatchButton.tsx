@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { formatOpsTime } from '#core/display/facilityTime';
 import { apiErrorMessage } from '#core/kit/errors';
+import { tellOutcome } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
@@ -41,28 +42,30 @@ export function DispatchButton({ ward, date, meal, approvedAt, board, reload }: 
       danger: true,
     }));
   /** Somebody may have begun to fast since the list was loaded: the tray must not leave before it is looked at anew. */
-  const dispatch = async (): Promise<string> => {
+  const dispatch = async () => {
     const fresh = await cateringService.today({ date, meal }).catch(() => board);
     const row = fresh.wards.find(each => each.wardId === wardId);
-    if (!row) return '';
+    if (!row) return;
     if (row.delivery.dispatchedAt) {
       Toast.info(`${wardName} has its trolley since ${formatOpsTime(row.delivery.dispatchedAt, tz)}.`);
-      return '';
+      return;
     }
-    if (!(await areTraysRight(toLookAt(row, approvedAt)))) return '';
+    if (!(await areTraysRight(toLookAt(row, approvedAt)))) return;
     try {
-      await cateringService.markDispatched(
-        { date, meal, wardId },
-        `${mealLabel(meal)} dispatched to ${wardName}, ${date}`,
-      );
-      return `${wardName} dispatched.`;
+      // Other trolleys may have left while this one was asked about: only its own write tells whether it waits here.
+      await tellOutcome(async () => {
+        await cateringService.markDispatched(
+          { date, meal, wardId },
+          `${mealLabel(meal)} dispatched to ${wardName}, ${date}`,
+        );
+        return `${wardName} dispatched.`;
+      });
     } catch (error) {
       // The button goes with its trolley, which a colleague may have sent.
       Toast.error(`${wardName}: ${apiErrorMessage(error)}`);
-      return '';
     }
   };
-  const action = useAction(dispatch, { done: said => said, reload });
+  const action = useAction(dispatch, { done: false, reload });
   return (
     <Button
       size="xs"
