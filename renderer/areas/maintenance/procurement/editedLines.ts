@@ -19,13 +19,15 @@ export const editedLines = (lines: readonly ItemLine[]): LineItem[] =>
 
 /**
  * A part of the store that was typed in other letters, or before the list of parts was there, is that part all the same: else
- * what arrives never comes into the store.
+ * what arrives never comes into the store. In another unit it would be counted wrongly: two rolls are not two metres.
  */
-export const asParts = <Line extends { name: string; partId: string | null }>(
+export const asParts = <Line extends { name: string; unit: string | null; partId: string | null }>(
   lines: readonly Line[],
   parts: readonly StorePart[] = [],
 ): Line[] =>
   lines.map(line => {
-    const part = line.partId ? undefined : parts.find(({ name }) => isSameText(name, line.name));
-    return part ? { ...line, name: part.name, partId: part._id } : line;
+    const isIt = ({ name, unit }: StorePart) =>
+      isSameText(name, line.name) && (!line.unit || isSameText(unit, line.unit));
+    const part = line.partId ? undefined : parts.find(isIt);
+    return part ? { ...line, name: part.name, unit: part.unit, partId: part._id } : line;
   });

@@ -26,10 +26,13 @@ test('a rule without a number asks for one quote, and without a limit everything
 });
 
 test.each([
-  ['pipe clamp ', null, 'p1'],
-  ['Pipe clamp, large', null, null],
-  ['Pipe clamp', 'p2', 'p2'],
-])('"%s" of part %s is part %s of the store', (name, partId, id) => {
-  const parts = [storePart({ _id: 'p1', name: 'Pipe clamp' })];
-  expect(asParts([{ name, partId }], parts)[0]!.partId).toBe(id);
+  ['cable ', null, null, 'p1'],
+  ['Cable', 'M', null, 'p1'],
+  ['Cable', 'roll', null, null],
+  ['Cable, thick', null, null, null],
+  ['Cable', 'm', 'p2', 'p2'],
+])('"%s" in the unit %s, of part %s, is part %s of the store', (name, unit, partId, id) => {
+  const parts = [storePart({ _id: 'p1', name: 'Cable', unit: 'm' })];
+  const [line] = asParts([{ name, unit, partId }], parts);
+  expect(line).toMatchObject({ partId: id, unit: id === 'p1' ? 'm' : unit });
 });
