@@ -80,6 +80,17 @@ function needStanding(call: Call, table: string, record: Adjustment & Row, invoi
   endRefused(call, table, record, why, 'INVOICE_REPLACED');
 }
 
+/** Of an invoice that another one replaces nothing can be taken off any more. */
+function endOthers(call: Call, { _id, invoiceNumber }: HeldInvoice, next: HeldInvoice): void {
+  const tables = [
+    ['credit-notes', 'originalInvoiceId'],
+    ['invoice-write-offs', 'invoiceId'],
+  ] as const;
+  for (const [table, invoice] of tables)
+    for (const other of call.table<Adjustment>(table).by(invoice, _id))
+      if (OPEN.includes(other.status)) end(call, table, other, replaced(invoiceNumber, next));
+}
+
 function noPlan(call: Call, invoice: HeldInvoice) {
   if (activePlanOf(call, invoice._id)) refuse(422, 'Cancel the payment plan of this invoice first');
 }
@@ -132,11 +143,10 @@ function applyCredit(call: Call<'id'>) {
   invoicesOf(call).update(_id, { status: 'superseded', balanceAmount: 0, supersededBy: next._id });
   followTotal(call, invoice, next);
   moveCharges(call, invoice, next);
-  for (const other of call.table<Adjustment>('credit-notes').by('originalInvoiceId', _id))
-    if (other._id !== note._id && OPEN.includes(other.status))
-      end(call, 'credit-notes', other, replaced(invoiceNumber, next));
   const applied = { status: 'applied', appliedAt: new Date().toISOString(), correctedInvoiceId: next._id };
-  return call.table<Adjustment>('credit-notes').update(note._id, applied);
+  const done = call.table<Adjustment>('credit-notes').update(note._id, applied);
+  endOthers(call, invoice, next);
+  return done;
 }
 
 function applyWriteOff(call: Call<'id'>) {

@@ -132,10 +132,13 @@ test('what can never be taken off an invoice any more is closed, and waits for n
   const [first, second] = [await credit(), await credit()];
   const approved = [first, second].map(({ _id }) => ({ _id: String(_id), status: 'approved' }));
   await world.put('ehr', 'credit-notes', approved);
+  const { data: former } = await ask('POST', '/write-offs', { invoiceId, amount: 5, reason: 'bad_debt' });
   const { data: applied } = await ask('POST', `/credit-notes/${first._id}/apply`);
   const stateOf = async (table: string, { _id }: Record<string, unknown>) =>
     (await world.records('ehr', table)).find(each => each._id === _id)?.status;
+  expect(await stateOf('credit-notes', first)).toBe('applied');
   expect(await stateOf('credit-notes', second)).toBe('rejected');
+  expect(await stateOf('invoice-write-offs', former)).toBe('rejected');
 
   const owed = { invoiceId: applied.correctedInvoiceId, amount: 90, reason: 'bad_debt' };
   const { data: writeOff } = await ask('POST', '/write-offs', owed);
