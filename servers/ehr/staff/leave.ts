@@ -15,6 +15,7 @@ import { needStaff } from '#servers/shared/staffPerson';
 import { leaveAsRead, runsDepartmentOf } from '#servers/shared/staffRights';
 
 const table = (call: Call) => call.table<Leave>('leave-requests');
+const isHere = (call: Call, { facilityId }: Leave) => !facilityId || facilityId === call.facilityId;
 const DECISIONS = ['approved', 'approved_pending_cover', 'rejected'];
 const needManager = (call: Call) =>
   needRight(call, 'roster', 'assign', 'Only whoever plans the shifts decides on leave');
@@ -49,6 +50,13 @@ const noteLeave = (call: Call, action: string, leave: Leave & Row) =>
     summary: `${String(leave.staffName)}, ${shortDays(leave)}: ${String(leave.status).replaceAll('_', ' ')}`,
   });
 
+const tellWhoAsked = (call: Call, leave: Leave, title: string, notes?: unknown) =>
+  notify(call, needStaff(call, leave.staffId).userId, {
+    title,
+    message: `${shortDays(leave)}${notes ? `: ${notes}` : ''}`,
+    type: 'leave',
+  });
+
 const askedBy = (call: Call, staffId: unknown) => {
   const person = needStaff(call, staffId) as ReturnType<typeof needStaff> & { email?: string };
   return { staffId: person._id, staffName: person.name, staffEmail: person.email };
@@ -64,13 +72,12 @@ export default routes('everybody', ehr => {
       asked.status === 'approved' ? { ...asked, status: 'approved,approved_pending_cover' } : asked;
     const person = staffId ? needStaff(call, staffId) : undefined;
     const isTheirs = (row: Leave & Row) => !person || [person._id, person.userId].includes(row.staffId);
-    const isHere = (row: Leave) => !row.facilityId || row.facilityId === call.facilityId;
     return paged(
       select(
         table(call),
         query,
         { filters: ['status'], search: ['staffName'], sort: 'startDate' },
-        row => isTheirs(row) && isHere(row),
+        row => isTheirs(row) && isHere(call, row),
       ),
       query,
       { show: row => leaveAsRead(call, row) },
@@ -103,11 +110,7 @@ export default routes('everybody', ehr => {
     // In a small place nobody else may be there to grant it.
     if (person.userId === call.user._id && status !== 'rejected')
       tellAdministrators(call, 'Somebody granted their own leave', `${person.name}: ${shortDays(leave)}`);
-    notify(call, needStaff(call, leave.staffId).userId, {
-      title: status === 'rejected' ? 'Leave not granted' : 'Leave granted',
-      message: `${shortDays(leave)}${reviewNotes ? `: ${reviewNotes}` : ''}`,
-      type: 'leave',
-    });
+    tellWhoAsked(call, leave, status === 'rejected' ? 'Leave not granted' : 'Leave granted', reviewNotes);
     const decided = table(call).update(leave._id, {
       status,
       reviewNotes: reviewNotes ? String(reviewNotes) : undefined,
@@ -139,9 +142,12 @@ export default routes('everybody', ehr => {
     const { facilityId, user } = call;
     const fields = { ...leave, facilityId, reviewedBy: user._id };
     // What they had asked for is granted with it: left waiting, it would count twice, and be refused one day.
-    const [asked, ...more] = own.filter(each => each.status === 'pending' && isWithin(each, leave));
+    const [asked, ...more] = own.filter(
+      each => each.status === 'pending' && isHere(call, each) && isWithin(each, leave),
+    );
     for (const each of more) table(call).remove(each._id);
     const granted = asked ? table(call).update(asked._id, fields) : table(call).add(fields);
+    if (asked) tellWhoAsked(call, granted, 'Leave granted');
     noteLeave(call, asked ? 'update' : 'create', granted);
     return { ...granted, rosterResolution };
   });

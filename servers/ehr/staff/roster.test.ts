@@ -395,6 +395,12 @@ describe('the day of a nurse', () => {
       each => each.staffId === nurse!._id && each.startDate === days.startDate,
     );
     expect(there).toMatchObject([{ status: 'approved', leaveType: 'annual' }]);
+    const told = {
+      recipientUserId: nurse!.userId,
+      title: 'Leave granted',
+      message: expect.stringMatching(/3.*5 May/),
+    };
+    expect(await world.records('ehr', 'notifications')).toContainEqual(expect.objectContaining(told));
   });
 
   test('leave over New Year counts in each year with its own days, and next year has its own', async () => {
