@@ -100,7 +100,12 @@ export function MaintenanceRequestsCard({ departments = [] }: MaintenanceRequest
       title="Maintenance requests"
       flush
       tools={
-        <Button size="sm" variant="default" leftSection={<IconTool size={16} />} onClick={() => setAsking(true)}>
+        <Button
+          size="sm"
+          variant="default"
+          leftSection={<IconTool size={16} />}
+          onClick={() => setAsking(true)}
+        >
           Request maintenance
         </Button>
       }
