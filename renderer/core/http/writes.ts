@@ -1,6 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { listen, raise } from '#core/events/windowEvents';
-import { isRecord } from '#core/kit/answers';
+import { inside, isRecord, recordOf } from '#core/kit/answers';
 import { isServerAvailable } from '#core/offline/availability';
 import { isFull, promptly } from '#core/offline/database';
 import {
@@ -75,6 +75,9 @@ interface Compared extends Write {
   /** Nobody could read the whole lists that this replaces. */
   isBlind?: boolean;
 }
+
+const isOfTexts = (list: unknown): boolean =>
+  Array.isArray(list) && list.every(each => typeof each === 'string');
 
 type Outcome<T> = { answer: T; queued?: undefined } | { answer?: undefined; queued: QueuedAnswer };
 export type Written<T> = Outcome<T> & Pick<Origin, 'inCopies'>;
@@ -157,16 +160,22 @@ function refusal(failure: unknown, isAuth: boolean, mayHaveArrived: boolean): Ap
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
 export function createWriter(source: SyncSource, request: Request, isSignedIn: () => boolean) {
   /**
-   * What others have added to a list since its author read it, perhaps from an old copy, stays in it. The queue does the
-   * same with what waits.
+   * What others have added to a list of names since its author read it, perhaps from an old copy, stays in it. The queue does
+   * the same with what waits. Lists of records are joined by their screens, which read them in words of their own: as its
+   * server keeps it, each would pass for another one here.
    */
   async function withOthers(given: Write, user: Origin['user']): Promise<Compared> {
-    const { path, body, lists, facilityId } = given;
+    const { path, body, lists = {}, facilityId } = given;
     if (!isServerAvailable(source)) return { ...given, isBlind: true };
+    const names = Object.keys(lists).filter(name => [lists[name], inside(body)[name]].every(isOfTexts));
+    if (names.length === 0) return given;
     try {
       const headers = facilityId ? { 'x-facility-id': facilityId } : undefined;
-      const merged = mergedLists({ data: body, lists }, await request(path, { headers, user }));
-      return merged ? { ...given, body: merged.data, lists: merged.lists } : given;
+      const answer = await request(path, { headers, user });
+      const now = recordOf(answer) ?? {};
+      const known = names.flatMap(name => (isOfTexts(now[name]) ? [[name, lists[name]!] as const] : []));
+      const merged = mergedLists({ data: body, lists: Object.fromEntries(known) }, answer);
+      return merged ? { ...given, body: merged.data, lists: { ...lists, ...merged.lists } } : given;
     } catch (error) {
       // Where the record may not be read, or is gone, the server has its own word on the write.
       if (isRefusal(error)) return given;

@@ -32,7 +32,7 @@ const CHANGED_BY = ['updatedByName', 'lastModifiedByName', 'modifiedByName', 'up
 const MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d/;
 
 /** An entry without what servers add to it, leave out or send as nothing, its fields in one order. */
-const contentOf = (value: unknown): unknown => {
+export const contentOf = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(contentOf);
   if (!isRecord(value)) return value;
   const filled = Object.entries(value).filter(

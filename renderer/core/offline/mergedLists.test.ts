@@ -21,6 +21,13 @@ test.each([
     now: [dose, other],
     joined: [dose, other, dose],
   },
+  {
+    what: 'corrected, where the server keeps it under an identifier',
+    before: [{ ...dose, route: '' }],
+    after: [other],
+    now: [{ _id: 'd1', ...dose }],
+    joined: [other],
+  },
   { what: 'removed by a colleague', before: [dose, dose], after: [dose, dose], now: [dose], joined: [dose] },
 ])('equal entries are counted: $what', ({ before, after, now, joined }) => {
   const once = withOwnChanges(now, { before, after });

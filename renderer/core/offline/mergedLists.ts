@@ -1,8 +1,9 @@
 import { type Fields, isRecord, recordOf } from '#core/kit/answers';
+import { contentOf } from './decidedOn';
 import type { SyncQueueRow } from './store';
 
 const nameOf = (entry: unknown): string =>
-  typeof entry === 'string' ? entry.trim().toLowerCase() : JSON.stringify(entry);
+  typeof entry === 'string' ? entry.trim().toLowerCase() : JSON.stringify(contentOf(entry));
 
 /** How often each entry stands in a list: the same dose given twice is two doses. */
 export function countEntries(list: readonly unknown[]): (entry: unknown) => number {

@@ -308,6 +308,16 @@ test.each([
   expect(await world.records('ehr', 'allergies')).toContainEqual(expect.objectContaining(found));
 });
 
+test('a record that is corrected in a list is not there twice, however its server keeps it', async () => {
+  const { facilityId } = nurse;
+  const kept = { fullName: 'Mere Vuli', phone: '70001', relation: 'mother' };
+  const [patient] = await world.put('ehr', 'patients', [{ ...ana, facilityId, nextOfKin: [kept] }]);
+  const [shown, corrected] = ['70001', '70002'].map(phone => ({ name: 'Mere Vuli', phone }));
+  const lists = { nextOfKin: [shown] };
+  await page.apiClient.patch(`/patients/${patient!._id}`, { nextOfKin: [corrected] }, { lists });
+  expect(await world.records('ehr', 'patients')).toMatchObject([{ nextOfKin: [corrected] }]);
+});
+
 test('a removal whose answer was lost is recognised, and what comes after it goes on', async () => {
   const id = await existingPatient();
   const [entry] = await world.put('ehr', 'treatment-log', [{ patientId: id, officerId: nurse.user.id }]);
