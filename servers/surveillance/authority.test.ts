@@ -100,6 +100,9 @@ test('nobody lets others see more than they see themselves, or takes the access 
 
   const people = (await national!('listMinistryUsers', { search: 'Esther' })).data as Fields[];
   const own = String(people[0]?.id);
+  // The figures on her own page are those of one country at a time.
+  expect(people).toMatchObject([{ country: 'Papua New Guinea and Samoa' }]);
+  expect((await national!('getProfile')).data).toMatchObject({ country: 'Papua New Guinea' });
   expect(await national!('updateMinistryUser', { status: 'Suspended' }, own)).toMatchObject({
     code: 'OWN_ACCOUNT',
   });

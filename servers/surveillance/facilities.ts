@@ -1,3 +1,4 @@
+import { formatDay } from '#core/kit/dates';
 import { paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
@@ -50,8 +51,8 @@ export default surveillance(serve => {
         regionCode,
         districtCode,
         lastSubmittedAt,
-        // Of an earlier day the hours until now say nothing.
-        lastSubmittedAgo: isPast ? undefined : ago(lastSubmittedAt),
+        // Of an earlier day the hours until now say nothing: whoever had just reported would read as silent.
+        lastSubmittedAgo: isPast ? `on ${formatDay(lastSubmittedAt.slice(0, 10))}` : ago(lastSubmittedAt),
       }));
     return paged(rows, call.query, { more: { summary: { ...summary, total: all.length } } });
   });

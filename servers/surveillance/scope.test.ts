@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { routeOf, type SurveillanceCall } from '#areas/surveillance/services/surveillanceRoutes';
+import { formatDay } from '#core/kit/dates';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 let world: TestWorld;
@@ -75,13 +76,18 @@ test('of an earlier day coverage tells who had reported by then', async () => {
       id: each.facilityId,
       status: each.status,
       last: String(each.lastSubmittedAt).slice(0, 10),
+      ago: each.lastSubmittedAgo,
     }));
   };
   const [now, then] = [await coverageOn(''), await coverageOn(day)];
   const silent = now.filter(each => each.status === 'offline' && each.last > day);
   expect(silent.length).toBeGreaterThan(0);
   // Who has fallen silent since reported in those days.
-  for (const { id } of silent) expect(then.find(each => each.id === id)).toMatchObject({ status: 'fresh' });
+  for (const { id } of silent)
+    expect(then.find(each => each.id === id)).toMatchObject({
+      status: 'fresh',
+      ago: `on ${formatDay(day)}`,
+    });
   expect(then.filter(({ last }) => last > day)).toEqual([]);
 });
 

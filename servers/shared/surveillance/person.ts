@@ -7,8 +7,7 @@ import type { ReportingFacility } from '#servers/sample/surveillance/facilities'
 /** A ministry user as their own page sees them: never the hash of their password. */
 export function ministryUserOf(world: World, account: AccountRow): Fields {
   const { passwordHash: _hash, memberships: _none, server: _server, twoStep, ...person } = account;
-  const { countries = ['PG'] } = account as { countries?: string[] };
-  const [countryIso2 = 'PG'] = countries;
+  const [countryIso2 = 'PG'] = (account.countries as string[] | undefined) ?? [];
   const codes = (account.geoCodes as string[] | undefined) ?? [];
   const facilities = world.table<ReportingFacility>('surveillance', 'facilities');
   const facility =
@@ -21,7 +20,7 @@ export function ministryUserOf(world: World, account: AccountRow): Fields {
     role: account.roles[0],
     countryIso2,
     countryCode: countryIso2,
-    country: countries.map(code => COUNTRY_NAMES[code]).join(' and '),
+    country: COUNTRY_NAMES[countryIso2],
     twoFactorEnabled: twoStep,
     ...(facility && {
       facilityId: facility._id,

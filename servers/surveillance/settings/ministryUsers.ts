@@ -14,7 +14,7 @@ import { paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
-import { AREAS } from '#servers/sample/surveillance/areas';
+import { AREAS, COUNTRY_NAMES } from '#servers/sample/surveillance/areas';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { INVITATIONS, type Invitation } from '#servers/shared/surveillance/invitations';
 import { ministryUserOf } from '#servers/shared/surveillance/person';
@@ -64,6 +64,9 @@ function roleIn(call: Call): string {
 const isNear = (call: Call, other: Area) =>
   (other.countries ?? ['PG']).some(code => ((call.user as Area).countries ?? ['PG']).includes(code));
 
+const countryText = ({ countries = ['PG'] }: Area): string =>
+  countries.map(code => COUNTRY_NAMES[code] ?? code).join(' and ');
+
 const invitedUser = ({ _id, email, fullName, role, sentAt, ...area }: Invitation & { _id: string }) => ({
   id: _id,
   email,
@@ -72,6 +75,7 @@ const invitedUser = ({ _id, email, fullName, role, sentAt, ...area }: Invitation
   status: 'Pending',
   inviteEmailSentAt: sentAt,
   ...area,
+  country: countryText(area),
   token: undefined,
   code: undefined,
   setupToken: undefined,
@@ -83,6 +87,8 @@ function everybody(call: Call): Fields[] {
     .filter(account => isNear(call, account as Area))
     .map(account => ({
       ...ministryUserOf(call.world, account),
+      // Their own page names the one that they look at.
+      country: countryText(account as Area),
       status: account.isActive ? 'Active' : 'Suspended',
     }));
   const invited = call
