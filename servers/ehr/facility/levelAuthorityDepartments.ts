@@ -217,8 +217,8 @@ function override(
     resource: 'Department',
     summary: template.name,
     reason,
-    before: former?.override,
-    after: kind,
+    before: former?.override.replace('_', ' '),
+    after: kind?.replace('_', ' '),
   });
   const department = departmentsHere(here).find(each => each.templateCode === template.code);
   if (kind === null) {

@@ -174,7 +174,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
       );
     if (canRequest && asking !== featureKey)
       return (
-        <Button size="xs" variant="default" onClick={() => setAsking(featureKey)}>
+        <Button size="xs" variant="default" disabled={isBusy} onClick={() => setAsking(featureKey)}>
           Request access
         </Button>
       );
