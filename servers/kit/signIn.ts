@@ -65,7 +65,8 @@ export function personOf(world: World, account: AccountRow): Fields {
 function signedIn(call: Call, account: AccountRow, signIn?: string): Answer {
   const device = call.headers['user-agent'];
   const { token, refreshToken } = openSession(call.world, account, { device, signIn });
-  accountsOf(call.world).update(account._id, { lastLoginAt: new Date().toISOString() });
+  // Whose session goes on has not signed in anew.
+  if (!signIn) accountsOf(call.world).update(account._id, { lastLoginAt: new Date().toISOString() });
   const user = personOf(call.world, account);
   const { facilities, userFacilities } = user;
   return answer({
