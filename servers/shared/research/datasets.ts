@@ -191,5 +191,6 @@ export function feasibilityCsv(call: Call, trial: Trial, { scope = 'facility' }:
           number: figuresShown(threshold, isExact, question)(matches).display,
         }))),
   ];
-  return { body: csvOf(rows, { name: `${trial.protocolNumber}, ${trial.title}`, number: 'Number' }) };
+  const columns = { name: `${trial.protocolNumber}, ${trial.title}`, number: 'Number' };
+  return { body: forSpreadsheets(csvOf(rows, columns)) };
 }
