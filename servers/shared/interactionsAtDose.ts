@@ -23,12 +23,14 @@ const asGiven = ({ _id, medicationName, dosage, dosageUnit, frequency }: Fields)
 /** Whoever ordered the last of them has said it, or a nurse at an earlier dose of one of them. */
 function answerTo(call: Call, orders: readonly Fields[], medicines: readonly string[]): Answer | undefined {
   const orderedAt = ({ createdAt }: Fields) => String(createdAt ?? '');
-  const last = orders.reduce((one, other) => (orderedAt(other) > orderedAt(one) ? other : one));
-  if (last.interactionOverrideReason)
+  const newest = orders.map(orderedAt).sort().at(-1);
+  // A clinic orders a whole regimen at one moment, and one of its medicines has the reason.
+  const answered = orders.find(each => orderedAt(each) === newest && each.interactionOverrideReason);
+  if (answered)
     return {
-      reason: String(last.interactionOverrideReason),
-      byName: overriddenBy(last),
-      at: String(last.prescribedAt ?? last.createdAt),
+      reason: String(answered.interactionOverrideReason),
+      byName: overriddenBy(answered),
+      at: String(answered.prescribedAt ?? answered.createdAt),
     };
   const isAnswered = ({ givenBeside }: Row) =>
     Array.isArray(givenBeside) && medicines.every(each => givenBeside.includes(each));

@@ -63,8 +63,11 @@ test('an interaction is asked about at a dose until a prescriber has said why bo
   const other = { ...row, _id: 'o2', medicationName: 'metronidazole', createdAt: later };
   await world.put('ehr', 'orders', [{ ...row, medicationName: 'warfarin', createdAt: earlier }, other]);
   expect(await give(0)).toMatchObject({ status: 422, code: 'INTERACTION_WARNING' });
-  await world.put('ehr', 'orders', [{ ...other, interactionOverrideReason: 'INR is watched' }]);
-  expect((await give(0)).status).toBe(201);
+  const answered = { ...other, interactionOverrideReason: 'INR is watched' };
+  for (const createdAt of [later, earlier]) {
+    await world.put('ehr', 'orders', [{ ...answered, createdAt }]);
+    expect((await give(0)).status, `ordered ${createdAt}`).toBe(201);
+  }
 });
 
 test('a nurse who has answered an interaction answers for both medicines, until one has another dose', async () => {
