@@ -23,13 +23,15 @@ export const requesterName = (request: DepartmentAccessRequest): string =>
 interface AccessRequestRowProps {
   request: DepartmentAccessRequest;
   busy: boolean;
+  /** While another one is answered, this one can't be. */
+  waits: boolean;
   /** Without a preset their role decides. */
   onApprove: (preset?: string) => void;
   onReject: (note?: string) => void;
 }
 
 /** Somebody who wants to use a department's workspace, and the answer to it. */
-export function AccessRequestRow({ request, busy, onApprove, onReject }: AccessRequestRowProps) {
+export function AccessRequestRow({ request, busy, waits, onApprove, onReject }: AccessRequestRowProps) {
   const [preset, setPreset] = useState('');
   const [note, setNote] = useState<string>();
   const name = requesterName(request);
@@ -58,7 +60,7 @@ export function AccessRequestRow({ request, busy, onApprove, onReject }: AccessR
             allowDeselect={false}
             disabled={busy}
           />
-          <Button size="xs" loading={busy} onClick={() => onApprove(preset || undefined)}>
+          <Button size="xs" loading={busy} disabled={waits} onClick={() => onApprove(preset || undefined)}>
             Approve
           </Button>
           <Button size="xs" variant="default" disabled={busy} onClick={() => setNote('')}>
@@ -76,7 +78,13 @@ export function AccessRequestRow({ request, busy, onApprove, onReject }: AccessR
             onChange={event => setNote(event.currentTarget.value)}
             autoFocus
           />
-          <Button size="xs" color="red" loading={busy} onClick={() => onReject(note.trim() || undefined)}>
+          <Button
+            size="xs"
+            color="red"
+            loading={busy}
+            disabled={waits}
+            onClick={() => onReject(note.trim() || undefined)}
+          >
             Reject
           </Button>
           <Button size="xs" variant="default" onClick={() => setNote(undefined)}>

@@ -101,6 +101,7 @@ export function DepartmentAccessManager(props: DepartmentAccessManagerProps) {
                 key={request._id}
                 request={request}
                 busy={change.running?.[0].of === request._id}
+                waits={change.busy}
                 onApprove={preset =>
                   void change.run({
                     of: request._id,

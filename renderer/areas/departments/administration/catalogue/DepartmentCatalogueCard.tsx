@@ -15,6 +15,8 @@ interface DepartmentCatalogueCardProps {
   entry: CatalogueEntry;
   canManage: boolean;
   busy: boolean;
+  /** Departments are switched one after the other. */
+  waits: boolean;
   onEnable: () => void;
   onDisable: (department: CatalogueDepartment) => void;
   onRequest: () => void;
@@ -61,22 +63,30 @@ export function DepartmentCatalogueCard(props: DepartmentCatalogueCardProps) {
 }
 
 /** Without it nobody could take back that a department takes no new patients. */
-export const OpenAgain = ({ busy, onClick }: { busy: boolean; onClick: () => void }) => (
-  <Button variant="light" size="xs" disabled={busy} onClick={onClick}>
+export const OpenAgain = ({ waits, onClick }: { waits: boolean; onClick: () => void }) => (
+  <Button variant="light" size="xs" disabled={waits} onClick={onClick}>
     Open again
   </Button>
 );
 
-function Step({ entry, busy, onEnable, onDisable, onRequest, onWithdraw }: DepartmentCatalogueCardProps) {
+function Step({
+  entry,
+  busy,
+  waits,
+  onEnable,
+  onDisable,
+  onRequest,
+  onWithdraw,
+}: DepartmentCatalogueCardProps) {
   const { department, pendingRequestId, canDisable, canEnable, canRequest } = entry;
   if (department && isRunning(entry))
     return (
       <Group gap={6} wrap="nowrap">
-        {department.state === 'read_only' && canEnable && <OpenAgain busy={busy} onClick={onEnable} />}
+        {department.state === 'read_only' && canEnable && <OpenAgain waits={waits} onClick={onEnable} />}
         <Button
           variant="default"
           size="xs"
-          disabled={busy || !canDisable}
+          disabled={waits || !canDisable}
           onClick={() => onDisable(department)}
         >
           Switch off
@@ -85,7 +95,7 @@ function Step({ entry, busy, onEnable, onDisable, onRequest, onWithdraw }: Depar
     );
   if (canEnable)
     return (
-      <Button variant="light" size="xs" disabled={busy} onClick={onEnable}>
+      <Button variant="light" size="xs" disabled={waits} onClick={onEnable}>
         {busy ? 'Switching on…' : 'Switch on'}
       </Button>
     );
@@ -93,7 +103,7 @@ function Step({ entry, busy, onEnable, onDisable, onRequest, onWithdraw }: Depar
     return (
       <Group gap={6} wrap="nowrap">
         <Tag color="warning">Requested</Tag>
-        <Button variant="subtle" size="compact-xs" disabled={busy} onClick={onWithdraw}>
+        <Button variant="subtle" size="compact-xs" disabled={waits} onClick={onWithdraw}>
           Withdraw
         </Button>
       </Group>

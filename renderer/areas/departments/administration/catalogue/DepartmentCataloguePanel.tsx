@@ -84,6 +84,7 @@ function Catalogue({ of, reload, canManage, searchQuery = '', onChanged }: Catal
             entry={entry}
             canManage={canManage}
             busy={busyKey !== undefined && [code, department?.id, pendingRequestId].includes(busyKey)}
+            waits={step.busy}
             onEnable={() => run(code, () => departmentsService.enable(code), `${name} switched on.`)}
             onDisable={({ id, name: own }) => setLeaving({ departmentId: id, name: own || name })}
             onRequest={() => setAsking({ templateCode: code, name })}
@@ -144,6 +145,7 @@ function Catalogue({ of, reload, canManage, searchQuery = '', onChanged }: Catal
                 department={department}
                 canManage={canManage && department.canSwitch}
                 busy={busyKey === department.id}
+                waits={step.busy}
                 onDisable={() => setLeaving({ departmentId: department.id, name: department.name })}
                 onEnable={() =>
                   run(
@@ -235,13 +237,14 @@ interface CustomDepartmentProps {
   department: CatalogueDepartment;
   canManage: boolean;
   busy: boolean;
+  waits: boolean;
   onEnable: () => void;
   onReopen: () => void;
   onDisable: () => void;
 }
 
 function CustomDepartment(props: CustomDepartmentProps) {
-  const { department, canManage, busy, onEnable, onReopen, onDisable } = props;
+  const { department, canManage, busy, waits, onEnable, onReopen, onDisable } = props;
   const { name, state } = department;
   const runs = LIVE_DEPARTMENT_STATES.includes(state);
   return (
@@ -257,11 +260,11 @@ function CustomDepartment(props: CustomDepartmentProps) {
       </div>
       {canManage && !state.startsWith('locked') && (
         <Group gap={6} wrap="nowrap">
-          {state === 'read_only' && <OpenAgain busy={busy} onClick={onReopen} />}
+          {state === 'read_only' && <OpenAgain waits={waits} onClick={onReopen} />}
           <Button
             variant={runs ? 'default' : 'light'}
             size="xs"
-            disabled={busy}
+            disabled={waits}
             onClick={runs ? onDisable : onEnable}
           >
             {runs ? 'Switch off' : busy ? 'Switching on…' : 'Switch on'}
