@@ -42,17 +42,26 @@ const rowsIn = (answer: unknown): Fields[] => (Array.isArray(answer) ? answer.fi
 const without = (columns: readonly string[], row: Fields): Fields =>
   Object.fromEntries(Object.entries(row).filter(([column]) => !columns.includes(column)));
 
-/** Which of the rows before each one was: by its key, else by their order, and where some were taken out by what it says. */
+/**
+ * Which of the rows before each one was: by its key, else by what it says, and one that was corrected by its place. Where rows
+ * were taken out, nobody can tell which of the others was corrected.
+ */
 function formerRows(before: readonly Fields[], rows: readonly Fields[], hidden: readonly string[]) {
   const [nameless, sent] = [before, rows].map(all => all.filter(({ _key }) => !_key)) as [Fields[], Fields[]];
-  const isSame = (former: Fields, row: Fields) =>
-    JSON.stringify(without(hidden, former)) === JSON.stringify(without(hidden, row));
-  return rows.map(row => {
-    if (row._key) return before.find(({ _key }) => _key === row._key);
-    return sent.length < nameless.length
-      ? nameless.find(former => isSame(former, row))
-      : nameless[sent.indexOf(row)];
-  });
+  const told = (row: Fields) => JSON.stringify(without(hidden, row));
+  const left = new Set(nameless);
+  const found = new Map<Fields, Fields>();
+  const pair = (row: Fields, former: Fields | undefined) => {
+    if (former && left.delete(former)) found.set(row, former);
+  };
+  for (const row of sent)
+    pair(
+      row,
+      [...left].find(former => told(former) === told(row)),
+    );
+  if (sent.length === nameless.length)
+    for (const [place, row] of sent.entries()) if (!found.has(row)) pair(row, nameless[place]);
+  return rows.map(row => (row._key ? before.find(({ _key }) => _key === row._key) : found.get(row)));
 }
 
 const AS_SAVED =

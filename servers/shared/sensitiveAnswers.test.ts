@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
+import type { Call } from '../kit/routes';
+import type { Entry } from './requiredForms';
+import { withHidden } from './sensitiveAnswers';
+
+const definition = {
+  sections: [{ key: 'calls', title: 'Calls', repeating: true }],
+  fields: [
+    { code: 'reached', label: 'Reached', type: 'text', section: 'calls' },
+    { code: 'told', label: 'What they told', type: 'text', section: 'calls', sensitive: true },
+  ],
+} as unknown as ClinicalFormDefinition;
+const nurse = { user: { _id: 'nurse', roles: ['nurse'] } } as unknown as Call;
+const calls = [
+  { reached: 'Mother', told: 'He drinks' },
+  { reached: 'Sister', told: 'Nothing' },
+  { reached: 'Sister', told: 'He hits her' },
+];
+const entry = { submittedById: 'doctor', data: { calls } } as unknown as Entry;
+
+test.each([
+  ['corrected', ['Aunt', 'Sister', 'Sister'], ['He drinks', 'Nothing', 'He hits her']],
+  ['taken out', ['Sister', 'Sister'], ['Nothing', 'He hits her']],
+  ['taken out, and another added', ['Sister', 'Sister', 'Uncle'], ['Nothing', 'He hits her', undefined]],
+])('what somebody may not read stays in its row where one is %s', (_, reached, told) => {
+  const given = { calls: reached.map(name => ({ reached: name })) };
+  const { calls: kept } = withHidden(nurse, definition, entry, given) as { calls: typeof calls };
+  expect(kept.map(row => row.told)).toEqual(told);
+});
