@@ -1,7 +1,9 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { statusOf } from '#core/http/ApiError';
+import { apiErrorMessage } from '#core/kit/errors';
 import { type Action, useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
 import { registryService } from '../../services/registryService';
 
 interface MistakenDeath {
@@ -17,13 +19,22 @@ export function useMistakenDeath(
 ): Action<[MistakenDeath]> & { ask: (of: MistakenDeath) => void } {
   const prompt = usePrompt();
   const action = useAction(
-    async ({ deathId, patientId }: MistakenDeath) => {
+    async ({ deathId, patientId, name }: MistakenDeath) => {
       if (deathId)
         await registryService.deleteDeath(deathId).catch(error => {
           // Deleted by the first press, whose second step had failed.
           if (statusOf(error) !== 404) throw error;
         });
-      if (patientId) await registryService.takeBackDeath(patientId);
+      if (patientId)
+        await registryService.takeBackDeath(patientId).catch(error => {
+          // The record has gone from the screen with the first step, and its button with it.
+          if (deathId)
+            Toast.error(
+              `${name} may still count as dead. Look under "Died, not yet registered", and take the death back there. ${apiErrorMessage(error)}`,
+              0,
+            );
+          throw error;
+        });
       emitDataChanged(['deaths', 'deceased', 'patients', 'morgue-bays'], 'update');
     },
     { done: 'The death was taken back', failed: 'The death could not be taken back.', onDone },
