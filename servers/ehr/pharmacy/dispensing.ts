@@ -245,6 +245,12 @@ function checkRecall(call: Call, { drugCode = '', drugName, batchAllocations = [
   }
 }
 
+/** Nor is one handed out that was bagged before somebody has stopped it. */
+function checkStopped({ drugName }: Dispensing, order: Row | undefined, at: string): void {
+  if (order?.status === 'discontinued' && String(order.discontinuedAt ?? order.updatedAt) <= at)
+    refuse(422, `${drugName} was stopped after it was prepared. Keep it here.`, { code: 'ORDER_ENDED' });
+}
+
 const personOf = (call: Call, row: { patientId: string }): Fields => {
   const patient = call.table<Patient>('patients').get(row.patientId);
   const { mrn, veltoId, gender, dateOfBirth, fullName } = patient ?? ({} as Partial<Patient>);
@@ -296,6 +302,7 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
     const collectedAt = String(call.body.collectedAt ?? new Date().toISOString());
     checkRecall(call, row, collectedAt);
     const order = call.table('orders').get(row.orderId);
+    checkStopped(row, order, collectedAt);
     if (order?.status === 'dispensed') markCollected(call, order, collectedAt);
     return dispensingsOf(call).update(row._id, {
       status: 'collected',
@@ -305,6 +312,7 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
   });
   on('notifyReady', call => {
     const row = need(call);
+    checkStopped(row, call.table('orders').get(row.orderId), new Date().toISOString());
     sendToPatient(call, row.patientId, 'ready', `Your ${row.drugName} is ready for collection.`);
     const notificationCount = (row.notificationCount ?? 0) + 1;
     return dispensingsOf(call).update(row._id, { notifiedAt: new Date().toISOString(), notificationCount });

@@ -300,11 +300,20 @@ test.each([
   expect(pharmacyErrorCode(await dispense('o1', 5).catch((error: unknown) => error))).toBe(reason);
 });
 
-test('what was bagged before its recall is handed to nobody', async () => {
+test.each<[string, (now: string) => Promise<unknown>]>([
+  [
+    'its recall',
+    raisedAt =>
+      world.put('ehr', 'stock-recalls', [{ drugCode: aspirin, batchNumbers: [], status: 'open', raisedAt }]),
+  ],
+  [
+    'its prescriber stopped it',
+    discontinuedAt => world.put('ehr', 'orders', [{ _id: 'o1', status: 'discontinued', discontinuedAt }]),
+  ],
+])('what was bagged before %s is handed to nobody', async (_, happens) => {
   await dispense('o1', 5);
   const row = (await world.records('ehr', 'dispensings')).find(each => each.orderId === 'o1')!;
-  const recall = { drugCode: aspirin, batchNumbers: [], status: 'open', raisedAt: new Date().toISOString() };
-  await world.put('ehr', 'stock-recalls', [recall]);
+  await happens(new Date().toISOString());
   const collected = service.collectMedication({ dispensingId: row._id, collectedBy: 'p' });
   await expect(collected).rejects.toMatchObject({ status: 422 });
 });
