@@ -16,6 +16,7 @@ import {
   here,
   invoiceHere,
   invoicesOf,
+  isVoid,
   nextNumber,
   shownInvoice,
   textIn,
@@ -71,12 +72,11 @@ function endRefused(call: Call, table: string, record: Adjustment & Row, why: st
 const replaced = (invoiceNumber: string, next?: HeldInvoice): string =>
   next
     ? `Invoice ${invoiceNumber} was corrected: raise it anew on ${next.invoiceNumber} if it still holds`
-    : `Invoice ${invoiceNumber} was deleted`;
+    : `Invoice ${invoiceNumber} was deleted or cancelled`;
 
 function needStanding(call: Call, table: string, record: Adjustment & Row, invoice: HeldInvoice): void {
-  const { deletedAt, status, invoiceNumber, supersededBy } = invoice;
-  if (!deletedAt && status !== 'superseded') return;
-  const why = replaced(invoiceNumber, invoicesOf(call).get(supersededBy));
+  if (!isVoid(invoice)) return;
+  const why = replaced(invoice.invoiceNumber, invoicesOf(call).get(invoice.supersededBy));
   endRefused(call, table, record, why, 'INVOICE_REPLACED');
 }
 
@@ -231,8 +231,8 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const invoice = invoiceHere(call, call.body.originalInvoiceId);
       const given = Array.isArray(call.body.lineItems) ? (call.body.lineItems as Fields[]) : [];
       if (given.length === 0) refuse(400, ['lineItems should not be empty']);
-      if (['cancelled', 'refunded', 'superseded'].includes(invoice.status))
-        refuse(422, `This invoice is ${invoice.status}`);
+      if (isVoid(invoice) || invoice.status === 'refunded')
+        refuse(422, `This invoice is ${invoice.deletedAt ? 'deleted' : invoice.status}`);
       const lineItems = given.map(line => {
         const credited = invoice.lineItems.find(({ id }) => id === line.originalLineItemId);
         const told = credited ? withUnread(line, credited) : line;
@@ -261,7 +261,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       const invoice = invoiceHere(call, call.body.invoiceId);
       const amount = amountIn(call.body);
       textIn(call.body, 'reason', 'reason should not be empty');
-      if (cents(amount) > cents(invoice.balanceAmount))
+      if (isVoid(invoice) || cents(amount) > cents(invoice.balanceAmount))
         refuse(422, 'This is more than is owed', { code: 'LESS_IS_OWED' });
       const writeOff = call.table('invoice-write-offs').add({
         writeOffNumber: nextNumber(call, 'invoice-write-offs', 'writeOffNumber', 'WO'),

@@ -13,6 +13,7 @@ import {
   here,
   invoiceHere,
   invoicesOf,
+  isVoid,
   textIn,
 } from '#servers/shared/billing/invoices';
 import { cents } from '#servers/shared/billing/money';
@@ -32,12 +33,8 @@ interface Payer {
 const payersOf = (call: Call) => call.table<Payer>('invoice-payers');
 
 /** Its charges are billed anew, under another number: no insurer is asked for them twice. */
-const isGone = (invoice: HeldInvoice | undefined): boolean =>
-  invoice !== undefined &&
-  (Boolean(invoice.deletedAt) || ['superseded', 'cancelled'].includes(invoice.status));
-
 function needStanding(invoice: HeldInvoice): void {
-  if (isGone(invoice))
+  if (isVoid(invoice))
     refuse(409, `Invoice ${invoice.invoiceNumber} was deleted or replaced`, { code: 'INVOICE_REPLACED' });
 }
 
@@ -119,7 +116,8 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
     const { claimStatus, facilityId: _own, search = '', ...query } = call.query;
     const rows = select(payersOf(call), query, { sort: '-createdAt' }, payer => {
       const isClaim = payer.facilityId === call.facilityId && CLAIMING.includes(payer.payerType);
-      if (!isClaim || isGone(invoicesOf(call).get(payer.invoiceId))) return false;
+      const invoice = invoicesOf(call).get(payer.invoiceId);
+      if (!isClaim || (invoice && isVoid(invoice))) return false;
       return !claimStatus || (payer.claimStatus ?? 'none') === claimStatus;
     });
     const found = rows

@@ -11,6 +11,7 @@ import {
   changeInvoice,
   here,
   invoiceHere,
+  isVoid,
   lookedFor,
   nextNumber,
   textIn,
@@ -152,7 +153,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       // The family's money does not pay what an insurer has agreed to.
       const owed = cents(invoice.balanceAmount) - cents(openCover(call, invoice));
       const applied = Math.min(cents(leftOf(deposit)), owed);
-      const isOver = invoice.deletedAt || ['cancelled', 'superseded'].includes(invoice.status);
+      const isOver = isVoid(invoice);
       if (applied <= 0 || isOver) {
         const isInsurers = !isOver && invoice.balanceAmount > 0;
         const what = isInsurers ? 'Only what an insurer pays' : 'Nothing';

@@ -7,6 +7,7 @@ import {
   type HeldInvoice,
   invoicesOf,
   isLate,
+  isVoid,
   revenueOf,
 } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
@@ -28,7 +29,7 @@ class Sums extends Map<string, { cents: number; count: number }> {
 const ofHere = (call: Call) =>
   invoicesOf(call)
     .by('facilityId', call.facilityId)
-    .filter(invoice => !invoice.deletedAt && !['cancelled', 'superseded'].includes(invoice.status));
+    .filter(invoice => !isVoid(invoice));
 
 const CLAIM_STATES: Readonly<Record<string, string>> = {
   submitted: 'pending',

@@ -20,6 +20,7 @@ import {
   invoiceHere,
   invoicesOf,
   isLate,
+  isVoid,
   linesIn,
   lookedFor,
   nextNumber,
@@ -177,7 +178,7 @@ function refund(call: Call<'id'>) {
   const invoice = invoiceHere(call, call.params.id);
   const amount = amountIn(call.body);
   const reason = textIn(call.body, 'reason', 'A reason is required for a refund');
-  if (['superseded', 'cancelled'].includes(invoice.status) || invoice.deletedAt) {
+  if (isVoid(invoice)) {
     const next = invoicesOf(call).get(invoice.supersededBy)?.invoiceNumber;
     const word = invoice.deletedAt ? 'was deleted' : next ? `was replaced by ${next}` : 'is void';
     refuse(409, `Invoice ${invoice.invoiceNumber} ${word}`, { code: 'INVOICE_REPLACED' });

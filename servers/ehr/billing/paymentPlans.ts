@@ -13,6 +13,7 @@ import {
   here,
   invoiceHere,
   invoicesOf,
+  isVoid,
   lookedFor,
   nextNumber,
   shownInvoice,
@@ -49,8 +50,7 @@ function planned(call: Call) {
     refuse(400, ['installmentCount must be from 2 to 60']);
   if (!FREQUENCIES.includes(frequency)) refuse(400, ['frequency must be a known one']);
   if (!/^\d{4}-\d\d-\d\d$/.test(startDate)) refuse(400, ['startDate must be a day']);
-  const isOver = invoice.deletedAt || ['cancelled', 'superseded'].includes(invoice.status);
-  if (invoice.balanceAmount <= 0 || isOver)
+  if (invoice.balanceAmount <= 0 || isVoid(invoice))
     refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`);
   if (activePlanOf(call, invoice._id)) refuse(422, 'This invoice has a payment plan already');
   const made = schedule(invoice.balanceAmount, policyOf(call).rate ?? 0, count, frequency, startDate);

@@ -130,6 +130,10 @@ export function nextNumber(call: Call, table: string, field: string, prefix: str
 
 const SETTLED = ['cancelled', 'superseded'];
 
+/** Deleted, cancelled, or replaced by a corrected one: nobody owes anything on it any more. */
+export const isVoid = ({ deletedAt, status }: Pick<Invoice, 'deletedAt' | 'status'>): boolean =>
+  Boolean(deletedAt) || SETTLED.includes(status);
+
 /** Owed after its day; what is paid in instalments has other days. */
 export const isLate = ({ status, dueDate, balanceAmount }: Invoice, today: string): boolean =>
   status === 'overdue' ||

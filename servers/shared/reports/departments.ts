@@ -3,7 +3,7 @@ import type { Fields, Row } from '../../kit/table';
 import type { Patient } from '../../sample/patients';
 import type { Department } from '../../sample/places';
 import { countBeds } from '../beds';
-import { invoicesOf } from '../billing/invoices';
+import { invoicesOf, isVoid } from '../billing/invoices';
 import { cents, money } from '../billing/money';
 import { staffOfDepartment, wardsOfDepartment } from '../departmentFigures';
 import { activeIn, type FollowUp, isLate, midnightOf } from '../departmentPatients';
@@ -61,10 +61,10 @@ export function departmentReport(call: Call, days: ReportDays, department: Depar
     .filter(({ status }) => status !== 'cancelled');
   const invoices = invoicesOf(call)
     .by('departmentId', department._id)
-    .filter(({ facilityId, deletedAt, status, invoiceDate }) => {
-      const counts = !deletedAt && !['cancelled', 'superseded', 'draft'].includes(status);
-      return counts && facilityId === call.facilityId && days.isIn(invoiceDate.slice(0, 10));
-    });
+    .filter(invoice => !isVoid(invoice) && invoice.status !== 'draft')
+    .filter(
+      ({ facilityId, invoiceDate }) => facilityId === call.facilityId && days.isIn(invoiceDate.slice(0, 10)),
+    );
   const sum = (name: 'totalAmount' | 'paidAmount') =>
     money(invoices.reduce((all, invoice) => all + cents(invoice[name]), 0));
   const wards = new Set(wardsOfDepartment(call, department._id).map(({ _id }) => _id));

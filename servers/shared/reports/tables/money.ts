@@ -3,7 +3,7 @@ import { inWords } from '#core/kit/words';
 import type { Call } from '../../../kit/routes';
 import type { Fields } from '../../../kit/table';
 import type { Sale } from '../../../sample/pharmacySales';
-import { AGES, invoicesOf, revenueOf } from '../../billing/invoices';
+import { AGES, invoicesOf, isVoid, revenueOf } from '../../billing/invoices';
 import { sum } from '../../billing/money';
 import { pharmacyOf } from '../../pharmacyShelves';
 import { eachDay, groupsOf, type ReportDays, share } from '../days';
@@ -12,7 +12,7 @@ import { daysBetween, newest, type ReportTable, rowsIn } from './people';
 const invoicesHere = (call: Call) =>
   invoicesOf(call)
     .by('facilityId', call.facilityId)
-    .filter(invoice => !invoice.deletedAt && !['cancelled', 'superseded', 'draft'].includes(invoice.status));
+    .filter(invoice => !isVoid(invoice) && invoice.status !== 'draft');
 
 const written = (call: Call, { isIn }: ReportDays) =>
   invoicesHere(call).filter(({ invoiceDate }) => isIn(invoiceDate));
