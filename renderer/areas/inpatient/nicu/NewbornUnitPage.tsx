@@ -17,6 +17,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { momentColumn, patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { useBedRights } from '../beds/useBedRights';
 import { withoutEnding } from '../services/endingStays';
 import type { NicuAdmission } from '../services/nicuAdmission';
 import { reasonText } from './historyTexts';
@@ -88,6 +89,7 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
     (stay.primaryNurseId !== '' && stay.primaryNurseId === idOf(user));
   const rights = useBirthRights(roles.some(role => /nurse/.test(role)) ? 'nurse' : 'doctor');
   const mayMeasure = roles.some(role => /nurse|doctor/.test(role));
+  const { mayPlace } = useBedRights(user);
   const close = () => open(undefined);
   const refresh = () => {
     void babies.reload();
@@ -136,7 +138,8 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
                   : undefined
               }
               actions={stay => [
-                !isUnsentStay(stay) &&
+                mayPlace &&
+                  !isUnsentStay(stay) &&
                   !stay.bedId && {
                     label: 'Give a cot',
                     onClick: () => onNavigate('beds', { wardId: capacity?.wards?.[0]?.id }),

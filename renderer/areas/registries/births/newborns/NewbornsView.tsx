@@ -12,6 +12,7 @@ import {
   nicuValues,
   useNicuCapacity,
 } from '#areas/inpatient/shared/newborn';
+import { usePermissions } from '#core/access/accessHooks';
 import { nameWithMark } from '#core/display/babies';
 import { formatWeight } from '#core/display/measures';
 import { statusOf } from '#core/http/ApiError';
@@ -188,6 +189,8 @@ interface NewbornsViewProps {
 /** The babies in the newborn unit, whoever needs somebody most first. */
 export function NewbornsView(props: NewbornsViewProps) {
   const { desk, newborns, rights, userId, onView, onNavigate } = props;
+  // Doctors ask for beds, and give none.
+  const mayPlace = usePermissions().has('ward', 'assign') && desk !== 'doctor';
   const [filter, setFilter] = useState<NicuCardFilter>('all');
   const [search, setSearch] = useState('');
   const [opened, open] = useState<Opened>();
@@ -284,7 +287,8 @@ export function NewbornsView(props: NewbornsViewProps) {
                   : undefined
               }
               actions={stay => [
-                !isUnsentStay(stay) &&
+                mayPlace &&
+                  !isUnsentStay(stay) &&
                   !stay.bedId && {
                     label: 'Give a cot',
                     onClick: () => onNavigate('beds', { wardId: capacity?.wards?.[0]?.id }),
