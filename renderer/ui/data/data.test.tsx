@@ -9,12 +9,13 @@ import { apiClient } from '#core/http/apiClient';
 import { listOf } from '#core/kit/answers';
 import { startWork } from '#ui/testing/startWork';
 import { PageCard } from '../page/PageCard';
+import { queryClient } from '../theme/queryClient';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ActionError } from './ActionError';
 import { Loaded } from './Loaded';
 import { useAction } from './useAction';
 import { useAllThere } from './useAllThere';
-import { type LoadedState, type LoadRequest, useLoaded } from './useLoaded';
+import { type LoadedState, type LoadRequest, useKnown, useLoaded } from './useLoaded';
 
 /** Requests that a test answers when it wants to. */
 function slowServer() {
@@ -394,4 +395,32 @@ test('a refusal that comes when somebody has gone on to another view is told the
   await view.unmount();
   refuse(new ApiError('This order has been dispensed', { status: 409 }));
   await expect.element(page.getByText('This order has been dispensed')).toBeVisible();
+});
+
+test('who follows what others load changes in the middle of nobody’s drawing', async () => {
+  const complaints = vi.spyOn(console, 'error');
+  function Head() {
+    return <p>{useKnown<string>('patient-head', ['Grace']).data}</p>;
+  }
+  function Patient() {
+    const [isOpen, setIsOpen] = useState(false);
+    const open = () => {
+      queryClient.setQueryData(['patient-head', ['Grace'], []], { value: 'Allergy: penicillin' });
+      setIsOpen(true);
+    };
+    return (
+      <VeltoProvider>
+        <button type="button" onClick={open}>
+          Open
+        </button>
+        {isOpen && <Rows load={async () => ['Paracetamol']} />}
+        <Head />
+      </VeltoProvider>
+    );
+  }
+  await render(<Patient />);
+  await page.getByRole('button', { name: 'Open' }).click();
+  await expect.element(page.getByText('Allergy: penicillin')).toBeVisible();
+  await expect.element(page.getByText('Paracetamol')).toBeVisible();
+  expect(complaints).not.toHaveBeenCalled();
 });

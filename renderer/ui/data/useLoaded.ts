@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { hashKey, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useEffect, useId, useState, useSyncExternalStore } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
@@ -162,8 +162,16 @@ export function useKnown<T>(
   choice: readonly unknown[],
 ): Partial<Pick<LoadedState<T>, 'data' | 'error' | 'fromCache'>> {
   const client = useQueryClient();
-  const follow = useCallback((tell: () => void) => client.getQueryCache().subscribe(tell), [client]);
-  const queryOf = () => client.getQueryCache().find<Answer<T>>({ queryKey: [remember, choice, none] });
+  const hash = hashKey([remember, choice, none]);
+  // Others add what they ask for while they are being drawn, and nobody else may change then.
+  const follow = useCallback(
+    (tell: () => void) =>
+      client.getQueryCache().subscribe(({ type, query }) => {
+        if (query.queryHash === hash && (type === 'updated' || type === 'removed')) tell();
+      }),
+    [client, hash],
+  );
+  const queryOf = () => client.getQueryCache().get<Answer<T>>(hash);
   const state = () => queryOf()?.state;
   const reasonOf = () => {
     const query = queryOf();
@@ -173,7 +181,6 @@ export function useKnown<T>(
   };
   const data = useSyncExternalStore(follow, () => state()?.data?.value);
   const fromCache = useSyncExternalStore(follow, () => state()?.data?.fromCache);
-  // That somebody begins to load it is no news, and would be told in the middle of their drawing.
   const error = useSyncExternalStore(follow, reasonOf);
   return { data, error, fromCache };
 }
