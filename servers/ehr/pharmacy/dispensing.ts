@@ -293,7 +293,10 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
       .by('facilityId', pharmacyOf(call))
       .filter(row => !row.collectedAt)
       .sort((a, b) => a.dispensedAt.localeCompare(b.dispensedAt))
-      .map(row => personOf(call, row)),
+      .map(row => ({
+        ...personOf(call, row),
+        orderStatus: call.table('orders').get(row.orderId)?.status,
+      })),
   );
   on('collect', call => {
     const row = need(call);

@@ -19,7 +19,17 @@ import { useCollect } from './useCollect';
 const columns: Column<HandedOut>[] = [
   patientColumn(row => row.person),
   { id: 'rx', title: 'Rx ID', value: row => row.rxId },
-  { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
+  {
+    id: 'medicine',
+    title: 'Medication',
+    value: row => row.medication,
+    whole: true,
+    cell: row => (
+      <>
+        {row.medication} {row.isStopped && <Tag color="red">Stopped</Tag>}
+      </>
+    ),
+  },
   { id: 'quantity', title: 'Qty', value: row => row.quantity && countText(row.quantity, row.unit) },
   {
     id: 'at',
@@ -81,13 +91,17 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
         people
         search="Search patient, medicine or Rx ID…"
         late={row => bucketOf(row) === 'overdue'}
-        next={row => ({
-          label: isCollecting(row.id) ? 'Collecting…' : 'Mark Collected',
-          disabled: !row.id || isCollecting(row.id),
-          onClick: () => collect(item(row)),
-        })}
+        next={row =>
+          row.isStopped
+            ? undefined
+            : {
+                label: isCollecting(row.id) ? 'Collecting…' : 'Mark Collected',
+                disabled: !row.id || isCollecting(row.id),
+                onClick: () => collect(item(row)),
+              }
+        }
         actions={row => [
-          {
+          !row.isStopped && {
             label: row.notifiedAt ? 'Re-notify' : 'Notify',
             disabled: !row.id || isNotifying(row.id),
             onClick: () => notify(row.id),

@@ -25,6 +25,8 @@ export interface HandedOut {
   /** Empty where the server tells a name alone. */
   dispensedById: string;
   isCollected: boolean;
+  /** Its prescriber has stopped it since: it stays at the counter. */
+  isStopped: boolean;
   status: string;
   notifiedAt: string;
   notificationCount: number;
@@ -68,6 +70,7 @@ export function handedOutOf(row: Fields): HandedOut {
     dispensedById: row.dispensedByName || isRecord(row.dispensedBy) ? idOfPerson(row.dispensedBy) : '',
     isCollected:
       Boolean(row.collectedAt || row.collectedBy) || asText(row.status).toLowerCase() === 'collected',
+    isStopped: asText(firstOf(row.orderStatus, order.status)).toLowerCase() === 'discontinued',
     status: asText(row.status) || 'dispensed',
     notifiedAt: asText(row.notifiedAt),
     notificationCount: asNumber(row.notificationCount) ?? 0,
