@@ -88,6 +88,8 @@ function PromptDialog({ question, answer }: PromptDialogProps) {
             type="submit"
             color={danger ? 'red' : undefined}
             data-autofocus={(!danger && !field) || null}
+            // The second press of a double click was meant for what stood here before, often another question.
+            onClick={event => event.detail > 1 && event.preventDefault()}
           >
             {question.confirmLabel ?? 'OK'}
           </Button>

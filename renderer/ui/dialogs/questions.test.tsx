@@ -112,3 +112,26 @@ test('another view asks before it takes the place of what somebody typed', async
   await unmount();
   expect(await mayLeave()).toBe(true);
 });
+
+test('a double click answers one question, not the one that comes after it', async () => {
+  let prompt: Prompt;
+  function Asking() {
+    prompt = usePrompt();
+    return null;
+  }
+  await render(
+    <VeltoProvider>
+      <Asking />
+    </VeltoProvider>,
+  );
+  const trays = (ward: string) => prompt.confirm({ title: `Trays of ${ward}?`, danger: true });
+  const [first, second] = [trays('Ward A'), trays('Ward B')];
+  await page.getByRole('button', { name: 'OK' }).click();
+  expect(await first).toBe(true);
+  const next = page.getByRole('dialog', { name: 'Trays of Ward B?' });
+  await expect.element(next).toBeVisible();
+  const press = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 2 });
+  next.getByRole('button', { name: 'OK' }).element().dispatchEvent(press);
+  await next.getByRole('button', { name: 'Cancel' }).click();
+  expect(await second).toBe(false);
+});
