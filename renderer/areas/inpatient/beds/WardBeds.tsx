@@ -69,16 +69,24 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
   const { allocationOf } = state;
   const columns = useMemo(() => bedColumnsWith(bed => allocationOf(bed)?.admittedAt), [allocationOf]);
   const chosen = ticked ? beds.filter(({ id }) => ticked.has(id)) : [];
-  const change = useAction(() => applyBulkBedStatus(chosen, target ?? ''), {
-    reload: [state.beds, state.wards, state.cleaning],
-    done: count => `${counted(count, 'bed')} changed`,
-    onDone: () => {
-      setTicked(new Set());
-      setTarget(null);
+  const change = useAction(
+    async () => {
+      const count = await applyBulkBedStatus(chosen, target ?? '');
+      return { count, sent: chosen.map(({ id }) => id), to: target };
     },
-    // What did change shows, and only the rest stays chosen.
-    onFailed: () => void state.reload(),
-  });
+    {
+      reload: [state.beds, state.wards, state.cleaning],
+      done: ({ count }) => `${counted(count, 'bed')} changed`,
+      onDone: ({ sent, to }) => {
+        // What was ticked or chosen meanwhile is for the next change.
+        const others = [...(ticked ?? [])].filter(id => !sent.includes(id));
+        setTicked(new Set(others));
+        if (others.length === 0 && target === to) setTarget(null);
+      },
+      // What did change shows, and only the rest stays chosen.
+      onFailed: () => void state.reload(),
+    },
+  );
   // The same functions from one drawing to the next: only the tiles of changed beds are drawn anew.
   const toggle = useCallback(
     (bed: Bed) =>

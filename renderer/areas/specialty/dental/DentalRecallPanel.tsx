@@ -57,19 +57,22 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
     changes: ['enrolments'],
   });
   const plan = useAction(
-    (dueAt: string) =>
-      departmentWorkspaceService.createFollowUp(departmentId, enrolment._id, {
+    async (dueAt: string) => {
+      await departmentWorkspaceService.createFollowUp(departmentId, enrolment._id, {
         dueAt,
         type: 'visit',
         notes: recallNotes(note),
-      }),
+      });
+      return { day, note };
+    },
     {
       reload: followUps,
       done: 'Recall scheduled.',
       failed: 'Could not schedule the recall.',
-      onDone: () => {
-        setDay('');
-        setNote('');
+      onDone: sent => {
+        // What was typed meanwhile is for the next recall.
+        if (sent.day === day) setDay('');
+        if (sent.note === note) setNote('');
         onChanged();
       },
     },
