@@ -42,7 +42,15 @@ const levels = LEVELS.map(({ choice, code, level }) => ({
 }));
 
 const ADMITTED = 'This patient lies in a ward. Look at who was chosen, or press “Register anyway”.';
+/** An emergency waits no longer than this to hear whether its patient lies in a ward. */
+const LOOK_UP_MS = 5_000;
 const GENDERS = ['Female', 'Male', 'Other', 'Unknown'].map(label => ({ value: label.toLowerCase(), label }));
+
+const liesInWard = (patientId: string): Promise<boolean> =>
+  inpatientAdmissionsService.getPresentStay(patientId, AbortSignal.timeout(LOOK_UP_MS)).then(
+    found => found !== undefined,
+    () => false,
+  );
 
 /** Registers an arriving patient and opens their emergency visit, in one pass. */
 export function EmergencyRegistration({ isOpen = true, ...props }: EmergencyRegistrationModalProps) {
@@ -69,7 +77,13 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
       ...(form.way === 'search' && form.picked && stay && !isMeant && { picked: ADMITTED }),
     }),
     wrong: 'Not registered yet: please fill in the marked fields.',
-    save: form => registerEmergency(form, choices.namesOf(form), steps.current),
+    save: async form => {
+      // Whoever presses before the look-up has ended is told all the same.
+      const isLookingUp = stay === undefined && !presentStay.error && !isMeant;
+      if (form.way === 'search' && form.picked && isLookingUp && (await liesInWard(idOf(form.picked))))
+        throw new Error(ADMITTED);
+      return registerEmergency(form, choices.namesOf(form), steps.current);
+    },
     failed: 'Failed to register emergency patient. Please try again.',
     // The dialog itself says what was registered, and whether it waits on this device.
     done: false,

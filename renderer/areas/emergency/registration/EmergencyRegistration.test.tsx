@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { EmergencyRegistration } from './EmergencyRegistration';
+
+test('nobody is faster than the answer whether the patient lies in a ward', async () => {
+  const { world } = await startWork('frontdesk');
+  const visits = async () => (await world.records('ehr', 'encounters')).length;
+  const before = await visits();
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
+  )!;
+  const patient = (await world.records('ehr', 'patients')).find(({ _id }) => _id === stay.patientId)!;
+  await render(
+    <VeltoProvider>
+      <EmergencyRegistration onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByLabelText('What happened').fill('Fell on the stairs');
+  await page.getByText('Injury', { exact: true }).click();
+  await page.getByRole('radio', { name: /Urgent/ }).click();
+  await page.getByText('Find patient').click();
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/patient-admission-summary' });
+  await page.getByRole('combobox', { name: 'Patient' }).fill(String(patient.mrn));
+  await page.getByRole('option', { name: String(patient.fullName) }).click();
+  await page.getByRole('button', { name: 'Register', exact: true }).click();
+  await world.heal();
+  await expect.element(page.getByText(/^This patient lies in a ward\./)).toBeVisible();
+  expect(await visits()).toBe(before);
+  await page.getByRole('button', { name: 'Register anyway' }).click();
+  await page.getByRole('button', { name: 'Register', exact: true }).click();
+  await expect.element(page.getByText(/^Emergency visit /)).toBeVisible();
+});
