@@ -181,6 +181,28 @@ test('a part that is on order is not bought twice, and a job takes its parts off
   });
 });
 
+test('what was bought for a request that is cancelled goes into the store', async () => {
+  const [nurse, workshop] = [await as('nurse'), await as('maintenance')];
+  const balance = async () => {
+    const rows = (await workshop('parts')).data.rows as unknown as (Fields & { id: string })[];
+    return rows.find(({ name }) => name === 'Tap washer, 15 mm')!;
+  };
+  const washer = await balance();
+  const request = (await nurse('createRequest', [], { ...TAP, priority: 'routine' })).data;
+  const lines = [{ partId: washer.id, name: 'Tap washer, 15 mm', qty: 3, unitPrice: 1 }, CARTRIDGE];
+  const purchase = (
+    await workshop('createProcurement', [], { kind: 'materials', lines, requestId: request.id })
+  ).data;
+  // All of the washers have come, and the rest was called off.
+  const came = (purchase.lines as Fields[]).map((line, at) => ({ ...line, received: at === 0 ? 3 : 0 }));
+  await world.put('ehr', 'maintenance-procurements', [
+    { _id: purchase.id, status: 'cancelled', lines: came },
+  ]);
+  expect((await balance()).balance).toBe(washer.balance);
+  expect((await workshop('cancelRequest', [request.id], { reason: 'Ward closed' })).status).toBe(200);
+  expect((await balance()).balance).toBe(Number(washer.balance) + 3);
+});
+
 test('an answer about one repair does not close the next, and a department reads no costs', async () => {
   const [nurse, workshop] = [await as('nurse'), await as('maintenance')];
   const request = (await nurse('createRequest', [], { ...TAP, priority: 'routine' })).data;

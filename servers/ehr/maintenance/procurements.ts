@@ -22,7 +22,7 @@ import {
   totalOf,
 } from '#servers/shared/maintenance/records';
 import { answering } from '#servers/shared/maintenance/routes';
-import { book, partsTable } from '#servers/shared/maintenance/store';
+import { bookIn, partsTable } from '#servers/shared/maintenance/store';
 import {
   clockOf,
   dayOf,
@@ -222,9 +222,7 @@ function receive(call: At): Fields {
         code: 'MORE_THAN_ORDERED',
       });
     // Parts of a job go to the job; what was bought for the store goes into it.
-    const part =
-      !purchase.requestId && more > 0 && line.partId ? partsTable(call).get(line.partId) : undefined;
-    if (part) book(call, part, { type: 'received', quantity: more, reference: purchase.number });
+    if (!purchase.requestId) bookIn(call, line.partId, more, purchase.number);
     return { ...line, received: line.received + more };
   });
   const isAll = lines.every(({ qty, received }) => received >= qty);

@@ -1,4 +1,4 @@
-import { PRIORITY_WORDS } from '#areas/maintenance/services/maintenanceWords';
+import { isPurchaseOver, PRIORITY_WORDS } from '#areas/maintenance/services/maintenanceWords';
 import { accountName, isAdmin } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -6,6 +6,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { maintenanceHistory, maintenanceInspections, workRequests } from '#servers/sample/maintenance';
 import { ownPlaces } from '#servers/shared/departmentAccess';
 import {
+  arrivedFor,
   countsBy,
   here,
   historyOf,
@@ -28,6 +29,7 @@ import {
   shownRequest,
 } from '#servers/shared/maintenance/records';
 import { answering } from '#servers/shared/maintenance/routes';
+import { bookIn } from '#servers/shared/maintenance/store';
 import {
   FOR_WORKER,
   isApprover,
@@ -175,7 +177,14 @@ function cancelRequest(call: Call<'request'>): Fields {
   if (order) refuse(409, `Cancel ${order.number} first`, { code: 'HAS_WORK_ORDER' });
   if (purchase && ['ordered', 'part_received'].includes(purchase.status))
     refuse(409, `${purchase.number} is ordered already`, { code: 'HAS_ORDER' });
-  if (purchase) purchasesOf(call).update(purchase._id, { status: 'cancelled', stateSince: now() });
+  if (purchase && !isPurchaseOver(purchase.status))
+    purchasesOf(call).update(purchase._id, { status: 'cancelled', stateSince: now() });
+  // No job takes any more what was bought for it.
+  for (const { _id, number, lines } of arrivedFor(call, request)) {
+    const kept = lines.filter(line => bookIn(call, line.partId, line.received, number));
+    if (kept.length > 0)
+      note(call, [_id], `Into the Parts Store: ${kept.map(({ name }) => name).join(', ')}`);
+  }
   note(call, [request._id], `Cancelled: ${call.body.reason}`);
   tell(call, request.requestedBy, `${request.number} is cancelled`, String(call.body.reason));
   const cancelled = { cancelledAt: now(), cancelReason: call.body.reason };

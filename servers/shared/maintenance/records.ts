@@ -174,6 +174,13 @@ const ofRound =
   (each: { requestId?: string; round?: number }) =>
     each.requestId === _id && (each.round ?? 0) === round;
 
+/** The purchases for a request of which something has come, also where the rest was called off. */
+export const arrivedFor = (call: Call, request: StoredRequest & Row): (StoredPurchase & Row)[] =>
+  purchasesOf(call)
+    .by('requestId', request._id)
+    .filter(ofRound(request))
+    .filter(({ lines }) => lines.some(({ received }) => received > 0));
+
 /** What belongs to a request now, without what was called off. */
 export const partsOf = (call: Call, request: StoredRequest & Row) => ({
   inspection: inspectionsOf(call)
@@ -387,12 +394,7 @@ export function shownOrder(call: Call, order: StoredOrder & Row): Fields {
   const request = requestNamed(call, order.requestId);
   const stored = order.requestId ? requestsOf(call).get(order.requestId) : undefined;
   const { purchase, inspection } = stored ? partsOf(call, stored) : {};
-  const arrived = stored
-    ? purchasesOf(call)
-        .by('requestId', stored._id)
-        .filter(ofRound(stored))
-        .filter(({ lines }) => lines.some(({ received }) => received > 0))
-    : [];
+  const arrived = stored ? arrivedFor(call, stored) : [];
   const today = clockOf(call).date;
   const due = order.serviceDue ?? order.plannedDate;
   return {

@@ -33,6 +33,12 @@ export const movementsTable = (call: Call) => call.table<Movement>('ehr:maintena
 
 export const isLow = ({ balance, reorderAt }: StoredPart): boolean => balance <= reorderAt;
 
+/** What was bought goes into the store, where that holds such a part. */
+export function bookIn(call: Call, partId: string | null | undefined, quantity: number, reference: string) {
+  const part = partId && quantity > 0 ? partsTable(call).get(partId) : undefined;
+  return part && book(call, part, { type: 'received', quantity, reference });
+}
+
 /** Books what came, went or was counted. A job's parts are gone whatever the card says: then the count is wrong. */
 export function book(
   call: Call,
