@@ -19,7 +19,7 @@ test('what the day brings', () => {
   }));
   const home = readDashboard({ counts: { newSince: 1, emergency: 2 }, servicing });
   expect(summaryOf(home, '2026-03-02')).toBe(
-    '1 new request since yesterday. 2 emergency open. Chiller and 1 more due today.',
+    '1 new request since yesterday. 2 emergency open. Chiller overdue. Lift 1 due today.',
   );
   expect(summaryOf(readDashboard({}), '2026-03-02')).toBe('0 new requests since yesterday.');
 });

@@ -12,12 +12,20 @@ export function summaryOf(
   { counts, servicing }: Pick<MaintenanceHome, 'counts' | 'servicing'>,
   today: string,
 ): string {
-  const due = servicing.filter(({ nextDue }) => nextDue <= today);
-  const others = due.length > 1 ? ` and ${due.length - 1} more` : '';
+  const named = (state: string, [first, ...others]: typeof servicing) =>
+    first &&
+    `${first.asset || 'Servicing'}${others.length > 0 ? ` and ${others.length} more` : ''} ${state}.`;
   return [
     `${counted(counts.newSince, 'new request')} since yesterday.`,
     counts.emergency > 0 && `${counts.emergency} emergency open.`,
-    due[0] && `${due[0].asset || 'Servicing'}${others} due today.`,
+    named(
+      'overdue',
+      servicing.filter(({ nextDue }) => nextDue < today),
+    ),
+    named(
+      'due today',
+      servicing.filter(({ nextDue }) => nextDue === today),
+    ),
   ]
     .filter(Boolean)
     .join(' ');
