@@ -6,7 +6,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { Row, Rows } from '#ui/page/Rows';
-import { isOfOtherRole, otherRoleReason } from '../../roster/candidateRules';
+import { groupCandidates, isOfOtherRole, otherRoleReason } from '../../roster/candidateRules';
 import { bedsNote } from '../../roster/rosterRules';
 import { rosterService, type SlotCandidate, type UncoveredShift } from '../../services/rosterService';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
@@ -50,6 +50,25 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
   });
   const isBusy = assign.busy || offer.busy;
   const running = assign.running?.[0];
+  const rowOf = (person: SlotCandidate) => (
+    <Row
+      key={person.nurseId}
+      title={nameOf(person)}
+      detail={[person.roles.join(', '), ...person.violations.map(({ message }) => message)]
+        .filter(Boolean)
+        .join(' · ')}
+    >
+      {person.volunteered && <Tag color="good">Wants it</Tag>}
+      <Button
+        size="xs"
+        disabled={isBusy}
+        aria-label={`Assign ${nameOf(person)}`}
+        onClick={() => void assign.run(person)}
+      >
+        {running === person ? 'Assigning…' : 'Assign'}
+      </Button>
+    </Row>
+  );
   return (
     <Dialog
       title={`Fill ${dateLabel(shiftDate)} · ${shift}`}
@@ -75,46 +94,35 @@ export function FillShiftDialog({ gap, reload, onClose }: FillShiftDialogProps) 
         skeleton={<Text c="dimmed">Checking who is available…</Text>}
       >
         {people => {
-          const free = people.filter(({ eligible }) => eligible);
-          const others = people.filter(({ eligible }) => !eligible);
+          const { free, otherRole, notAvailable } = groupCandidates(people, '', '');
           return (
             <>
-              {free.length === 0 ? (
+              {free.length + otherRole.length === 0 ? (
                 <Text size="sm">
                   Nobody is eligible for this shift. Offering it as an open shift lets staff outside the usual
                   pool put themselves forward.
                 </Text>
               ) : (
-                <>
-                  <Text size="sm">Whoever you assign is told at once.</Text>
-                  <Rows label="Who can work it" rows={free} pageSize={8}>
-                    {person => (
-                      <Row
-                        key={person.nurseId}
-                        title={nameOf(person)}
-                        detail={[person.roles.join(', '), ...person.violations.map(({ message }) => message)]
-                          .filter(Boolean)
-                          .join(' · ')}
-                      >
-                        {person.volunteered && <Tag color="good">Wants it</Tag>}
-                        <Button
-                          size="xs"
-                          disabled={isBusy}
-                          aria-label={`Assign ${nameOf(person)}`}
-                          onClick={() => void assign.run(person)}
-                        >
-                          {running === person ? 'Assigning…' : 'Assign'}
-                        </Button>
-                      </Row>
-                    )}
-                  </Rows>
-                </>
+                <Text size="sm">Whoever you assign is told at once.</Text>
               )}
-              {others.length > 0 && (
+              {free.length > 0 && (
+                <Rows label="Who can work it" rows={free} pageSize={8}>
+                  {rowOf}
+                </Rows>
+              )}
+              {otherRole.length > 0 && (
+                <details className="cc-others" open={free.length === 0}>
+                  <summary>{otherRole.length} free, but of a different role</summary>
+                  <Rows label="Free, but of a different role" rows={otherRole} pageSize={8}>
+                    {rowOf}
+                  </Rows>
+                </details>
+              )}
+              {notAvailable.length > 0 && (
                 <details className="cc-others">
-                  <summary>{others.length} not eligible — why</summary>
+                  <summary>{notAvailable.length} not eligible — why</summary>
                   <ul className="ui-bullets">
-                    {others.map(person => (
+                    {notAvailable.map(person => (
                       <li key={person.nurseId}>
                         {nameOf(person)} —{' '}
                         {person.violations.map(({ code }) => codeInWords(code)).join('; ') || 'not eligible'}

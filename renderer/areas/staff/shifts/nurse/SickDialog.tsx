@@ -4,7 +4,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { rosterService } from '../../services/rosterService';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
-import { describeShift, factsOf, shiftTimes } from '../../shared/my-shifts/shiftRules';
+import { dayOf, describeShift, factsOf, shiftTimes } from '../../shared/my-shifts/shiftRules';
 import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
 import { shiftsToCallOff, sickQuestion, sickReport } from './sickRules';
 
@@ -27,6 +27,9 @@ export function SickDialog({ mine, before, onDone, onLeave, onClose }: SickDialo
   const shifts = shiftsToCallOff(upcoming, now);
   const working = upcoming.find(shift => factsOf(shift, now).canClockOut);
   const coming = shifts.length === 0 ? upcoming.find(shift => factsOf(shift, now).isAhead) : undefined;
+  const hadShift = mine.roster.data?.some(
+    shift => dayOf(shift) === toIsoDay(now) && factsOf(shift, now).isOver,
+  );
   const mustChoose = shifts.length > 1;
   const draft = useDraft({
     first: { chosen: mustChoose ? [] : shifts.map(({ _id }) => _id) },
@@ -75,7 +78,10 @@ export function SickDialog({ mine, before, onDone, onLeave, onClose }: SickDialo
         </Text>
       )}
       <Text size="sm" mb="md">
-        {sickQuestion(mine.roster.data && shifts.length, toIsoDay(now), working !== undefined)}
+        {sickQuestion(mine.roster.data && shifts.length, toIsoDay(now), {
+          isWorking: working !== undefined,
+          hadShift,
+        })}
       </Text>
       {coming && (
         <Text size="sm" mb="md">

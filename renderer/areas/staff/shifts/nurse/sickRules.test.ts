@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { shiftsToCallOff, sickReport } from './sickRules';
+import { shiftsToCallOff, sickQuestion, sickReport } from './sickRules';
 
 const shift = (_id: string, day: string, from: string, hours: number, shiftDefinitionId = _id) => {
   const start = new Date(`${day}T${from}`);
@@ -36,4 +36,8 @@ test('of two shifts on one day one can be kept', () => {
   });
   expect(sickReport(both, both, '2026-03-10')).not.toHaveProperty('shiftDefinitionIds');
   expect(sickReport([], [], '2026-03-10')).toMatchObject({ startDate: '2026-03-10', wholeDay: true });
+});
+
+test('whoever has worked this morning is not told that she was not rostered', () => {
+  expect(sickQuestion(0, '2026-03-10', { hadShift: true })).toMatch(/^You are not rostered today any more,/);
 });

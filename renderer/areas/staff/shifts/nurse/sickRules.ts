@@ -37,7 +37,11 @@ export function sickReport(
  * What follows, said before; without a count nobody knows her shifts, and of several she chooses. At two in the morning
  * "today" is the coming night, so the day is named.
  */
-export function sickQuestion(count: number | undefined, day: string, isWorking = false): string {
+export function sickQuestion(
+  count: number | undefined,
+  day: string,
+  { isWorking = false, hadShift = false } = {},
+): string {
   if (count !== undefined && count > 1)
     return 'The shifts that you choose are freed, and the charge nurse is alerted.';
   if (count === undefined)
@@ -45,5 +49,5 @@ export function sickQuestion(count: number | undefined, day: string, isWorking =
   if (count === 0 && isWorking) return 'No other shift of yours is freed. This still records the absence.';
   return count > 0
     ? `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`
-    : 'You are not rostered today, so nothing needs covering — this still records the absence.';
+    : `You are not rostered today${hadShift ? ' any more' : ''}, so nothing needs covering — this still records the absence.`;
 }
