@@ -100,6 +100,7 @@ export default routes('everybody', ehr => {
       .by('facilityId', call.facilityId)
       .map(each => consentShown(call, each));
     const count = (fits: (each: Fields) => unknown) => shown.filter(fits).length;
+    const outdated = shown.filter(({ needsNewVersion }) => needsNewVersion);
     const asked = call
       .table('research-contact-preferences')
       .by('facilityId', call.facilityId)
@@ -107,7 +108,8 @@ export default routes('everybody', ehr => {
     const agreed = asked.filter(({ status }) => status === 'yes').length;
     return {
       valid: count(({ status }) => status === 'valid'),
-      needsNewVersion: count(({ needsNewVersion }) => needsNewVersion),
+      needsNewVersion: outdated.length,
+      outdated,
       withdrawn: count(({ status }) => status === 'withdrawn'),
       contactAgreedPercent: asked.length > 0 ? Math.round((100 * agreed) / asked.length) : null,
     };

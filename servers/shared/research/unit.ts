@@ -250,6 +250,7 @@ export const consentShown = (call: Call, consent: StoredConsent & Row): Fields =
     id: consent._id,
     candidateId: consent.candidateId,
     studyCode: candidate?.studyCode,
+    protocolNumber: trial?.protocolNumber,
     formVersion: form?.version,
     needsNewVersion:
       isOutdated &&

@@ -7,10 +7,11 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import type { ScreenProps } from '#ui/shell/screen';
+import { dayColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { lineOf, noContactReason } from '../pipeline/candidateRules';
-import type { Candidate } from '../services/researchRecords';
+import type { Candidate, Consent } from '../services/researchRecords';
 import { recruitmentHalt } from '../services/researchRules';
 import { RESEARCH_CHANGES, researchService } from '../services/researchService';
 import { useResearch } from '../shared/researchProfile';
@@ -29,7 +30,19 @@ const columns: Column<Candidate>[] = [
   { id: 'language', title: 'Language', value: ({ contact }) => contact?.language || '–' },
 ];
 
-/** Who has been contacted and has not signed yet, over all trials. */
+const outdatedColumns: Column<Consent>[] = [
+  { id: 'code', title: 'Study ID', value: each => each.studyCode },
+  { id: 'trial', title: 'Trial', value: each => each.protocolNumber },
+  { id: 'form', title: 'Signed form', value: each => each.formVersion },
+  dayColumn('signed', 'Signed', each => each.consentedAt),
+  {
+    id: 'flagged',
+    title: '',
+    cell: each => each.reconsentFlagged && <Tag color="info">Flagged for next visit</Tag>,
+  },
+];
+
+/** Who has been contacted and has not signed yet, and who has to sign a newer form, over all trials. */
 export function ConsentOverview({ onNavigate }: ScreenProps) {
   const { can } = useResearch();
   const waiting = useWaiting();
@@ -50,7 +63,9 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
   const reasons = new Set(board.data?.flatMap(({ studyId }) => halts.get(studyId) ?? []));
   const { data } = register;
   const failed = register.error ? null : undefined;
-  const { hasConsent } = waiting;
+  const { hasConsent, isWithdrawn } = waiting;
+  // Whoever has left signs nothing more, also where only this computer knows of it.
+  const outdated = data?.outdated.filter(({ studyCode }) => !isWithdrawn(studyCode)) ?? [];
   const shown = useMemo<Column<Candidate>[]>(
     () => [
       ...columns,
@@ -118,6 +133,22 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
           )}
         </Loaded>
       </PageCard>
+      {outdated.length > 0 && (
+        <PageCard title="Have to sign the current form" flush count={outdated.length}>
+          <DataTable
+            label="Have to sign the current form"
+            rows={outdated}
+            columns={outdatedColumns}
+            openLabel=""
+            onOpen={({ candidateId }) => onNavigate('candidate', { candidateId })}
+            next={({ candidateId }) =>
+              can('recordConsent') && !hasConsent(candidateId)
+                ? { label: 'Record consent', onClick: () => onNavigate('recordConsent', { candidateId }) }
+                : undefined
+            }
+          />
+        </PageCard>
+      )}
     </>
   );
 }

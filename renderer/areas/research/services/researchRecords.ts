@@ -264,6 +264,7 @@ export type Identity = RecordBy<typeof identityOf>;
 export const consentOf = recordReader('consent', {
   candidateId: reference('candidateId', 'candidate'),
   studyCode: text('studyCode'),
+  protocolNumber: text('protocolNumber'),
   formVersion: text('formVersion'),
   needsNewVersion: flag('needsNewVersion'),
   reconsentFlagged: flag('reconsentFlagged'),

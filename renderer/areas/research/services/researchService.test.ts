@@ -379,8 +379,11 @@ test('a participant who has died or left is asked for nothing more, and a number
   const rows = await world.records<{ _id: string; patientId: string }>('ehr', 'research-candidates');
   const patients = await world.records('ehr', 'patients');
   const leaving = consented.find(({ needsNewVersion }) => needsNewVersion)!;
+  const toSign = async () => (await research.consentRegister()).outdated.map(each => each.candidateId);
+  expect(await toSign()).toContain(leaving._id);
   await research.moveStage(leaving, 'screen_failed', 'moved_away');
   expect(await research.getCandidate(leaving._id)).toMatchObject({ needsNewVersion: false });
+  expect(await toSign()).not.toContain(leaving._id);
   const outdated = enrolled.find(({ needsNewVersion }) => needsNewVersion)!;
   const patient = patients.find(
     ({ _id }) => _id === rows.find(each => each._id === outdated._id)!.patientId,

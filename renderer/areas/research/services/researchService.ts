@@ -240,6 +240,8 @@ export const researchService = {
     return {
       valid: figure('valid'),
       needsNewVersion: figure('needsNewVersion'),
+      /** Those who signed an older form than the present one. */
+      outdated: many(consentOf, 'outdated')(record),
       withdrawn: figure('withdrawn'),
       contactAgreedPercent: figure('contactAgreedPercent'),
     };
