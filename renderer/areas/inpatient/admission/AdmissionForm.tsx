@@ -16,7 +16,7 @@ import type {
   InpatientPerson,
 } from '../shared/admissionTypes';
 import { patientCondition } from '../vocabulary';
-import { isFreshAdmission, isInEmergency, isTransfer, needsBed } from './admissionRules';
+import { getsFirstBed, isFreshAdmission, isInEmergency, isTransfer, needsBed } from './admissionRules';
 import { type AdmissionFormState, useAdmission } from './useAdmission';
 
 const PRIORITIES = Object.entries(TRIAGE_LEVELS).map(([value, label]) => ({
@@ -48,7 +48,8 @@ export function AdmissionForm(props: AdmissionFormProps) {
   const admission = useAdmission(props);
   const { draft, form, patient, modes, state } = admission;
   const { mode } = form;
-  const title = mode ? TITLES[mode] : props.bed ? 'Admit' : 'Admit or transfer';
+  const isFirstBed = getsFirstBed(state);
+  const title = isFirstBed ? 'Give a bed' : mode ? TITLES[mode] : props.bed ? 'Admit' : 'Admit or transfer';
   const { field } = draft;
   const isFresh = isFreshAdmission(state);
   return (
@@ -56,7 +57,7 @@ export function AdmissionForm(props: AdmissionFormProps) {
       title={patient ? <AboutPatient title={title} patient={patient} /> : title}
       size={640}
       draft={draft}
-      submit={mode ? SUBMIT[mode] : 'Admit'}
+      submit={isFirstBed ? 'Give this bed' : mode ? SUBMIT[mode] : 'Admit'}
       onClose={props.onClose}
     >
       {!props.patient && (
@@ -98,7 +99,7 @@ export function AdmissionForm(props: AdmissionFormProps) {
           {...field('chiefComplaint')}
         />
       )}
-      {isTransfer(mode) && (
+      {isTransfer(mode) && !isFirstBed && (
         <Textarea label="Reason for the move" autosize minRows={2} required mb="sm" {...field('reason')} />
       )}
       {isFresh && (

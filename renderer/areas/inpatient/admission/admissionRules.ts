@@ -89,6 +89,10 @@ export interface AdmissionState {
   isOffline?: boolean;
 }
 
+/** Whoever is admitted and lies in no bed is given one: nobody is moved, and nobody asks why. */
+export const getsFirstBed = ({ form, open }: Pick<AdmissionState, 'form' | 'open'>): boolean =>
+  isTransfer(form.mode) && Boolean(open.admissionId) && open.bedNumber === '';
+
 /** An admission that starts from no visit: it needs a reason and a doctor of its own. */
 export const isFreshAdmission = ({ form, isManual }: Pick<AdmissionState, 'form' | 'isManual'>): boolean =>
   form.mode === 'emergency-admit' || (isManual && needsBed(form.mode) && !isTransfer(form.mode));
@@ -133,7 +137,8 @@ export function problemWith(state: AdmissionState): Problem | undefined {
     isManual: true,
   });
   if (!isManual && lacksVisit(mode, open)) return lacks(mode === 'ed-to-ipd' ? 'emergency' : 'outpatient');
-  if (isTransfer(mode) && !form.reason.trim()) return says('Please provide a reason for the ward transfer.');
+  if (isTransfer(mode) && !getsFirstBed(state) && !form.reason.trim())
+    return says('Please provide a reason for the ward transfer.');
   if (isTransfer(mode) && !open.admissionId && !isAnyway)
     return says(
       open.isUnsure

@@ -11,7 +11,13 @@ import type { InpatientPerson } from '../shared/admissionTypes';
 import { isOpenTo } from '../shared/bedFacts';
 import { readPresentBed } from '../shared/occupant';
 import { personId } from '../shared/personId';
-import { type AdmissionForm, type AdmissionState, isTransfer, needsBed } from './admissionRules';
+import {
+  type AdmissionForm,
+  type AdmissionState,
+  getsFirstBed,
+  isTransfer,
+  needsBed,
+} from './admissionRules';
 
 export interface AdmissionRequest extends Pick<AdmissionState, 'form' | 'open' | 'isManual' | 'doctorId'> {
   patient: InpatientPerson;
@@ -101,7 +107,7 @@ async function admitFromTheDoor(request: AdmissionRequest, steps: AdmissionSteps
 
 async function moveToBed(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {
   const { form, open } = request;
-  const reason = form.reason.trim();
+  const reason = getsFirstBed(request) ? 'Had no bed' : form.reason.trim();
   if (!open.admissionId && !steps.admissionId) {
     const usual = { admissionType: 'elective', department: 'General' } as const;
     const { wardId, bedId, ...admission } = newAdmission(

@@ -29,6 +29,7 @@ import {
   type AdmissionForm,
   admitModeOptions,
   FROM_EMERGENCY,
+  getsFirstBed,
   isTransfer,
   lacksVisit,
   MOVE,
@@ -174,6 +175,7 @@ export function useAdmission(
     const name = patient ? patientName(patient) : 'The patient';
     const place = [bedNumber && `bed ${bedNumber}`, ward?.name].filter(Boolean).join(', ');
     if (mode === 'opd-to-ed') return `${name} was sent to the emergency department`;
+    if (getsFirstBed(state)) return `${name} was given ${place}`;
     return mode === 'ipd-transfer' ? `${name} was moved to ${place}` : `${name} was admitted to ${place}`;
   };
   const finish = (answer: unknown) => {

@@ -71,6 +71,23 @@ test('several beds at once: what the server refuses stays chosen and is named; p
   expect(await Promise.all(chosen.map(stateOf))).toEqual(['occupied', 'available', 'maintenance']);
 });
 
+test('beds that are ticked while others are changed stay ticked for the next change', async () => {
+  const [first = '', second = ''] = await freeBeds();
+  await open();
+  await page.getByRole('button', { name: 'Select', exact: true }).click();
+  await page.getByRole('checkbox', { name: first }).click();
+  await page.getByRole('combobox', { name: 'Change to' }).click();
+  await page.getByRole('option', { name: 'Maintenance' }).click();
+  await world.fail({ server: 'ehr', mode: 'slow', method: 'PATCH' });
+  await button('Change state').click();
+  await page.getByRole('checkbox', { name: second }).click();
+  await world.heal();
+  await expect.element(page.getByText('1 selected, 1 of them can be changed')).toBeVisible();
+  await button('Change state').click();
+  await expect.poll(() => stateOf(second)).toBe('maintenance');
+  expect(await stateOf(first)).toBe('maintenance');
+});
+
 test('a terminal clean is not got round by way of another state', async () => {
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-12')!;
   await world.put('ehr', 'beds', [{ _id: bed._id, status: 'maintenance', terminalClean: true }]);
@@ -156,9 +173,19 @@ test('who goes to another ward is not discharged, and who has no bed stands here
   const waiting = page.getByRole('article').filter({ has: button('Give a bed') });
   await expect.element(waiting).toHaveTextContent(String(name));
   await button('Give a bed').click();
-  const dialog = page.getByRole('dialog', { name: /Move to another bed/ });
+  const dialog = page.getByRole('dialog', { name: /Give a bed/ });
   await expect.element(dialog).toHaveTextContent(String(name));
   await expect.element(dialog).not.toHaveTextContent('Age not known');
+  // Nobody is moved out of a bed, so nobody is asked why.
+  await dialog.getByRole('combobox', { name: 'Ward' }).click();
+  await page
+    .getByRole('option', { name: /\([1-9]\d* free\)/ })
+    .first()
+    .click();
+  await dialog.getByRole('textbox', { name: 'Bed' }).click();
+  await page.getByRole('option').first().click();
+  await button('Give this bed').click();
+  await expect.element(waiting).not.toBeInTheDocument();
 });
 
 test('whoever lies in the bed by now is neither released nor moved in place of the former patient', async () => {
