@@ -1,4 +1,8 @@
-import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import {
+  type Appointment,
+  appointmentsService,
+  whileAsShown,
+} from '#areas/frontdesk/services/appointmentsService';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { apiClient, getBrowserTz } from '#core/http/apiClient';
 import {
@@ -24,6 +28,9 @@ import { getBedStats } from './bedStats';
 export type { AnalyticsChartSeries } from './analyticsCharts';
 export { ANALYTICS_PERIODS, type AnalyticsPeriod } from './analyticsReading';
 export type { BedStats } from './bedStats';
+
+/** Whoever ends an appointment says how it stood: the patient may have come meanwhile. */
+type ShownAppointment = Pick<Appointment, '_id' | 'status'>;
 
 const inPeriod = (query: ReadQuery) => ({
   tz: getBrowserTz(),
@@ -176,8 +183,9 @@ export const dashboardAnalyticsService = {
   markAlertRead: alertStep('read'),
   acknowledgeAlert: alertStep('acknowledge'),
   getUserStats: ofUser('stats'),
-  cancelAppointment: (id: string) => appointmentsService.cancel(id),
-  deleteAppointment: (id: string) => appointmentsService.delete(id),
+  cancelAppointment: (shown: ShownAppointment) =>
+    appointmentsService.cancel(shown._id, {}, whileAsShown(shown)),
+  deleteAppointment: (shown: ShownAppointment) => appointmentsService.delete(shown._id, whileAsShown(shown)),
   getHospitalSummary: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await readOfFacility('/dashboard/hospital-summary', inPeriod(query), { signal })),
   getActivePatients: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<ActivePatients> => {
