@@ -36,12 +36,12 @@ test('two records become one patient once, by somebody who may decide, and the c
   expect(queue).toHaveLength(12);
   const pair = queue.find(each => (each.patientA as Fields).name === 'Lucy Kaupa')!;
   const id = String(pair._id);
-  const event = async () =>
-    (await officer!('getEventById', {}, String(pair.candidateEventId))).data as Fields;
-  const { eventDate, countValue } = await event();
-  const day = String(eventDate);
+  const event = async (eventId = pair.candidateEventId) =>
+    (await officer!('getEventById', {}, String(eventId))).data as Fields;
+  const told = [await event(pair.sourceEventId), await event()];
+  const [first, last] = told.map(({ eventDate }) => String(eventDate)).sort();
   const reported = async () => {
-    const asked = { frequency: 'weekly', periodStart: day, periodEnd: day };
+    const asked = { frequency: 'weekly', periodStart: first, periodEnd: last };
     const { reportIds } = (await officer!('generateReports', asked)).data as { reportIds: string[] };
     const files = await Promise.all(reportIds.map(id => officer!('exportReport', { format: 'csv' }, id)));
     const counts = files.flatMap(({ data }) => (data as { data: string }).data.match(/(?<=,)\d+/g) ?? []);
@@ -58,9 +58,9 @@ test('two records become one patient once, by somebody who may decide, and the c
     message: 'Paul Warom has decided about this pair already: accepted',
   });
 
-  expect(countValue).toBeGreaterThan(0);
-  expect(await reported()).toBeLessThan(before);
-  await officer!('reprocessLateSync', { startDate: day, endDate: day });
+  expect(told).toMatchObject([{ countValue: 1 }, { countValue: 1 }]);
+  expect(await reported()).toBe(before + 1);
+  await officer!('reprocessLateSync', { startDate: first, endDate: last });
   expect(await event()).toMatchObject({ countValue: 0, duplicateOf: pair.sourceEventId });
   const later = { startDate: '2099-01-01', endDate: '2099-01-02' };
   expect((await officer!('reprocessLateSync', later)).status).toBe(404);

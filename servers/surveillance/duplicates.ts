@@ -4,6 +4,7 @@ import { paged } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import { type PairRow, pairs } from '#servers/sample/surveillance/pairs';
+import { countedEvents } from '#servers/shared/surveillance/pairs';
 import { addDays, daysBetween, greenwichToday } from '#servers/shared/surveillance/period';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, maySee } from '#servers/shared/surveillance/scope';
@@ -49,16 +50,6 @@ function shownPair(call: Call, pair: PairRow) {
     sourceEvent: summary(pair.sourceEventId),
     candidateEvent: summary(pair.candidateEventId),
   };
-}
-
-/** The two events of a pair, or those of which they are duplicates by now. */
-function countedEvents(call: Call, { sourceEventId, candidateEventId }: PairRow) {
-  const events = call.table<SurveillanceEventRow>('events');
-  const counted = (id: string | undefined): string | undefined => {
-    const event = id ? events.get(id) : undefined;
-    return event?.duplicateOf ? counted(event.duplicateOf) : event?._id;
-  };
-  return [counted(sourceEventId), counted(candidateEventId)] as const;
 }
 
 /**

@@ -13,6 +13,7 @@ import {
   templates,
 } from '#servers/sample/surveillance/reports';
 import { csvText } from '#servers/shared/csv';
+import { undecidedEvents } from '#servers/shared/surveillance/pairs';
 import { addDays, greenwichToday, isDay } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
@@ -187,11 +188,13 @@ export default surveillance((serve, server) => {
       if (!isDay(periodStart) || !isDay(periodEnd) || periodStart > periodEnd)
         refuse(400, 'The first day lies after the last one');
       const country = countryOf(call);
-      const events = [
-        ...call
-          .table<SurveillanceEventRow>('events')
-          .between('eventDate', `${addDays(periodStart, -1)}~`, `${periodEnd}~`),
-      ] as unknown as SurveillanceEventRow[];
+      const undecided = undecidedEvents(call);
+      const sent = call
+        .table<SurveillanceEventRow>('events')
+        .between('eventDate', `${addDays(periodStart, -1)}~`, `${periodEnd}~`);
+      const events = ([...sent] as unknown as SurveillanceEventRow[]).map(event =>
+        undecided.has(event._id) ? { ...event, countValue: 0 } : event,
+      );
       const period = { countryCode: country, periodStart, periodEnd };
       const made = call
         .table<ReportTemplateRow>('report-templates')

@@ -124,6 +124,7 @@ export function evaluateRules(call: Call, isAsked = false): AlertRow[] {
     .filter(rule => rule.isEnabled && !isSilent(rule, today))
     .sort((a, b) => gravityOf(a) - gravityOf(b));
   const longest = Math.max(0, ...rules.map(rule => rule.baselineWindowDays));
+  // A warning waits for nobody's word on who is who: two records that may be one patient count as two here.
   const rows = [...call.table('events').between('eventDate', addDays(first, -longest), '~')];
   const events = groupsOf(
     (rows as unknown as SurveillanceEventRow[]).filter(event => !event.duplicateOf),

@@ -5,6 +5,7 @@ import { AREAS } from '#servers/sample/surveillance/areas';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
 import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { villageOf } from '#servers/sample/surveillance/villages';
+import { undecidedEvents } from './pairs';
 import { addDays } from './period';
 
 interface Seeing {
@@ -101,6 +102,8 @@ export function sentEvents(call: Call, from: string, to: string): SurveillanceEv
   return [...rows].filter(row => places.has(String(row.facilityId))) as unknown as SurveillanceEventRow[];
 }
 
-/** The same for whatever counts: each case once. */
-export const eventsOf = (call: Call, from: string, to: string): SurveillanceEventRow[] =>
-  sentEvents(call, from, to).filter(event => !event.duplicateOf);
+/** The same for whatever counts: each case once, and none of which that is still to be decided. */
+export function eventsOf(call: Call, from: string, to: string): SurveillanceEventRow[] {
+  const undecided = undecidedEvents(call);
+  return sentEvents(call, from, to).filter(event => !event.duplicateOf && !undecided.has(event._id));
+}

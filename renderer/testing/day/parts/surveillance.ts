@@ -330,9 +330,16 @@ export default {
         }
         const patients = [...new Set(patientOf.values())];
         const counted = events.filter(({ duplicateOf }) => !duplicateOf).map(({ _id }) => patientOf.get(_id));
+        const waiting = new Set(
+          pairs
+            .filter(({ status }) => status === 'pending')
+            .map(each => [patientOf.get(each.sourceEventId), patientOf.get(each.candidateEventId)])
+            .flatMap(([one, other]) => (one === other ? [] : [one, other])),
+        );
         const sums = aggregateRowOf.list(await client.getAggregates({ periodType: 'monthly', limit: 100 }));
         const tallies = await records('gp-captures', 'surveillance');
-        const cases = patients.length + HOW_MANY * tallies.length;
+        const decided = patients.filter(patient => !waiting.has(patient));
+        const cases = decided.length + HOW_MANY * tallies.length;
         const sum = sums.reduce((before, { countValue = 0 }) => before + countValue, 0);
         const accepted = deeds('decide pair').filter(
           ({ told, facts }) => told === 'done' && facts.action === 'accept',
