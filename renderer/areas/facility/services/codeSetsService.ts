@@ -79,7 +79,7 @@ function decidedOnSets(read: string, known: readonly CodeSetSettingRow[] | undef
 function reviewInWords(error: unknown): unknown {
   if (isChangedMeanwhile(error))
     for (const { value, label } of CROSSWALK_REVIEW_LABELS.options)
-      error.message = error.message.replaceAll(value, `“${label}”`);
+      error.message = error.message.replaceAll(value.replaceAll('_', ' '), `“${label}”`);
   return error;
 }
 
