@@ -51,6 +51,8 @@ test('two records become one patient once, by somebody who may decide, and the c
 
   expect((await viewer!('resolvePmiReview', { action: 'accept' }, id)).status).toBe(403);
   expect((await samoa!('resolvePmiReview', { action: 'accept' }, id)).status).toBe(404);
+  expect((await analyst!('resolvePmiReview', { action: 'defer' }, id)).status).toBe(200);
+  expect(await reported()).toBe(before);
   expect((await analyst!('resolvePmiReview', { action: 'accept' }, id)).status).toBe(200);
   expect(await officer!('resolvePmiReview', { decision: 'rejected' }, id)).toMatchObject({
     status: 409,

@@ -12,10 +12,14 @@ export function countedEvents(call: Call, { sourceEventId, candidateEventId }: P
   return [counted(sourceEventId), counted(candidateEventId)] as const;
 }
 
+/** Whoever defers a pair leaves it to somebody else. */
+const UNDECIDED = ['pending', 'deferred'];
+
 /** Events that may tell of one patient twice: they stay out of all figures until somebody has decided. */
 export function undecidedEvents(call: Call): ReadonlySet<string> {
   const found = new Set<string>();
-  for (const pair of call.table<PairRow>('pmi-reviews').by('status', 'pending')) {
+  const pairs = call.table<PairRow>('pmi-reviews');
+  for (const pair of UNDECIDED.flatMap(status => pairs.by('status', status))) {
     const [one, other] = countedEvents(call, pair);
     if (one && other && one !== other) found.add(one).add(other);
   }

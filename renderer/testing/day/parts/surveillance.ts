@@ -332,7 +332,7 @@ export default {
         const counted = events.filter(({ duplicateOf }) => !duplicateOf).map(({ _id }) => patientOf.get(_id));
         const waiting = new Set(
           pairs
-            .filter(({ status }) => status === 'pending')
+            .filter(({ status }) => ['pending', 'deferred'].includes(status))
             .map(each => [patientOf.get(each.sourceEventId), patientOf.get(each.candidateEventId)])
             .flatMap(([one, other]) => (one === other ? [] : [one, other])),
         );
