@@ -256,6 +256,7 @@ export const consentShown = (call: Call, consent: StoredConsent & Row): Fields =
       isOutdated &&
       consent.status === 'valid' &&
       candidate !== undefined &&
+      trial?.status !== 'closed' &&
       // Whoever has left the trial signs nothing more.
       candidate.stage !== 'screen_failed' &&
       !isDead(call, candidate),

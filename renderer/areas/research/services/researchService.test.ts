@@ -385,6 +385,11 @@ test('a participant who has died or left is asked for nothing more, and a number
   expect(await research.getCandidate(leaving._id)).toMatchObject({ needsNewVersion: false });
   expect(await toSign()).not.toContain(leaving._id);
   const outdated = enrolled.find(({ needsNewVersion }) => needsNewVersion)!;
+  const stored = (await world.records('ehr', 'research-studies')).find(({ _id }) => _id === trial._id)!;
+  await world.put('ehr', 'research-studies', [{ ...stored, status: 'closed' }]);
+  expect(await toSign()).not.toContain(outdated._id);
+  await world.put('ehr', 'research-studies', [stored]);
+  expect(await toSign()).toContain(outdated._id);
   const patient = patients.find(
     ({ _id }) => _id === rows.find(each => each._id === outdated._id)!.patientId,
   )!;
