@@ -201,6 +201,23 @@ const STATES: Record<string, string> = {
   lock_off: 'locked_off',
 };
 
+/** Call it before the former one is gone. */
+function noteOverride(
+  call: Call,
+  facilityId: string,
+  { code, name }: DepartmentTemplate,
+  about: { override: string | null; reason: string },
+): void {
+  const former = overridesOf(call).get(`${facilityId} ${code}`);
+  noteDecision(call, facilityId, {
+    resource: 'Department',
+    summary: name,
+    reason: about.reason,
+    before: former?.override.replace('_', ' '),
+    after: about.override?.replace('_', ' '),
+  });
+}
+
 /** What the authority decides about one department holds at once. */
 function override(
   call: Call,
@@ -211,15 +228,9 @@ function override(
   const here = atFacility(call, facilityId);
   const _id = `${facilityId} ${template.code}`;
   const former = overridesOf(call).get(_id);
+  noteOverride(call, facilityId, template, about);
   overridesOf(call).remove(_id);
   const { override: kind, reason, expiresAt } = about;
-  noteDecision(call, facilityId, {
-    resource: 'Department',
-    summary: template.name,
-    reason,
-    before: former?.override.replace('_', ' '),
-    after: kind?.replace('_', ' '),
-  });
   const department = departmentsHere(here).find(each => each.templateCode === template.code);
   if (kind === null) {
     if (!department || !former) return;
@@ -244,7 +255,8 @@ function override(
 
 function decide(call: Call<'id'>) {
   const request = call.table('department-requests').need(call.params.id);
-  const { _id: facilityId } = governedFacility(call, request.facilityId);
+  const place = governedFacility(call, request.facilityId);
+  const { _id: facilityId } = place;
   if (request.status !== 'pending')
     refuse(422, 'This request has been decided or withdrawn', { code: 'ALREADY_DECIDED' });
   const { decision, note, expiresAt, grantFeatures } = call.body;
@@ -257,8 +269,9 @@ function decide(call: Call<'id'>) {
   const word = approved ? 'Your request was approved' : 'Your request was rejected';
   tellFacility(call, facilityId, word, String(note ?? ''));
   if (!approved) return { kind: request.kind };
+  const reason = String(note || request.justification);
   if (request.kind === 'limit') {
-    setLimit(call, facilityId, Number(request.requestedLimit));
+    setLimit(call, place, Number(request.requestedLimit), reason);
     return { kind: 'limit' };
   }
   const here = atFacility(call, facilityId);
@@ -275,9 +288,9 @@ function decide(call: Call<'id'>) {
   const isNew = !departmentsHere(here).some(each => each.templateCode === template.code && isRunning(each));
   const limitReached =
     isNew && !template.isSupport && maxDepartments !== undefined && usedDepartments >= maxDepartments;
-  const reason = String(note || request.justification);
   if (limitReached) {
     // Allowed, and off until there is room.
+    noteOverride(call, facilityId, template, { override: 'force_enable', reason });
     const row = { facilityId, templateCode: template.code, override: 'force_enable', reason, expiresAt: end };
     overridesOf(call).remove(`${facilityId} ${template.code}`);
     overridesOf(call).add({ _id: `${facilityId} ${template.code}`, ...row });
@@ -288,9 +301,21 @@ function decide(call: Call<'id'>) {
   return { kind: 'department', switchedOn, blockedBy, limitReached };
 }
 
-function setLimit(call: Call, facilityId: string, maxDepartments: number | null): void {
-  limitsOf(call).remove(facilityId);
-  if (maxDepartments !== null) limitsOf(call).add({ _id: facilityId, maxDepartments });
+function setLimit(
+  call: Call,
+  { _id, name }: Pick<Place, '_id' | 'name'>,
+  maxDepartments: number | null,
+  reason: string,
+): void {
+  noteDecision(call, _id, {
+    resource: 'Department limit',
+    summary: name,
+    reason,
+    before: limitsOf(call).get(_id)?.maxDepartments,
+    after: maxDepartments,
+  });
+  limitsOf(call).remove(_id);
+  if (maxDepartments !== null) limitsOf(call).add({ _id, maxDepartments });
 }
 
 // --- reconcile ---
@@ -490,20 +515,12 @@ export default routes('everybody', ehr => {
     '/level-authority/facilities/:id/max-departments',
     forAuthority(call => {
       const reason = reasonOf(call);
-      const { _id, name } = governedFacility(call, call.params.id);
+      const place = governedFacility(call, call.params.id);
       const { maxDepartments } = call.body;
       const limit = maxDepartments === null ? null : Number(maxDepartments);
       if (limit !== null && !(limit >= 1 && limit <= 50)) refuse(400, 'A limit lies between 1 and 50');
-      const before = limitsOf(call).get(_id)?.maxDepartments;
-      setLimit(call, _id, limit);
-      noteDecision(call, _id, {
-        resource: 'Department limit',
-        summary: name,
-        reason,
-        before,
-        after: limit,
-      });
-      return viewOf(call, _id);
+      setLimit(call, place, limit, reason);
+      return viewOf(call, place._id);
     }),
   );
   ehr.get(

@@ -88,6 +88,22 @@ test('a policy switches nothing off on which patients depend', async () => {
   expect(data.tierPolicy).toContainEqual({ templateCode: 'MED', canonicalTier: 6, availability: 'included' });
 });
 
+test('a granted wish stands in the audit trail of its facility, with who granted it and why', async () => {
+  const { global, world } = await authority();
+  const { data: wishes } = await global.ask('GET', '/level-authority/department-requests?status=pending');
+  for (const { _id } of wishes as unknown as { _id: string }[]) {
+    const decision = { decision: 'approve', note: 'Seen on the visit' };
+    await global.ask('POST', `/level-authority/department-requests/${_id}/decision`, decision);
+  }
+  const trail = (await world.records('ehr', 'activity-log')).filter(
+    each => each.reason === 'Seen on the visit' && each.userId === global.id,
+  );
+  expect(trail.map(each => [each.facilityId, each.resource]).sort()).toEqual([
+    [clinic._id, 'Department'],
+    [clinic._id, 'Department limit'],
+  ]);
+});
+
 test('an exception ends with its day, and what was allowed by it ends too', async () => {
   const { global, world } = await authority();
   const paediatrics = `/level-authority/facilities/${clinic._id}/departments/PAED`;
