@@ -9,7 +9,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
-import { clockThere, onTheWall } from '#servers/kit/wallClock';
+import { clockThere, dayThere, onTheWall, todayOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
@@ -24,6 +24,7 @@ import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
+import { shortDay } from '#servers/shared/roster/times';
 import { staffNamed } from '#servers/shared/staffPerson';
 import type { Assignment } from './nurseWardAssignments';
 import { openDoses, vitalsOfStay } from './shiftBoard';
@@ -224,6 +225,12 @@ function heldDoses(call: Call, patientId: string): string[] {
   });
 }
 
+/** "05:22", "31 Dec 23:10": readings of ten hours ago must not look like those of now. */
+function whenThere(call: Call, moment: string): string {
+  const day = dayThere(call, moment);
+  return [day !== todayOf(call) && shortDay(day), clockThere(call, moment)].filter(Boolean).join(' ');
+}
+
 /** What the records say of a patient at the end of a shift. */
 function autoSummary(call: Call<'patientId'>): Fields {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
@@ -251,6 +258,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const isNews = dangers.length > 0 || told.some(({ isUrgent }) => isUrgent);
   const score = vitals && news2({ ...vitals }, patient);
   const pressure = vitals?.systolicBP ? `BP ${vitals.systolicBP}/${vitals.diastolicBP ?? '–'}` : '';
+  const { bp } = (vitals?.measuredAt ?? {}) as Fields;
   return {
     aiNarrative: [
       ...dangers,
@@ -260,7 +268,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
       ...heldDoses(call, patient._id),
       ...told.map(({ text }) => `${text}.`),
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
-      pressure && `Last readings: ${pressure}, heart rate ${vitals?.heartRate ?? 'not measured'}.`,
+      pressure &&
+        `Last readings, ${whenThere(call, String(bp))}: ${pressure}, heart rate ${vitals?.heartRate ?? 'not measured'}.`,
     ]
       .filter(Boolean)
       .join(' '),
