@@ -163,7 +163,7 @@ test('whoever is let go before an emergency operation is asked about, and the su
   const operation = { procedureNameSnapshot: 'Splenectomy', surgeonId: 'surgeon', nursingStaff: [] };
   const planned = { status: 'confirmed', isEmergency: true, scheduledStart: startedAt, durationMinutes: 60 };
   await world.put('ehr', 'theatre-bookings', [{ _id: 'b1', patientId: _id, ...operation, ...planned }]);
-  expect(await told()).toEqual([expect.stringMatching(/^Emergency operation \d/)]);
+  expect(await told()).toEqual([expect.stringMatching(/^Emergency operation \d\d:\d\d$/)]);
   await apiClient.post('/emergency/visit/discharge', { outcome: 'Discharged home' });
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({ title: 'Discharged before an operation', recipientUserId: 'surgeon' }),

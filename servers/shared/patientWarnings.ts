@@ -3,13 +3,14 @@ import { pregnancyText } from '#core/clinical/pregnancy';
 import { roleName } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
+import { clockThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import { criticalVitalsOf } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
-import { type BookingRow, bookingsOf, hourAt, openCountsOf, startOf, theatresOf } from './theatre';
+import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
 import { isStillOn } from './whereNow';
 
 type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
@@ -53,7 +54,7 @@ const waitingTheatre: Tell = (call, patientId) =>
     .filter(booking => booking.status === 'confirmed' && isStillOn(booking))
     .map(booking => {
       const theatre = theatresOf(call).get(booking.theatreId)?.name;
-      const text = `Emergency operation ${[hourAt(call, startOf(booking)), theatre].filter(Boolean).join(', ')}`;
+      const text = `Emergency operation ${[clockThere(call, startOf(booking)), theatre].filter(Boolean).join(', ')}`;
       return { kind: 'operation', text, isUrgent: true };
     });
 
