@@ -1,7 +1,7 @@
 import {
   type Appointment,
   appointmentsService,
-  whileAsShown,
+  type whileAsShown,
 } from '#areas/frontdesk/services/appointmentsService';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { apiClient, getBrowserTz } from '#core/http/apiClient';
@@ -29,8 +29,8 @@ export type { AnalyticsChartSeries } from './analyticsCharts';
 export { ANALYTICS_PERIODS, type AnalyticsPeriod } from './analyticsReading';
 export type { BedStats } from './bedStats';
 
-/** Whoever ends an appointment says how it stood: the patient may have come meanwhile. */
-type ShownAppointment = Pick<Appointment, '_id' | 'status'>;
+/** How an appointment stood on the screen, from `whileAsShown`: the patient may have come meanwhile. */
+type AsShown = ReturnType<typeof whileAsShown>;
 
 const inPeriod = (query: ReadQuery) => ({
   tz: getBrowserTz(),
@@ -183,9 +183,8 @@ export const dashboardAnalyticsService = {
   markAlertRead: alertStep('read'),
   acknowledgeAlert: alertStep('acknowledge'),
   getUserStats: ofUser('stats'),
-  cancelAppointment: (shown: ShownAppointment) =>
-    appointmentsService.cancel(shown._id, {}, whileAsShown(shown)),
-  deleteAppointment: (shown: ShownAppointment) => appointmentsService.delete(shown._id, whileAsShown(shown)),
+  cancelAppointment: (id: string, asShown?: AsShown) => appointmentsService.cancel(id, {}, asShown),
+  deleteAppointment: (id: string, asShown?: AsShown) => appointmentsService.delete(id, asShown),
   getHospitalSummary: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await readOfFacility('/dashboard/hospital-summary', inPeriod(query), { signal })),
   getActivePatients: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<ActivePatients> => {
