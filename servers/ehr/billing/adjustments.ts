@@ -61,7 +61,7 @@ function end(call: Call, table: string, record: Adjustment & Row, why: string): 
   call.table<Adjustment>(table).update(record._id, { status: 'rejected', decisionNotes: why });
   const number = record.creditNoteNumber ?? record.writeOffNumber;
   const about = { title: `${number} is closed`, message: why, type: 'billing' };
-  if (record.raisedBy !== call.user._id) notify(call, String(record.raisedBy ?? ''), about);
+  if (record.raisedBy && record.raisedBy !== call.user._id) notify(call, String(record.raisedBy), about);
 }
 
 function endRefused(call: Call, table: string, record: Adjustment & Row, why: string, code: string): never {
