@@ -52,3 +52,27 @@ test('a dangerous reading of her patient is told at once, not when the page asks
     )
     .toBeGreaterThan(0);
 });
+
+test('alerts that came one by one fold to the first, and open again', async () => {
+  // Without patients of her own there is none from the start.
+  const { world, user } = await startWork('frontdesk');
+  const screen = await render(
+    <VeltoProvider>
+      <CriticalAlerts user={user} onNavigate={vi.fn()} />
+    </VeltoProvider>,
+  );
+  const [first, second] = ['Oxygen supply fails', 'Call bells fail'].map(text => screen.getByText(text));
+  const at = new Date().toISOString();
+  await expect
+    .poll(async () => {
+      for (const message of ['Oxygen supply fails', 'Call bells fail'])
+        await world.announce('/dashboard', 'dashboard:alert', { type: 'Critical', message, at });
+      return second!.elements().length;
+    })
+    .toBe(1);
+  await screen.getByRole('button', { name: 'Show one' }).click();
+  await expect.element(second!).not.toBeInTheDocument();
+  await expect.element(first!).toBeVisible();
+  await screen.getByRole('button', { name: '1 more' }).click();
+  await expect.element(second!).toBeVisible();
+});

@@ -72,8 +72,9 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
   const isNew = ({ id }: DashboardAlert) => (seen ? !seen.includes(id) : heard.some(each => each.id === id));
   const shown = alerts.filter((alert, index) => isOpen || index === 0 || isNew(alert));
   const behind = alerts.length - shown.length;
+  // Those that all came one by one fill half the page, and fold as well.
   const toggle = () => {
-    setOpen(!isOpen);
+    setOpen(behind > 0);
     setSeen(alerts.map(({ id }) => id));
   };
   const takeNote = async (alert: DashboardAlert) => {
@@ -94,9 +95,9 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
                     .filter(Boolean)
                     .map(part => ` · ${part}`)}
                 </span>
-                {index === 0 && (behind > 0 || (isOpen && alerts.length > 1)) && (
+                {index === 0 && alerts.length > 1 && (
                   <Button size="compact-sm" variant="subtle" color="red" onClick={toggle}>
-                    {isOpen ? 'Show one' : `${behind} more`}
+                    {behind > 0 ? `${behind} more` : 'Show one'}
                   </Button>
                 )}
                 {alert.patientId && (
