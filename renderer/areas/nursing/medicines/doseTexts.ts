@@ -69,13 +69,14 @@ export function historyText({ lastGivenAt, givenIn24Hours, elsewhere, row }: Mar
   return parts.filter(Boolean).join(' · ');
 }
 
-/** "Another order: morphine 2 mg given 00:23" */
+/** "Another order: morphine 2 mg given 00:23, 4 in 24 hours" */
 export const elsewhereText = ({ elsewhere }: MarDose): string => {
   if (!elsewhere) return '';
-  const { orderId, name, dose, at, isTimeUnknown } = elsewhere;
+  const { orderId, name, dose, at, isTimeUnknown, in24Hours = 1 } = elsewhere;
   const medicine = [name, dose].filter(Boolean).join(' ');
   const when = isTimeUnknown ? `before ${momentText(at)}` : momentText(at);
-  return `${orderId ? 'Another order' : 'In theatre'}: ${medicine} given ${when}`;
+  const more = in24Hours > 1 ? `, ${in24Hours} in 24 hours` : '';
+  return `${orderId ? 'Another order' : 'In theatre'}: ${medicine} given ${when}${more}`;
 };
 
 /** Beside a recorded dose: "due 08:00 · Refused · nausea". */

@@ -301,6 +301,8 @@ function doseState(scheduledTime: unknown, now: number, told?: unknown): DoseSta
 interface GivenMedicine extends TheatreDose {
   /** Of an order of the ward; nothing for what was given in theatre. */
   orderId?: string;
+  /** How many doses; one where nothing is said. */
+  in24Hours?: number;
 }
 
 /** Medicines that must not meet and do; where somebody has said why, nobody is asked again. */
@@ -387,11 +389,13 @@ function isSameMedicine(a: string, b: string): boolean {
 
 /** Ordered twice, or given in theatre before: whoever looks at one order has to know of the other doses. */
 function withOtherDoses(dose: MarDose, given: readonly GivenMedicine[], now: number, gap: number): MarDose {
-  const elsewhere = given
+  const others = given
     .filter(({ orderId, at }) => orderId !== dose.orderId && now - timeOf(at) < 24 * HOUR)
     .filter(({ name }) => isSameMedicine(name, dose.row.facts.name))
-    .sort((a, b) => timeOf(b.at) - timeOf(a.at))[0];
-  if (!elsewhere) return dose;
+    .sort((a, b) => timeOf(b.at) - timeOf(a.at));
+  const [newest] = others;
+  if (!newest) return dose;
+  const elsewhere = { ...newest, in24Hours: others.reduce((sum, { in24Hours = 1 }) => sum + in24Hours, 0) };
   const from = timeOf(elsewhere.at) + gap;
   const isLater = gap > 0 && from > Math.max(now, timeOf(dose.nextFrom));
   return {
@@ -452,13 +456,14 @@ export function arrangeDoses(
       ...slots.filter(slot => outcomeOf(slot.status) === 'given').map(slot => asText(slot.administeredAt)),
       ...givenHere.map(each => each.at),
     );
-    const { name, dose: amount = '' } = row.facts;
-    if (lastGivenAt) given.push({ orderId, name, dose: amount, at: lastGivenAt });
     // The server's count lacks what it has not heard of yet.
     const told = new Set([view.lastAdministeredAt, ...slots.map(slot => slot.administeredAt)].map(timeIn));
     const untold = new Set(givenHere.map(each => timeOf(each.at)).filter(time => !told.has(time)));
     const givenIn24Hours =
       (asNumber(view.givenIn24Hours) ?? 0) + [...untold].filter(time => now - time < 24 * HOUR).length;
+    const { name, dose: amount = '' } = row.facts;
+    if (lastGivenAt)
+      given.push({ orderId, name, dose: amount, at: lastGivenAt, in24Hours: Math.max(givenIn24Hours, 1) });
     const interactions = recordsIn(view.interactions).map(interactionOf);
     const known = { orderId, row, lastGivenAt, givenIn24Hours, interactions };
     gaps.set(orderId, leastGap(slots));
