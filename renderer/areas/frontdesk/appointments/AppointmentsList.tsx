@@ -1,14 +1,16 @@
-import { useRef } from 'react';
+import { useMemo, useRef } from 'react';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { DataTable } from '#ui/table/DataTable';
 import type { RowAction } from '#ui/table/RowMenu';
+import { byNeed } from '#ui/table/tableRules';
 import type { Appointment } from '../services/appointment';
 import { CLOSED_APPOINTMENT_STATUSES, isRefusedBooking } from '../shared/appointmentRules';
 import { AppointmentListPagination } from './AppointmentListPagination';
 import { STEPS } from './appointmentActions';
 import { dayColumns, rangeColumns } from './appointmentColumns';
+import { rowsOfPage } from './pagerRules';
 import { QueueBoard } from './queue/QueueBoard';
 import { ScheduleGrid } from './schedule-grid/ScheduleGrid';
 import type { AppointmentsPageState } from './useAppointmentsPage';
@@ -91,9 +93,15 @@ function Shown({ state, ...handlers }: AppointmentsListProps) {
 }
 
 function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
-  const { calendar, list, listPage, filters } = state;
+  const { calendar, list, whole, listPage, filters } = state;
+  const { page, size } = listPage;
   const top = useRef<HTMLDivElement>(null);
-  const isPaged = list.total > listPage.size;
+  const total = whole ? list.rows.length : list.total;
+  const isPaged = total > size;
+  const rows = useMemo(
+    () => (whole ? rowsOfPage(byNeed(list.rows, undefined, isOver), page, size) : list.rows),
+    [whole, list.rows, page, size],
+  );
   const columns =
     calendar.mode === 'day'
       ? isPaged
@@ -108,7 +116,7 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
         label="Appointments"
         name="appointments"
         outdated={filters.outdated}
-        rows={list.rows}
+        rows={rows}
         columns={columns}
         people
         done={isOver}
@@ -126,8 +134,8 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
           />
         }
       />
-      {list.total > 0 && (
-        <AppointmentListPagination {...listPage} total={list.total} onChange={state.setListPage} top={top} />
+      {total > 0 && (
+        <AppointmentListPagination {...listPage} total={total} onChange={state.setListPage} top={top} />
       )}
     </div>
   );

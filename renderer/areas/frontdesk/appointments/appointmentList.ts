@@ -57,9 +57,10 @@ export async function loadAppointments(
     );
   const now = serverNow();
   const today = toIsoDay(now);
+  const isFirst = whole || page === 1;
   /** Whoever came before midnight and still waits is looked for under today. */
   const stillHere = async (isOffline: boolean) => {
-    if (page > 1 || range.start !== today || range.end !== today || now.getHours() >= 12) return [];
+    if (!isFirst || range.start !== today || range.end !== today || now.getHours() >= 12) return [];
     const yesterday = addDays(today, -1);
     // In place of all appointments it would take those of today from this device.
     const asked = ask(1, 300, { start: yesterday, end: yesterday }, true);

@@ -36,13 +36,22 @@ const button = (name: string | RegExp) => page.getByRole('button', { name });
 const show = (choice: string) => page.getByText(choice, { exact: true }).click();
 const held = async (id: string) => (await world.records('ehr', 'appointments')).find(row => row._id === id);
 
+async function othersHaveBeen() {
+  const scheduledDate = new Date(new Date().setHours(0, 0, 0, 0)).toISOString();
+  const others = (await world.records('ehr', 'appointments')).filter(({ _id }) => _id !== 'ada');
+  await world.put(
+    'ehr',
+    'appointments',
+    others.map(({ _id }) => ({ _id, status: 'completed', scheduledDate, startTime: scheduledDate })),
+  );
+}
+
 test('a check-in without the server shows, stays, and arrives once the server is back', async () => {
+  // More than a page of them, and all before her: she is the one who is still expected.
+  await othersHaveBeen();
   await open();
   await show('Day');
-  // By noon she is on the second page; before, she is there with all others until they are found for her name.
-  await page.getByRole('searchbox').fill('Ada Lowe');
   const row = page.getByRole('row').filter({ hasText: 'Ada Lowe' });
-  await expect.poll(() => page.getByRole('row').elements().length).toBe(2);
   await expect.element(row).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
 
@@ -62,12 +71,7 @@ test('a check-in without the server shows, stays, and arrives once the server is
 
 test('a list that cannot be loaded says so and is no empty day; who comes second sees what a colleague did', async () => {
   // Whatever is overdue would be marked as missed meanwhile, and the list then loads anew.
-  const others = (await world.records('ehr', 'appointments')).filter(({ _id }) => _id !== 'ada');
-  await world.put(
-    'ehr',
-    'appointments',
-    others.map(({ _id }) => ({ _id, status: 'completed' })),
-  );
+  await othersHaveBeen();
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/appointments/all/list' });
   await open();
   await expect.element(page.getByText('Could not load appointments')).toBeVisible();

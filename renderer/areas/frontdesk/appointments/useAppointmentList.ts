@@ -23,7 +23,7 @@ export function useAppointmentList(request: ListRequest) {
   const [patches, setPatches] = useState<Patches>({});
   const list = useLoaded({
     choice: [filter.range.start, filter.range.end, filter.providerId, whole],
-    view: [filter.status, filter.search, page, limit],
+    view: [filter.status, filter.search, ...(whole ? [] : [page, limit])],
     load: signal => loadAppointments(request, signal),
     every: REFRESH_MS,
   });

@@ -39,7 +39,8 @@ export function useAppointmentsPage(user: StoredSessionUser) {
   useDepartmentChoices();
   useClinicName();
 
-  const whole = calendar.display !== 'list';
+  // Whoever still comes goes before all who have been, which takes the whole day to tell.
+  const whole = calendar.display !== 'list' || calendar.mode === 'day';
   const filter = { range: calendar.range, status, search: asked, providerId: doctor?.value ?? '' };
   // Another period, doctor or search begins at its first page.
   const listKey = JSON.stringify(filter);
@@ -120,6 +121,8 @@ export function useAppointmentsPage(user: StoredSessionUser) {
       },
     },
     list,
+    /** The list holds every page. */
+    whole,
     listPage,
     setListPage,
     boards,
