@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { AdmissionRequestModal, AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
 import { awayText } from '#areas/patients/shared/presentVisit';
 import { usePermissions } from '#core/access/accessControl';
-import { formatTime } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -97,7 +97,7 @@ const columns: Column<EmergencyVisit>[] = [
     value: visit => visit.arrivalDate,
     cell: visit => (
       <>
-        {formatTime(visit.arrivalDate)}
+        {momentText(visit.arrivalDate)}
         <Waiting since={visit.arrivalDate} />
       </>
     ),

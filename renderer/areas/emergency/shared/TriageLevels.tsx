@@ -11,12 +11,15 @@ interface Level {
   detail?: string;
 }
 
+/** A pressure of 78 must not hide behind an old risk and a fast heart. */
+const MOST_VALUES = 5;
+
 /** What is dangerous, whatever level somebody chose: critical at triage, or known elsewhere. */
 export const CriticalValues = ({ of: values }: { of: readonly string[] }) =>
   values.length > 0 && (
     <span className="em-critical" title={values.join(', ')}>
-      {values.slice(0, 2).join(', ')}
-      {values.length > 2 && ` +${values.length - 2}`}
+      {values.slice(0, MOST_VALUES).join(', ')}
+      {values.length > MOST_VALUES && ` +${values.length - MOST_VALUES}`}
     </span>
   );
 
