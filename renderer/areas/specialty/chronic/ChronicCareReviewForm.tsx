@@ -3,6 +3,7 @@ import { IconCheck } from '@tabler/icons-react';
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
 import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { GLUCOSE_FACTOR } from '#core/clinical/chronicCare';
+import { ageDaysOf, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useKeptTyping } from '#ui/dialogs/keptTyping';
@@ -170,6 +171,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
       asked={measures[step]}
       weight={{ patientId: props.patientId, answered, onAnswered: setAnswered }}
       value={value}
+      ageDays={ageDaysOf({ dateOfBirth: props.dateOfBirth })}
       reviews={reviews}
       problems={isTried ? problems : problems.filter(({ instead }) => instead)}
       onChange={(field, given) => {
@@ -383,6 +385,7 @@ interface MeasureTableProps {
   asked: readonly Asked[];
   weight: Pick<ComponentProps<typeof WeightField>, 'patientId' | 'answered' | 'onAnswered'>;
   value: ReviewDraft;
+  ageDays?: number;
   reviews: readonly PastReview[];
   problems: readonly ReviewProblem[];
   onChange: (field: ReviewNumber, value: number | null) => void;
@@ -391,8 +394,16 @@ interface MeasureTableProps {
   children?: ReactNode;
 }
 
+const VITALS: Partial<Record<ReviewNumber, VitalKind>> = {
+  systolicBP: 'systolic',
+  diastolicBP: 'diastolic',
+  heartRate: 'heartRate',
+  fastingGlucose: 'sugar',
+  randomGlucose: 'sugar',
+};
+
 function MeasureTable(props: MeasureTableProps) {
-  const { asked, weight, value, reviews, problems, onChange, onMeant, children } = props;
+  const { asked, weight, value, ageDays, reviews, problems, onChange, onMeant, children } = props;
   const [latest] = reviews;
   return (
     <table>
@@ -411,6 +422,9 @@ function MeasureTable(props: MeasureTableProps) {
           const problem = problems.find(each => each.field === field);
           const number = value[field];
           const carried = field in value.carried;
+          const judged = VITALS[field] && judgeVital(VITALS[field], number, { ageDays });
+          // Others are alarmed by it; whoever measures it reads it here.
+          const danger = judged?.level === 'critical' && judged.text;
           const typed = {
             'aria-label': label,
             w: 150,
@@ -435,8 +449,9 @@ function MeasureTable(props: MeasureTableProps) {
                   <NumberField {...typed} />
                 )}
               </td>
-              <td data-problem={problem !== undefined}>
-                {problem?.text ?? (carried ? 'From the last review' : inMmol)}
+              <td data-problem={problem !== undefined || Boolean(danger)}>
+                {problem?.text ??
+                  (carried ? 'From the last review' : [danger, inMmol].filter(Boolean).join(' · '))}
                 {problem?.instead && (
                   <Group gap={6} mt={4}>
                     <Button size="compact-xs" onClick={() => onChange(field, problem.instead!)}>
