@@ -113,7 +113,7 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
       label: 'High-risk',
       value: figure(found?.highRisk),
       color: found?.highRisk ? 'critical' : undefined,
-      detail: found?.criticalRisk !== undefined && `${found.criticalRisk} critical`,
+      detail: found?.criticalRisk !== undefined && `${found.criticalRisk} at critical risk`,
       ...patients({ risk: 'high,critical' }),
     },
     {
