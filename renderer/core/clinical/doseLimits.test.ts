@@ -16,7 +16,7 @@ test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
     2,
     'tablets',
     ADULT,
-    '2 tablets a day makes 12 tablets: usually 4000 mg at most a day.',
+    '2 tablets 6 times a day makes 12 tablets: usually 4000 mg at most a day.',
   ],
   [
     'the adult dose for a light girl of 14',

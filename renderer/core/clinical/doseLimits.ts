@@ -552,7 +552,8 @@ export function checkDose(
       const sum = given * times + besidesIt;
       if (sum <= least * (isPerKg ? ROUNDING : 1.0001)) continue;
       if ((beyond.get(span)?.least ?? Infinity) <= least) continue;
-      const total = times === 1 ? '' : ` ${span} makes ${wordedDose(tidy(dose * times), unit)}`;
+      const often = times > 1 ? `${wordedNumber(tidy(times))} times ${span}` : span;
+      const total = times === 1 ? '' : ` ${often} makes ${wordedDose(tidy(dose * times), unit)}`;
       const all = wordedDose(tidy(sum / scaled(1, limitUnit).amount), limitUnit);
       const what = besidesIt
         ? `With what is ordered already ${all} a day`
