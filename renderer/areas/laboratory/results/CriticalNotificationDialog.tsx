@@ -120,7 +120,6 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
       size={960}
       onClose={onDone}
       onLeave={() => void leave()}
-      onSubmit={draft.submit}
       busy={draft.busy}
     >
       <SampleHead sample={sample} />
@@ -161,7 +160,13 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
             {...draft.field('readBackBy')}
           />
           <Textarea label="Notes" rows={2} placeholder="Optional" {...draft.field('notes')} />
-          <Button type="submit" fullWidth leftSection={<IconPhone size={16} />} loading={draft.busy}>
+          {/* No form: one Enter too many, or a scanner's, would say that somebody was told. */}
+          <Button
+            fullWidth
+            leftSection={<IconPhone size={16} />}
+            loading={draft.busy}
+            onClick={() => draft.submit()}
+          >
             Record Notification
           </Button>
         </div>

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -29,12 +29,15 @@ function scan(code: string): void {
   press('Enter');
 }
 
-test('the next tube that is scanned types nothing into the form of the one before', async () => {
-  await render(
+const open = () =>
+  render(
     <VeltoProvider>
       <SampleCollectionsView user={user} onNavigate={() => {}} onLogout={() => {}} />
     </VeltoProvider>,
   );
+
+test('the next tube that is scanned types nothing into the form of the one before', async () => {
+  await open();
   await page
     .getByRole('button', { name: /^Enter Results/ })
     .first()
@@ -43,13 +46,29 @@ test('the next tube that is scanned types nothing into the form of the one befor
   const value = form.getByRole('textbox').first();
   await expect.element(value).toHaveFocus();
   await value.fill('4.2');
-  const open = form.element().textContent ?? '';
+  const shown = form.element().textContent ?? '';
   const samples = await world.records('lis', 'samples');
   const other = samples.find(
-    each => each.barcode && !open.includes(String(each.barcode)) && each.status === 'collected',
+    each => each.barcode && !shown.includes(String(each.barcode)) && each.status === 'collected',
   )!;
   scan(String(other.barcode));
   await expect.element(form.getByRole('alert')).toHaveTextContent(/belongs to .*Close this form first/);
   await expect.element(value).toHaveValue('4.2');
   await expect.element(value).toHaveFocus();
+});
+
+test('one Enter too many after a critical value was saved tells nobody of it', async () => {
+  await open();
+  const row = page.getByRole('row').filter({ hasText: 'Potassium' });
+  await row
+    .getByRole('button', { name: /^Enter Results/ })
+    .first()
+    .click();
+  const values = page.getByRole('dialog').getByRole('table').getByRole('textbox');
+  await expect.element(values.first()).toHaveFocus();
+  for (const value of values.all()) await value.fill('0.1');
+  await page.getByRole('button', { name: 'Save Results' }).click();
+  await expect.element(page.getByLabelText(/^Notified To/)).toHaveFocus();
+  await userEvent.keyboard('{Enter}{Escape}');
+  await expect.element(page.getByText('Nobody has been told yet')).toBeVisible();
 });
