@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense, useState } from 'react';
+import { type ComponentType, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
 import {
@@ -7,7 +7,7 @@ import {
   type StoredSessionUser,
   setSessionScope,
 } from '#core/session/sessionStore';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import type { ViewName } from '#ui/shell/views';
 import { FacilitySetupSteps } from './FacilitySetupSteps';
@@ -46,9 +46,9 @@ const SupportChat = screen(() => import('#ui/support-chat/SupportChatAlone').the
 /** The sign-in page: sends everybody to where they work, and is where administrators work. */
 export const AdminAuthApp = (props: AdminAuthAppProps) => (
   // Outside of all steps, so that each stays on screen until the next one's code is there.
-  <Suspense fallback={<AuthWaiting />}>
+  <Awaited fallback={<AuthWaiting />}>
     <AuthSteps {...props} />
-  </Suspense>
+  </Awaited>
 );
 
 function AuthSteps({ loadDashboard }: AdminAuthAppProps) {
@@ -132,9 +132,9 @@ function AuthSteps({ loadDashboard }: AdminAuthAppProps) {
         loading={signIn.busy}
         successMessage={setup.notice}
       />
-      <Suspense>
+      <Awaited>
         <SupportChat />
-      </Suspense>
+      </Awaited>
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { Suspense } from 'react';
+import { Awaited } from '#ui/shell/screen';
 import { setupSteps } from './setupSteps';
 import { AuthWaiting } from './shared/AuthFrame';
 import type { FacilitySetup } from './useFacilitySetup';
@@ -15,9 +15,9 @@ interface FacilitySetupStepsProps {
 /** The screen of the set-up's present step. */
 export function FacilitySetupSteps(props: FacilitySetupStepsProps) {
   return (
-    <Suspense fallback={<AuthWaiting />}>
+    <Awaited fallback={<AuthWaiting />}>
       <Step {...props} />
-    </Suspense>
+    </Awaited>
   );
 }
 

@@ -1,11 +1,15 @@
 import { screen } from '#ui/shell/screen';
 import type { DepartmentScreens } from './shared/departmentScreens';
 
+const overview = screen(() =>
+  import('./dashboard/overview/DepartmentOverviewScreen').then(module => module.DepartmentOverviewScreen),
+);
+// People begin on it: it comes while they are still being signed in.
+if (typeof document !== 'undefined') overview.load().catch(() => {});
+
 /** Screens of the departments' dashboard, by their keys. */
 export const screens: DepartmentScreens = {
-  overview: screen(() =>
-    import('./dashboard/overview/DepartmentOverviewScreen').then(module => module.DepartmentOverviewScreen),
-  ),
+  overview,
   patients: screen(() =>
     import('./dashboard/patients/DepartmentPatientsScreen').then(module => module.DepartmentPatientsScreen),
   ),

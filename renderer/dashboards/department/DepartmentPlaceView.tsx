@@ -1,11 +1,10 @@
-import { Suspense } from 'react';
 import { DepartmentStateNote } from '#areas/departments/shared/DepartmentStateNote';
 import { departmentScreensFor } from '#areas/departments/vocabulary';
 import type { Fields } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { PageCard } from '#ui/page/PageCard';
-import type { ScreenProps } from '#ui/shell/screen';
+import { Awaited, type ScreenProps } from '#ui/shell/screen';
 import { DepartmentScreenErrorBoundary } from './DepartmentScreenErrorBoundary';
 import { useMyDepartments } from './myDepartments';
 import { screensByKey } from './screensByKey';
@@ -36,7 +35,7 @@ export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProp
             {screen !== 'beds' && (
               <DepartmentStateNote state={department.state} reason={department.stateReason} />
             )}
-            <Suspense fallback={<SkeletonRows />}>
+            <Awaited fallback={<SkeletonRows />}>
               <Screen
                 {...props}
                 department={department}
@@ -44,7 +43,7 @@ export function DepartmentPlaceView({ place, ...props }: DepartmentPlaceViewProp
                 asked={asked}
                 onOpenScreen={open}
               />
-            </Suspense>
+            </Awaited>
           </DepartmentScreenErrorBoundary>
         );
       }}

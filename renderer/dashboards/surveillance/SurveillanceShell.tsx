@@ -1,6 +1,6 @@
 import { Alert, Button, CloseButton, Group, Select, Text } from '@mantine/core';
 import { IconClipboardPlus, IconLock } from '@tabler/icons-react';
-import { Suspense, useCallback, useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { surveillanceApiClient } from '#areas/surveillance/services/surveillanceApiClient';
 import type { SectionId, Sections } from '#areas/surveillance/shared/sections';
 import { formatSurveillanceDate } from '#areas/surveillance/shared/surveillanceDates';
@@ -10,7 +10,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageErrorBoundary } from '#ui/shell/PageErrorBoundary';
 import { RoleDashboardShell } from '#ui/shell/RoleDashboardShell';
 import type { SignedInPerson } from '#ui/shell/RoleViews';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { useAppEvent } from '#ui/shell/useAppEvent';
 import { GlobalSearch } from './GlobalSearch';
 import { entriesFor, SURVEILLANCE_SECTIONS } from './surveillanceNav';
@@ -154,18 +154,18 @@ export function SurveillanceShell({
       <RotationBanner onChange={() => open('settings')} />
       {/* Of another country nothing may stay on a screen. */}
       <PageErrorBoundary key={countryCode} view={`${section} ${record}`} onHome={() => open('overview')}>
-        <Suspense fallback={null}>
+        <Awaited fallback={null}>
           {/* The same place in both cases, so that it stays mounted while a detail stands over it. */}
           <div key={(behind ?? place).section} hidden={behind !== undefined}>
             {draw(behind ?? place)}
           </div>
           {behind && <div key={`${section} ${record}`}>{draw(place)}</div>}
-        </Suspense>
+        </Awaited>
       </PageErrorBoundary>
       {GpCapturePage && isCapturing && (
-        <Suspense fallback={null}>
+        <Awaited fallback={null}>
           <GpCapturePage isOpen={isCapturing} onClose={() => setIsCapturing(false)} />
-        </Suspense>
+        </Awaited>
       )}
     </RoleDashboardShell>
   );

@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
+import { type ComponentType, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
 import {
   isDeathManagementEnabled,
@@ -10,6 +10,7 @@ import { useBadgeCount } from './badges';
 import type { ShellNavItem } from './navItems';
 import { type BellNotification, notifiedPatient, notifiedView } from './notificationRules';
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
+import { Awaited } from './screen';
 import { facilityModules } from './shellSlots';
 import { StandingFrame } from './standingFrame';
 import { useAppEvent } from './useAppEvent';
@@ -146,9 +147,9 @@ export function RoleViews({
             ({ Shown, offered }, index) =>
               offered?.() !== false && (
                 // biome-ignore lint/suspicious/noArrayIndexKey: the same ones for as long as the page is open
-                <Suspense key={index} fallback={null}>
+                <Awaited key={index} fallback={null}>
                   <Shown user={user} onNavigate={navigate} />
-                </Suspense>
+                </Awaited>
               ),
           )}
           <ViewSwitch

@@ -1,8 +1,8 @@
-import { Suspense, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { hasUnsaved } from '../dialogs/unsaved';
 import { PageErrorBoundary } from './PageErrorBoundary';
-import type { ScreenProps } from './screen';
+import { Awaited, type ScreenProps } from './screen';
 import type { ViewsState } from './useViews';
 
 interface ViewSwitchProps {
@@ -29,9 +29,9 @@ export function ViewSwitch({ user, views, onLogout, onUserUpdate, ...props }: Vi
   }, [row]);
   return (
     <PageErrorBoundary view={navigation.view} onHome={() => onNavigate('dashboard')}>
-      <Suspense fallback={null}>
+      <Awaited fallback={null}>
         {row?.draw({ user, onNavigate, onLogout }, { navigation, habitsOf, onNavigate, onUserUpdate })}
-      </Suspense>
+      </Awaited>
     </PageErrorBoundary>
   );
 }

@@ -1,4 +1,12 @@
-import { type ComponentType, type FunctionComponent, use } from 'react';
+import {
+  type ComponentType,
+  type FunctionComponent,
+  Suspense,
+  type SuspenseProps,
+  use,
+  useLayoutEffect,
+  useReducer,
+} from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { Navigate } from './views';
 
@@ -10,11 +18,28 @@ export interface ScreenProps {
   onLogout: () => Promise<void> | void;
 }
 
+const waiting = new Set<() => void>();
+let arrived = 0;
+
+/**
+ * `<Suspense>` for what is loaded when it is first opened: it shows `fallback` meanwhile, or nothing. React itself would
+ * keep back whatever has waited for up to 300 ms, unless somebody draws it again.
+ */
+export function Awaited(props: SuspenseProps) {
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0);
+  const known = arrived;
+  useLayoutEffect(() => {
+    waiting.add(drawAgain);
+    return () => void waiting.delete(drawAgain);
+  }, []);
+  useLayoutEffect(() => {
+    if (arrived !== known) drawAgain();
+  });
+  return <Suspense {...props} />;
+}
+
 /** Loaded when it is first drawn, or asked for before. */
-export type LoadedScreen<P> = FunctionComponent<P> & {
-  /** Says "fulfilled" once it is there. */
-  load: () => Promise<unknown> & { status?: string };
-};
+export type LoadedScreen<P> = FunctionComponent<P> & { load: () => Promise<unknown> };
 
 /**
  * A screen that is loaded when it is first opened:
@@ -28,11 +53,20 @@ export function screen<P extends object>(load: () => Promise<ComponentType<P>>):
     if (loading) return loading;
     const asked = load();
     loading = asked;
+    const drawAgain = () => {
+      arrived += 1;
+      for (const draw of waiting) draw();
+    };
     asked.then(
-      // React draws at once what says that it is there. It would keep back whatever has waited for up to 300 ms.
-      value => Object.assign(asked, { status: 'fulfilled', value }),
-      () => {
+      value => {
+        // By this React knows that it is there, and draws it at once.
+        Object.assign(asked, { status: 'fulfilled', value });
+        drawAgain();
+      },
+      reason => {
         hasFailed = true;
+        Object.assign(asked, { status: 'rejected', reason });
+        drawAgain();
       },
     );
     return asked;

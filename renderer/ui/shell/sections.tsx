@@ -1,6 +1,7 @@
-import { type ComponentType, Suspense, useSyncExternalStore } from 'react';
+import { type ComponentType, useSyncExternalStore } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { SkeletonRows } from '../data/SkeletonRows';
+import { Awaited } from './screen';
 import type { Navigate } from './views';
 
 /** Parts that one subsystem has and another one shows, where each needs something of the other. */
@@ -40,5 +41,5 @@ type SectionProps = { [Name in keyof Sections]: { of: Name } & Sections[Name] }[
 /** `<Section of="myShifts" user={user} />` */
 export function Section({ of, ...props }: SectionProps) {
   const Shown = useSyncExternalStore(watch, () => provided.get(of)) as ComponentType<object> | undefined;
-  return <Suspense fallback={<SkeletonRows />}>{Shown ? <Shown {...props} /> : <SkeletonRows />}</Suspense>;
+  return <Awaited fallback={<SkeletonRows />}>{Shown ? <Shown {...props} /> : <SkeletonRows />}</Awaited>;
 }

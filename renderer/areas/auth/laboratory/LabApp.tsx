@@ -1,9 +1,9 @@
-import { Suspense, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { clearScopedSession } from '#core/session/sessionStore';
 import { sessionUserOf } from '#core/session/sessionUser';
 import { usePrompt } from '#ui/dialogs/usePrompt';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { AuthWaiting } from '../shared/AuthFrame';
 import type { DashboardSlot } from '../shared/dashboardSlot';
 import { leaveForSignIn } from '../shared/roleRouting';
@@ -157,7 +157,7 @@ export function LabApp({ Dashboard }: DashboardSlot) {
   };
   return (
     <div ref={root}>
-      <Suspense fallback={<AuthWaiting />}>{shown()}</Suspense>
+      <Awaited fallback={<AuthWaiting />}>{shown()}</Awaited>
     </div>
   );
 }

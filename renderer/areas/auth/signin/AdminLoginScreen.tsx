@@ -1,6 +1,6 @@
 import { Anchor, Button, Divider, Group, Stack } from '@mantine/core';
-import { Suspense, useState } from 'react';
-import { screen } from '#ui/shell/screen';
+import { useState } from 'react';
+import { Awaited, screen } from '#ui/shell/screen';
 import { AuthFrame, AuthWaiting } from '../shared/AuthFrame';
 import { ForgotPasswordScreen } from '../shared/ForgotPasswordScreen';
 import { PASSWORD_RESET, ResetPasswordScreen } from '../shared/ResetPasswordScreen';
@@ -61,7 +61,7 @@ export function AdminLoginScreen(props: AdminLoginScreenProps) {
       );
     case 'invitation':
       return (
-        <Suspense fallback={<AuthWaiting />}>
+        <Awaited fallback={<AuthWaiting />}>
           <PlatformAdminInvitationScreen
             onBack={toForm}
             onAccepted={(email, message) => {
@@ -70,7 +70,7 @@ export function AdminLoginScreen(props: AdminLoginScreenProps) {
               toForm();
             }}
           />
-        </Suspense>
+        </Awaited>
       );
   }
   return (

@@ -1,6 +1,6 @@
 import { Button, Modal, Stack, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { Suspense, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { DeepLinkSetupPayload } from '#app/src/shared/bridgeTypes';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
@@ -8,7 +8,7 @@ import { getSyncUser } from '#core/offline/syncUser';
 import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { useAppEvent } from '#ui/shell/useAppEvent';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from '../shared/AuthFrame';
@@ -92,9 +92,9 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
     leaveSetup();
   };
   const setup = settingUp && (
-    <Suspense fallback={<AuthWaiting />}>
+    <Awaited fallback={<AuthWaiting />}>
       <SurveillanceAccountSetup deepLinkData={link} onBack={leaveSetup} onComplete={finishSetup} />
-    </Suspense>
+    </Awaited>
   );
   if (signIn.restoring || signIn.leaving) return <AuthWaiting />;
   if (user && (interrupts || !settingUp)) {

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconCash } from '@tabler/icons-react';
-import { type ComponentType, Suspense, startTransition, useState } from 'react';
+import { type ComponentType, startTransition, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
@@ -10,7 +10,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { TabbedPage } from '#ui/page/TabbedPage';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
-import { type ScreenProps, screen } from '#ui/shell/screen';
+import { Awaited, type ScreenProps, screen } from '#ui/shell/screen';
 import { InvoicesSection } from '../invoices/InvoicesSection';
 import { useBillingRights } from '../shared/useBillingRights';
 import './billing-page.css';
@@ -94,7 +94,7 @@ export function BillingPage({ user, onNavigate, onLogout }: ScreenProps) {
           </div>
         }
       >
-        <Suspense
+        <Awaited
           fallback={
             <PageCard>
               <SkeletonRows />
@@ -102,7 +102,7 @@ export function BillingPage({ user, onNavigate, onLogout }: ScreenProps) {
           }
         >
           <Section key={section} />
-        </Suspense>
+        </Awaited>
       </TabbedPage>
       {showsShift && <CashierShiftPanel userId={idOf(user)} onClose={() => setShowsShift(false)} />}
     </AdminDashboardShell>

@@ -1,6 +1,6 @@
 import { Button, Stack, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
 import type { SpecialtyRegisterSelection } from '#areas/specialty/shared/clinicTypes';
 import { SpecialtyPanel } from '#areas/specialty/shared/SpecialtyPanel';
@@ -10,6 +10,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { Awaited } from '#ui/shell/screen';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { DepartmentAccess } from '../services/workspace/access';
 import { SPECIALTY_MODULE_LABELS, takesNewPatients } from '../vocabulary';
@@ -143,7 +144,7 @@ function Clinic({ departmentId, user, officerId, onOpenPatient, access }: Clinic
     <>
       {header}
       <Stack gap="md" align="stretch">
-        <Suspense fallback={<SkeletonRows />}>
+        <Awaited fallback={<SkeletonRows />}>
           <Register
             departmentId={departmentId}
             onSelect={select}
@@ -156,7 +157,7 @@ function Clinic({ departmentId, user, officerId, onOpenPatient, access }: Clinic
             }
             canEdit={canEdit}
           />
-        </Suspense>
+        </Awaited>
         {hasList && <DepartmentPatientsTable of={list} onSelect={row => select({ id: row._id })} />}
       </Stack>
     </>

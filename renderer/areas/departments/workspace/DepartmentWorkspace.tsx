@@ -1,6 +1,6 @@
 import { Alert, Button, Stack, Tabs, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { Suspense, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { SPECIALTY_PANELS, SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
 import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -13,6 +13,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { type StatTile, StatTiles } from '#ui/page/StatTiles';
+import { Awaited } from '#ui/shell/screen';
 import { EnrolmentRecord } from '../record/EnrolmentRecord';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { DepartmentAccess } from '../services/workspace/access';
@@ -430,14 +431,14 @@ function Records(props: RecordsProps) {
           </>
         )}
         {!open && tab === 'specialty' && Register && (
-          <Suspense fallback={<SkeletonRows />}>
+          <Awaited fallback={<SkeletonRows />}>
             <Register
               departmentId={departmentId}
               onSelect={({ id }) => id && select(id)}
               canExport={access.export && !support}
               user={user}
             />
-          </Suspense>
+          </Awaited>
         )}
         <DepartmentPatientsTable of={list} onSelect={row => select(row._id)} openId={open?._id} />
       </Stack>

@@ -45,7 +45,7 @@ function withFreshPhoto(rows: readonly DoctorPatient[]): DoctorPatient[] {
   return rows.map(row => (rowIdOf(row) === idOf(added) ? { ...row, avatar: photo } : row));
 }
 
-/** The doctor's day: first the patients, then all the rest at once, each part with its own outcome. */
+/** The doctor's day: the patients first, then all the rest at once, each part with its own outcome. */
 export function useDoctorHome(doctorId: string, staffUserId?: string) {
   const worklist = useDoctorSection(doctorId, 'patients', {
     load: async signal => withFreshPhoto(await readWorklist(doctorId, 1, signal)),
@@ -56,10 +56,15 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     changes: [...PATIENTS, 'appointments', 'clinical-tasks'],
     every: NOW_AND_THEN,
   });
-  // A connection carries few requests at a time: the patients, and what is critical, come first.
+  // A connection carries few requests at a time: the patients, and what is critical, are asked for first.
   const [hasBegun, setBegun] = useState(false);
   useEffect(() => {
-    if (!worklist.loading) setBegun(true);
+    const timer = setTimeout(() => setBegun(true));
+    return () => clearTimeout(timer);
+  }, []);
+  const [isAnswered, setAnswered] = useState(false);
+  useEffect(() => {
+    if (!worklist.loading) setAnswered(true);
   }, [worklist.loading]);
 
   const hasMore = (worklist.data?.length ?? 0) >= WORKLIST_PAGE;
@@ -136,7 +141,8 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
       scheduleOf(scheduleRows.data, { doctorId, facilityId: getFacilityId() ?? undefined, patientIds }),
   };
   const tasks = useDoctorSection(doctorId, 'tasks', {
-    when: hasBegun,
+    // Those of the own patients count, too.
+    when: isAnswered,
     load: signal => readDoctorTasks(doctorId, staffUserId, patientIds, signal),
     changes: ['clinical-tasks'],
   });

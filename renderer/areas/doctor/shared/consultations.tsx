@@ -1,7 +1,6 @@
-import { Suspense } from 'react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import type { PatientConsultationListProps } from '../consultations/PatientConsultationList';
 
 export { ConsultationStatus, ConsultationUrgency } from '../consultations/consultationBadges';
@@ -23,7 +22,7 @@ const List = screen(() =>
 
 /** The requests for one patient: `<PatientConsultationList patientId={id} onViewDetail={open} />`. */
 export const PatientConsultationList = (props: PatientConsultationListProps) => (
-  <Suspense fallback={<SkeletonRows />}>
+  <Awaited fallback={<SkeletonRows />}>
     <List {...props} />
-  </Suspense>
+  </Awaited>
 );

@@ -1,5 +1,5 @@
 import { Button, UnstyledButton } from '@mantine/core';
-import { type ComponentType, Suspense, useState } from 'react';
+import { type ComponentType, useState } from 'react';
 import type { DesignationType, LevelScheme } from '#core/access/policyRecords';
 import { levelAuthorityService } from '#core/access/policyServices';
 import { asText } from '#core/kit/answers';
@@ -11,7 +11,7 @@ import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
-import { type ScreenProps, screen } from '#ui/shell/screen';
+import { Awaited, type ScreenProps, screen } from '#ui/shell/screen';
 import { type AdminScope, adminScopeOf } from '../services/platformAdmins';
 import { type CountryRecord, describeAdminScope } from '../vocabulary';
 import { type ConsoleBanners, NO_SCOPE } from './levelRules';
@@ -186,7 +186,7 @@ export function LevelAuthorityConsole({ user, onNavigate, onLogout }: ScreenProp
         </nav>
         <div className="la-view">
           <ShownBanners of={banners} />
-          <Suspense fallback={<SkeletonRows />}>
+          <Awaited fallback={<SkeletonRows />}>
             <View
               key={active}
               user={user}
@@ -198,7 +198,7 @@ export function LevelAuthorityConsole({ user, onNavigate, onLogout }: ScreenProp
               setError={setError}
               setNotice={setNotice}
             />
-          </Suspense>
+          </Awaited>
         </div>
       </div>
     </AdminDashboardShell>

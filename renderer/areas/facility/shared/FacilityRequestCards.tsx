@@ -1,8 +1,7 @@
 import { Text } from '@mantine/core';
-import { Suspense } from 'react';
 import { isCateringRequestsOn, isMaintenanceRequestsOn } from '#core/access/facilityRequests';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { CardBoundary } from './CardBoundary';
 
 const MaintenanceRequestsCard = screen(() =>
@@ -31,16 +30,16 @@ export function FacilityRequestCards({ departments, others = [], only }: Facilit
     <div style={{ display: 'grid', gap: 16, gridTemplateColumns: 'minmax(0, 1fr)' }}>
       {hasMaintenance && (
         <CardBoundary failed="The maintenance requests could not be shown.">
-          <Suspense fallback={<SkeletonRows />}>
+          <Awaited fallback={<SkeletonRows />}>
             <MaintenanceRequestsCard departments={departments} />
-          </Suspense>
+          </Awaited>
         </CardBoundary>
       )}
       {hasCatering && (
         <CardBoundary failed="The catering requests could not be shown.">
-          <Suspense fallback={<SkeletonRows />}>
+          <Awaited fallback={<SkeletonRows />}>
             <CateringRequestsCard departments={departments} others={others} />
-          </Suspense>
+          </Awaited>
         </CardBoundary>
       )}
     </div>

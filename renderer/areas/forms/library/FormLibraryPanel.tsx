@@ -1,12 +1,12 @@
 import { Button, TextInput } from '@mantine/core';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { type Banners, useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { PageCard } from '#ui/page/PageCard';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -129,13 +129,13 @@ export function FormLibraryPanel({ mayInstall, setError, setNotice }: FormLibrar
                   }}
                 />
               )}
-              <Suspense fallback={<SkeletonRows />}>
+              <Awaited fallback={<SkeletonRows />}>
                 {view.is === 'template' ? (
                   <FormEditor key={view.id} formId={view.id} meta={meta} onBack={toList} />
                 ) : (
                   <FormEditor key={view.at} imported={view} meta={meta} onBack={toList} onCreated={open} />
                 )}
-              </Suspense>
+              </Awaited>
             </div>
           );
         }}

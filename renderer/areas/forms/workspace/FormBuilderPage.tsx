@@ -1,11 +1,10 @@
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
-import type { ScreenProps } from '#ui/shell/screen';
-import { screen } from '#ui/shell/screen';
+import { Awaited, type ScreenProps, screen } from '#ui/shell/screen';
 import type { ImportedPage } from '../editor/FormEditor';
 import { customFormsErrorText, customFormsService } from '../services/customFormsService';
 import type { ImportedForm } from '../services/formBuilderApi';
@@ -79,7 +78,7 @@ function Builder({ view, onView }: { view: BuilderView; onView: (view: BuilderVi
     onView(formId ? { is: 'editor', formId } : { is: 'list' });
   };
   return (
-    <Suspense fallback={<p role="status">Loading…</p>}>
+    <Awaited fallback={<p role="status">Loading…</p>}>
       {view.is === 'list' && (
         <FormListView
           meta={meta}
@@ -112,6 +111,6 @@ function Builder({ view, onView }: { view: BuilderView; onView: (view: BuilderVi
           }}
         />
       )}
-    </Suspense>
+    </Awaited>
   );
 }

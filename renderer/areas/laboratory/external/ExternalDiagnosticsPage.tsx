@@ -1,12 +1,12 @@
 import { Text } from '@mantine/core';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
-import type { ScreenProps } from '#ui/shell/screen';
+import { Awaited, type ScreenProps } from '#ui/shell/screen';
 import { EXTERNAL_DIAGNOSTICS_SECTIONS } from './sections';
 
 interface ExternalDiagnosticsPageProps extends ScreenProps {
@@ -49,9 +49,9 @@ export function ExternalDiagnosticsPage({ initialSection, ...props }: ExternalDi
               {section.detail}
             </Text>
           )}
-          <Suspense fallback={null}>
+          <Awaited fallback={null}>
             <section.Content {...props} />
-          </Suspense>
+          </Awaited>
         </>
       ) : (
         <EmptyState

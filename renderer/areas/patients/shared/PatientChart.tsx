@@ -1,6 +1,5 @@
-import { Suspense } from 'react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import type { DoctorPatientChartProps } from '../chart/DoctorPatientChart';
 import { watchRefusedVitals } from './refusedVitals';
 
@@ -11,9 +10,9 @@ const Chart = screen(() => import('../chart/DoctorPatientChart').then(module => 
 
 /** The doctor's view of one patient: `<DoctorPatientChart patient={row} onBack={close} />`. */
 export const DoctorPatientChart = (props: DoctorPatientChartProps) => (
-  <Suspense fallback={<SkeletonRows />}>
+  <Awaited fallback={<SkeletonRows />}>
     <Chart {...props} />
-  </Suspense>
+  </Awaited>
 );
 
 if (typeof window !== 'undefined') watchRefusedVitals();

@@ -1,5 +1,5 @@
-import { type ComponentProps, Suspense } from 'react';
-import { screen } from '#ui/shell/screen';
+import type { ComponentProps } from 'react';
+import { Awaited, screen } from '#ui/shell/screen';
 
 // Loaded when they are first opened: most screens that offer them are opened without.
 const AddPatient = screen(() =>
@@ -9,14 +9,14 @@ const Scanner = screen(() => import('../identity/HealthIdScanner').then(module =
 
 /** Registers a patient: mount it to open it. */
 export const AddPatientModal = (props: ComponentProps<typeof AddPatient>) => (
-  <Suspense fallback={null}>
+  <Awaited fallback={null}>
     <AddPatient {...props} />
-  </Suspense>
+  </Awaited>
 );
 
 /** Finds a patient by their Health ID card: mount it to open it. */
 export const HealthIdScanner = (props: ComponentProps<typeof Scanner>) => (
-  <Suspense fallback={null}>
+  <Awaited fallback={null}>
     <Scanner {...props} />
-  </Suspense>
+  </Awaited>
 );

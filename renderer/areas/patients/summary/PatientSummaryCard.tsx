@@ -1,8 +1,8 @@
 import { Button, Text } from '@mantine/core';
 import { IconFileExport } from '@tabler/icons-react';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { PageCard } from '#ui/page/PageCard';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 
 const PatientSummaryExport = screen(() =>
   import('./PatientSummaryExport').then(module => module.PatientSummaryExport),
@@ -30,9 +30,9 @@ export function PatientSummaryCard(patient: { patientId: string; patientName: st
         summaries that were issued before.
       </Text>
       {isOpen && (
-        <Suspense fallback={null}>
+        <Awaited fallback={null}>
           <PatientSummaryExport {...patient} onClose={() => setIsOpen(false)} />
-        </Suspense>
+        </Awaited>
       )}
     </PageCard>
   );

@@ -1,7 +1,7 @@
 import { Button, Group, Text } from '@mantine/core';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import type { ReferralStartPreset, ReferredPatient } from '../composer/ReferralComposer';
 import type { Referral } from '../services/referral';
 
@@ -28,7 +28,7 @@ export function CreateReferralButton(props: CreateReferralButtonProps) {
         {label}
       </Button>
       {isOpen && (
-        <Suspense
+        <Awaited
           fallback={
             <Text size="sm" c="dimmed" role="status">
               Loading…
@@ -41,7 +41,7 @@ export function CreateReferralButton(props: CreateReferralButtonProps) {
             onClose={() => setIsOpen(false)}
             onReferralCreated={referral => onCreated?.(idOf(referral), referral)}
           />
-        </Suspense>
+        </Awaited>
       )}
     </Group>
   );

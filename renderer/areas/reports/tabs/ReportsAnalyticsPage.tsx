@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
-import { Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -12,7 +12,7 @@ import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
-import type { ScreenProps } from '#ui/shell/screen';
+import { Awaited, type ScreenProps } from '#ui/shell/screen';
 import { useIsAvailable } from '#ui/shell/usePresence';
 import { exportExecutiveBriefing } from '../analytics/exportExecutiveBriefing';
 import { ReportThresholdsPopover } from '../analytics/ReportThresholdsPopover';
@@ -103,7 +103,7 @@ export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps
           options={tabs.map(({ id, label }) => ({ value: id, label }))}
         />
       </div>
-      <Suspense fallback={<SkeletonRows />}>
+      <Awaited fallback={<SkeletonRows />}>
         <tab.Body
           key={tab.id}
           period={period}
@@ -111,7 +111,7 @@ export function ReportsAnalyticsPage({ user, onNavigate, onLogout }: ScreenProps
           onSwitchTab={setChosen}
           onOpenReport={setOpenReport}
         />
-      </Suspense>
+      </Awaited>
     </AdminDashboardShell>
   );
 }

@@ -1,5 +1,5 @@
 import { Box, Button, Text } from '@mantine/core';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { getSupportFacility } from '#areas/departments/services/departmentCalls';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { bedManagementLiveUpdates } from '#areas/inpatient/services/bedNews';
@@ -14,6 +14,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { patientName } from '#ui/people/patientFacts';
+import { Awaited } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
@@ -163,9 +164,9 @@ export function CriticalCareUnitRegister({
         !getSupportFacility() &&
         (isOpen ? (
           <Box mt="lg">
-            <Suspense fallback={<SkeletonRows />}>
+            <Awaited fallback={<SkeletonRows />}>
               <IcuAdmissionsScreen isPart user={user} onNavigate={() => {}} onLogout={() => {}} />
-            </Suspense>
+            </Awaited>
           </Box>
         ) : (
           <Button mt="md" variant="default" onClick={() => setIsOpen(true)}>

@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
-import { Suspense } from 'react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { Awaited } from '#ui/shell/screen';
 import { SPECIALTY_PANELS } from './clinicTables';
 import type { SpecialtyPanelProps } from './clinicTypes';
 import { IntakeFormsPanel } from './IntakeFormsPanel';
@@ -22,9 +22,9 @@ export function SpecialtyPanel({ canEdit, ...rest }: SpecialtyPanelProps) {
           This enrolment is closed. Reopen it first to record anything here.
         </Text>
       )}
-      <Suspense fallback={<SkeletonRows />}>
+      <Awaited fallback={<SkeletonRows />}>
         <Clinic key={key} {...props} />
-      </Suspense>
+      </Awaited>
     </div>
   );
 }

@@ -1,12 +1,12 @@
 import { ActionIcon, Button, SegmentedControl, Select } from '@mantine/core';
 import { IconAlertTriangle, IconArrowLeft, IconWorld } from '@tabler/icons-react';
 import type { MapGeoJSONFeature } from 'maplibre-gl';
-import { Suspense, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { counted as countedText } from '#core/display/counts';
 import { asText } from '#core/kit/answers';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { SetCoordinatesModal } from '../facilities/SetCoordinatesModal';
 import { type Box, boxOf } from '../services/geo/shapes';
 import { maySurveillance } from '../services/surveillanceRights';
@@ -386,7 +386,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
             />
           </div>
           <div className="ma-map">
-            <Suspense fallback={null}>
+            <Awaited fallback={null}>
               {!boundaries.loading && (
                 <MapView
                   label={`Map: ${what} by district, ${days}`}
@@ -439,7 +439,7 @@ export function MapAnalyticsPage({ onBack, origin = 'overview' }: MapAnalyticsPa
                   }
                 />
               )}
-            </Suspense>
+            </Awaited>
             {isFailed ? (
               <div className="ma-over ma-failed" role="alert">
                 <IconAlertTriangle size={20} />

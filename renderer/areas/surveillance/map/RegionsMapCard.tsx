@@ -1,11 +1,11 @@
 import { ActionIcon, Button, Checkbox, Group, Loader, Select, Tooltip } from '@mantine/core';
 import { IconArrowsMaximize, IconStack2 } from '@tabler/icons-react';
-import { Suspense, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
 import { twoDigits } from '#core/kit/words';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { readCountryCode } from '../services/surveillanceScope';
 import { askBoundaries } from '../shared/useCountryBoundaries';
 import { areaOptions } from './areaOptions';
@@ -211,7 +211,7 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
         </div>
       )}
       <div className="rm-map" ref={place}>
-        <Suspense fallback={<Loader size="sm" className="rm-loading" aria-label="The map is being drawn" />}>
+        <Awaited fallback={<Loader size="sm" className="rm-loading" aria-label="The map is being drawn" />}>
           <SurveillanceMap
             markers={locations}
             mode="facilities"
@@ -229,7 +229,7 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
             placementActive={isPlacing}
             onMapPlacementClick={onPlaceLocation}
           />
-        </Suspense>
+        </Awaited>
         {placingFacility && (
           <div className="rm-over rm-placing" role="status">
             <span>

@@ -1,6 +1,6 @@
 import { Button, Modal, Text } from '@mantine/core';
 import { IconExternalLink, IconFileText, IconPrinter, IconZoomIn } from '@tabler/icons-react';
-import { Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { desktopBridge, openExternalLink } from '#core/bridge/bridge';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
@@ -8,7 +8,7 @@ import { keptInside } from '#ui/dialogs/ModalFrame';
 import { useLayer } from '#ui/dialogs/useLayer';
 import { Toast } from '#ui/feedback/Toast';
 import { printSheets } from '#ui/files/print';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { type Attachment, attachmentName, attachmentSource, magnify } from './attachmentRules';
 import { MagnifiedImage } from './MagnifiedImage';
 import { pictureSheet } from './sheets';
@@ -165,14 +165,14 @@ function Viewer({ source, name, onClose }: ViewerProps) {
           />
         )}
         {phase === 'pdf' && blob && (
-          <Suspense fallback={<p role="status">Loading document…</p>}>
+          <Awaited fallback={<p role="status">Loading document…</p>}>
             <PdfPages
               blob={blob}
               name={name}
               zoom={zoom}
               onFailed={error => setUnreadable(apiErrorMessage(error, 'Failed to load document'))}
             />
-          </Suspense>
+          </Awaited>
         )}
         {phase === 'unsupported' && (
           <div className="viewer-note">

@@ -1,7 +1,7 @@
 import { Button, Group, Text } from '@mantine/core';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { counted } from '#core/display/counts';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 
 const PdfPages = screen(async () => (await import('./PdfPages')).default);
 
@@ -60,7 +60,7 @@ export function PdfCanvasViewer({ blob, title = 'PDF', height = '78vh' }: PdfCan
             Could not show the PDF. Use Save PDF to open it.
           </Text>
         ) : (
-          <Suspense fallback={<Text p="md">Preparing the preview...</Text>}>
+          <Awaited fallback={<Text p="md">Preparing the preview...</Text>}>
             <PdfPages
               blob={blob}
               name={title}
@@ -69,7 +69,7 @@ export function PdfCanvasViewer({ blob, title = 'PDF', height = '78vh' }: PdfCan
               onFailed={fail}
               onPageFailed={fail}
             />
-          </Suspense>
+          </Awaited>
         )}
       </div>
     </>

@@ -1,7 +1,6 @@
 import { ActionIcon, Button, CloseButton, FileButton, Text, Textarea } from '@mantine/core';
 import { IconFile, IconPaperclip, IconSend, IconTypography } from '@tabler/icons-react';
-import { Suspense } from 'react';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { markupOf, plainTextOf } from '../messageText';
 import { ACCEPTED_TYPES } from './attachmentRules';
 import { sizeText } from './conversationRules';
@@ -78,14 +77,14 @@ export function Composer({ composing }: { composing: Composing }) {
           <IconTypography size={19} />
         </ActionIcon>
         {rich ? (
-          <Suspense fallback={<Text size="sm">Loading…</Text>}>
+          <Awaited fallback={<Text size="sm">Loading…</Text>}>
             <RichEditor
               key={editing?.id ?? 'new'}
               markup={draft.markup ?? ''}
               onChange={composing.write}
               onSend={composing.send}
             />
-          </Suspense>
+          </Awaited>
         ) : (
           <Textarea
             ref={composing.field}

@@ -1,9 +1,9 @@
 import { Button, Modal, Text } from '@mantine/core';
 import { IconDownload, IconFileText, IconPrinter } from '@tabler/icons-react';
-import { Suspense, useState } from 'react';
+import { useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { apiErrorMessage } from '#core/kit/errors';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
 import { keptInside } from '../../dialogs/ModalFrame';
@@ -110,9 +110,9 @@ function Report({ visitId, title }: { visitId: string; title: string }) {
       <div className="viewer-body">
         {busyLoading && <p role="status">Preparing the visit summary…</p>}
         {report && (
-          <Suspense fallback={<p role="status">Preparing the visit summary…</p>}>
+          <Awaited fallback={<p role="status">Preparing the visit summary…</p>}>
             <PdfPages blob={report.pdf} name={title} zoom={1} onFailed={() => setUnreadable(true)} />
-          </Suspense>
+          </Awaited>
         )}
         {!busyLoading && !report && (
           <div className="viewer-note" role="alert">

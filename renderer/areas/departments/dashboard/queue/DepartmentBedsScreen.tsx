@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
-import { Suspense } from 'react';
 import { BedsAndWardsScreen } from '#areas/inpatient/shared/unitScreens';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { Awaited } from '#ui/shell/screen';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { isSwitchedOff } from '../../shared/workspaceRules';
 
@@ -21,7 +21,7 @@ export function DepartmentBedsScreen({ department, user, onNavigate, onLogout }:
           This department is switched off. Its beds are shown for reference only.
         </Alert>
       )}
-      <Suspense fallback={<SkeletonRows />}>
+      <Awaited fallback={<SkeletonRows />}>
         <BedsAndWardsScreen
           user={user}
           onNavigate={onNavigate}
@@ -29,7 +29,7 @@ export function DepartmentBedsScreen({ department, user, onNavigate, onLogout }:
           hideLayout
           departmentScope={{ departmentId, departmentName }}
         />
-      </Suspense>
+      </Awaited>
     </>
   );
 }

@@ -1,7 +1,6 @@
-import { Suspense } from 'react';
 import { idOf } from '#core/kit/answers';
 import type { PatientLike } from '#ui/people/patientFacts';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import type { EncounterLink, VitalsReading, VitalType } from '../../services/vitalTypes';
 
 export type RecordedVital = VitalsReading & { patientId: string };
@@ -24,8 +23,8 @@ const RecordVitals = screen(() =>
 
 /** The dialog in which somebody records vital signs of one patient: mount it to open it. */
 export const AddVitalsModal = (props: AddVitalsModalProps) => (
-  <Suspense fallback={null}>
+  <Awaited fallback={null}>
     {/* What was typed for one patient must never be saved for the next. */}
     <RecordVitals key={idOf(props.patient)} {...props} />
-  </Suspense>
+  </Awaited>
 );

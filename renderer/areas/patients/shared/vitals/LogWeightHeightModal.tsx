@@ -1,7 +1,6 @@
-import { Suspense } from 'react';
 import type { NamedPerson } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import type { EncounterLink } from '../../services/vitalTypes';
 
 /** What was saved; null for a value that was not entered. */
@@ -27,7 +26,7 @@ const LogWeightHeight = screen(() =>
 
 /** Logs a patient's weight, height or both: mount it to open it. */
 export const LogWeightHeightModal = (props: LogWeightHeightModalProps) => (
-  <Suspense fallback={null}>
+  <Awaited fallback={null}>
     <LogWeightHeight key={idOf(props.patient)} {...props} />
-  </Suspense>
+  </Awaited>
 );

@@ -1,7 +1,7 @@
 import { ActionIcon, Group, Text, UnstyledButton, VisuallyHidden } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight, IconZoomIn, IconZoomOut } from '@tabler/icons-react';
-import { Suspense, useEffect, useRef, useState } from 'react';
-import { screen } from '#ui/shell/screen';
+import { useEffect, useRef, useState } from 'react';
+import { Awaited, screen } from '#ui/shell/screen';
 import type { ReviewDocument, ReviewDraft } from '../../../services/documentReviewRecord';
 import {
   type FieldPlace,
@@ -135,9 +135,9 @@ function Sheet({ documentId, fileKey, page, zoom }: SheetProps) {
     return <p>The scan is not on this device yet — it is downloaded the next time you are online.</p>;
   if (isPicture(file)) return <img src={pictureAddress(file)} alt="Scanned document" />;
   return (
-    <Suspense fallback={waiting}>
+    <Awaited fallback={waiting}>
       <PdfPage base64={file.base64} page={page} zoom={zoom} />
-    </Suspense>
+    </Awaited>
   );
 }
 
