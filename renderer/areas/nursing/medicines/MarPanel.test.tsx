@@ -67,6 +67,40 @@ test('a stop that comes while the form is open is told, and what was given alrea
   await expect.element(recorded.getByText(/Given already: He had swallowed it/)).toBeVisible();
 });
 
+test('what was given in theatre pushes no dose away where it comes late, and stands above where it is known', async () => {
+  const { patient } = await patientWithDose({});
+  const begun = new Date(Date.now() - 2 * 3_600_000).toISOString();
+  const [booking] = await world.records('ehr', 'theatre-bookings');
+  const operation = {
+    status: 'completed',
+    scheduledStart: begun,
+    actualStartTime: begun,
+    actualEndTime: begun,
+  };
+  await world.put('ehr', 'theatre-bookings', [{ ...booking, ...operation, patientId: patient._id }]);
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/bookings' });
+  const panel = () =>
+    render(
+      <VeltoProvider>
+        <MarPanel patient={patient} />
+      </VeltoProvider>,
+    );
+  const screen = await panel();
+  const press = screen.getByRole('button', { name: 'Administer phenytoin 5 mg, oral' });
+  await expect.element(press).toBeVisible();
+  const top = (of: typeof press) => of.element().getBoundingClientRect().top;
+  await world.heal();
+  const note = screen.getByText(/^Given in theatre/).first();
+  await expect.element(note).toBeVisible();
+  expect(top(note)).toBeGreaterThan(top(press));
+  await screen.unmount();
+
+  await panel();
+  await expect.element(press).toBeVisible();
+  await expect.element(note).toBeVisible();
+  expect(top(note)).toBeLessThan(top(press));
+});
+
 test('without a server, a known allergy stops a dose before it waits on this device', async () => {
   const { beds } = await loadActiveShift(user.id);
   const { patient } = stopsOf(beds)[0]!;

@@ -1,6 +1,6 @@
 import { ActionIcon } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { fastsAt } from '#areas/catering/services/bedMeal';
 import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
 import type { Patient } from '#areas/patients/services/patient';
@@ -14,7 +14,9 @@ import { counted } from '#core/display/counts';
 import { momentText } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { printElement } from '#ui/files/print';
 import { PageCard } from '#ui/page/PageCard';
@@ -60,13 +62,33 @@ const Group = ({ title, note, children }: { title: string; note?: string; childr
   </section>
 );
 
+/** So long the doses wait for what was given in theatre. */
+const PATIENCE_MS = 700;
+
+/**
+ * Where a note stands that may come after the doses: above them if it is there when they are first drawn, else below, since
+ * whatever pushes them down leads a finger to another dose. Nothing as long as they wait for it.
+ */
+function useNotePlace(note: LoadedState<readonly unknown[]>, areDosesThere: boolean) {
+  const [place, setPlace] = useState<'above' | 'below'>();
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!place && areDosesThere && (note.data || note.error || isLate))
+    setPlace(note.data?.length ? 'above' : 'below');
+  return place;
+}
+
 /** One patient's medicines of this shift: what is to be given, and what was recorded. */
 export const MarPanel = (props: MarPanelProps) => <Panel key={props.patient._id} {...props} />;
 
 function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const [open, setOpen] = useState<OpenDose>();
-  const operations = useGivenInTheatre(patient._id).data;
-  const { loaded, doses: found, now } = usePatientMedicines(patient._id, open?.dose, operations);
+  const operations = useGivenInTheatre(patient._id);
+  const { loaded, doses: found, now } = usePatientMedicines(patient._id, open?.dose, operations.data);
+  const notePlace = useNotePlace(operations, found !== undefined);
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
   const warnings = usePatientWarnings(patient);
@@ -133,11 +155,13 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
         }
       />
       <ActionError of={print} />
-      <GivenInTheatre patientId={patient._id} />
+      {notePlace !== 'below' && <GivenInTheatre patientId={patient._id} />}
       <PageCard flush>
         <Loaded from={loaded} failed="The medicines could not be loaded.">
           {() =>
-            doses && (
+            !doses || !notePlace ? (
+              <SkeletonRows />
+            ) : (
               <>
                 {loaded.fromCache && (
                   <p className="mr-warning" role="status">
@@ -189,6 +213,11 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
           }
         </Loaded>
       </PageCard>
+      {notePlace === 'below' && (
+        <div className="mr-below">
+          <GivenInTheatre patientId={patient._id} />
+        </div>
+      )}
     </div>
   );
 }
