@@ -215,6 +215,8 @@ function receive(call: At): Fields {
     line => Number(line.received) > 0,
   );
   if (came.length === 0) refuse(400, 'What has arrived?');
+  const request = purchase.requestId ? requestsOf(call).get(purchase.requestId) : undefined;
+  const hasJob = request !== undefined && !request.cancelledAt;
   const lines = purchase.lines.map(line => {
     const more = Number(came.find(each => each.id === line.id)?.received ?? 0);
     if (line.received + more > line.qty)
@@ -222,7 +224,7 @@ function receive(call: At): Fields {
         code: 'MORE_THAN_ORDERED',
       });
     // Parts of a job go to the job; what was bought for the store goes into it.
-    if (!purchase.requestId) bookIn(call, line.partId, more, purchase.number);
+    if (!hasJob) bookIn(call, line.partId, more, purchase.number);
     return { ...line, received: line.received + more };
   });
   const isAll = lines.every(({ qty, received }) => received >= qty);
