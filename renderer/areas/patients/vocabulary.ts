@@ -53,5 +53,6 @@ export const patientMatch = vocabulary({
   identifier: ['Same government ID', 'critical'],
   demographic: ['Same name and date of birth', 'warning'],
   phone_dob_gender: ['Likely the same person', 'warning'],
+  name_age: ['Same name, about the same age', 'warning'],
   phone: ['Same phone, may be family', 'info'],
 });

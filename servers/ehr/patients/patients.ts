@@ -232,6 +232,9 @@ function whoItIs(call: Call, patient: Patient): Fields {
   };
 }
 
+/** By so much the age of somebody who knows no date of birth may be wrong. */
+const GUESSED_YEARS = 3;
+
 /** Who this might be, and why: the strongest reason counts. */
 function candidates(call: Call, wanted: Fields): Fields[] {
   const table = patientsOf(call);
@@ -247,16 +250,30 @@ function candidates(call: Call, wanted: Fields): Fields[] {
       [...IDENTIFIERS, 'veltoId', 'nhid'].flatMap(name => table.by(name, identifier)),
     );
   const born = dayOf(wanted.dateOfBirth);
-  const bornThen = born ? table.all().filter(each => dayOf(each.dateOfBirth) === born) : [];
+  const yearOf = (day: string) => Number(day.slice(0, 4));
+  const isAsOld = (each: Patient) =>
+    Math.abs(yearOf(dayOf(each.dateOfBirth)) - yearOf(born)) <= GUESSED_YEARS;
+  const namesakes = table
+    .all()
+    .filter(
+      each =>
+        born !== '' &&
+        isAsOld(each) &&
+        isSameName(each.firstName, wanted.firstName) &&
+        isSameName(each.lastName, wanted.lastName),
+    );
   add(
     'demographic',
-    bornThen.filter(
-      each => isSameName(each.firstName, wanted.firstName) && isSameName(each.lastName, wanted.lastName),
-    ),
+    namesakes.filter(each => dayOf(each.dateOfBirth) === born),
   );
   const calledBy = phone ? table.by('phoneNumber', phone) : [];
   const isLikely = (each: Patient) => dayOf(each.dateOfBirth) === born && same(each.gender, wanted.gender);
   add('phone_dob_gender', calledBy.filter(isLikely));
+  const isGuessed = ({ dateOfBirthEstimated }: Fields) => String(dateOfBirthEstimated) === 'true';
+  add(
+    'name_age',
+    namesakes.filter(each => (isGuessed(wanted) || isGuessed(each)) && same(each.gender, wanted.gender)),
+  );
   add('phone', calledBy);
   return [...found.values()];
 }

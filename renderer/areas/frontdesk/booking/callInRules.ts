@@ -19,6 +19,7 @@ export const DUPLICATE_MATCH_BADGES = vocabulary({
   identifier: ['Matched by ID', 'info'],
   demographic: ['Matched by name + DOB', 'info'],
   phone_dob_gender: ['Same phone + DOB + gender (likely same person)', 'critical'],
+  name_age: ['Same name, about the same age', 'warning'],
   phone: ['Same phone (may be family)', 'warning'],
 });
 

@@ -13,6 +13,7 @@ export const MATCH_TYPES = vocabulary({
   identifier: ['Same ID', 'good'],
   demographic: ['Same name and birth date', 'good'],
   phone_dob_gender: ['Same phone and birth date', 'good'],
+  name_age: ['Same name, about the same age', 'warning'],
   phone: ['Same phone', 'warning'],
 });
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { openWorld } from '#servers/kit/testWorld';
+
+test('whoever knows only their age is not registered a second time without a question', async () => {
+  const world = await openWorld();
+  const desk = await world.signIn('receptionist');
+  const ada = { firstName: 'Ada', lastName: 'Low', gender: 'female' };
+  await world.put('ehr', 'patients', [
+    { ...ada, _id: 'ada', dateOfBirth: '1982-09-05', allergies: ['Penicillin'] },
+  ]);
+  const register = async (changes: object) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/patients`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${desk.token}` },
+      body: JSON.stringify({ ...ada, ...changes }),
+    });
+    return (await response.json()).candidates?.map((each: { _id: string }) => each._id) ?? 'registered';
+  };
+  const guessed = { dateOfBirth: '1984-01-01', dateOfBirthEstimated: true };
+  expect(await register(guessed)).toEqual(['ada']);
+  expect(await register({ ...guessed, gender: 'male' })).toBe('registered');
+  expect(await register({ ...guessed, dateOfBirth: '2004-01-01' })).toBe('registered');
+  expect(await register({ dateOfBirth: '1983-09-05' })).toBe('registered');
+  await world.close();
+});
