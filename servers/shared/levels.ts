@@ -350,11 +350,11 @@ export function changeLevel(call: Call, change: LevelChange): Fields {
   const { createdByEmail = call.user.email } = change;
   const by = { createdByEmail, toLabel: level?.label, currentLabel: from?.levelLabel };
   const to = { levelLabel: level?.label, levelScheme: toScheme, serviceLevel: toLevel };
+  // The later decision counts, also one for today: what was planned before would overrule it on its day.
+  const plans = call.table('ehr:level-changes');
+  for (const { _id, status } of plans.by('facilityId', facilityId))
+    if (status === 'scheduled') plans.update(_id, { status: 'cancelled', cancelReason: 'Decided anew' });
   if (effectiveFrom && effectiveFrom > new Date().toISOString()) {
-    // The later decision counts: two changes of one facility would come one after the other.
-    const plans = call.table('ehr:level-changes');
-    for (const { _id, status } of plans.by('facilityId', facilityId))
-      if (status === 'scheduled') plans.update(_id, { status: 'cancelled', cancelReason: 'Decided anew' });
     const planned = { ...change, ...by, facilityName, status: 'scheduled' };
     noteDecision(call, facilityId, {
       resource: 'Planned service level',
@@ -364,7 +364,7 @@ export function changeLevel(call: Call, change: LevelChange): Fields {
       after: level?.label,
       from: effectiveFrom,
     });
-    return { to, scheduled: call.table('ehr:level-changes').add(planned) };
+    return { to, scheduled: plans.add(planned) };
   }
   call.table('ehr:level-history').add({ ...change, ...by, facilityName, fromLabel: from?.levelLabel });
   const title = level ? `Your level is now ${level.label}` : 'Your facility has no level any more';
@@ -401,9 +401,10 @@ export function applyDueChanges(call: Call): void {
     const author = accountsOf(call.world).first('email', change.createdByEmail);
     // Whoever happens to look has decided nothing.
     const decided = { ...call, user: author ?? call.user, headers: {}, session: undefined };
+    // It is no plan any more, or it would be ended by itself.
+    changes.update(change._id, { status: 'applied' });
     try {
       changeLevel(decided, { ...change, effectiveFrom: undefined });
-      changes.update(change._id, { status: 'applied' });
     } catch (error) {
       const failureReason = error instanceof Error ? error.message : 'It could not be applied';
       changes.update(change._id, { status: 'failed', failureReason });

@@ -104,6 +104,25 @@ test('a granted wish stands in the audit trail of its facility, with who granted
   ]);
 });
 
+test('what was planned for a facility takes effect on its day, unless its level was decided anew before', async () => {
+  const { global, world } = await authority();
+  const level = (place: { _id: string }) => `/level-authority/facilities/${place._id}/level`;
+  const to = (serviceLevel: number) => ({ levelScheme: 'PNG_NHSS', serviceLevel, reason: 'Gazette' });
+  const planned = { ...to(3), effectiveFrom: '2999-01-01T00:00:00.000Z' };
+  for (const place of [clinic, hilltop]) await global.ask('PATCH', level(place), planned);
+  await global.ask('PATCH', level(clinic), to(1));
+  const plans = await world.records<Fields & { _id: string }>('ehr', 'level-changes');
+  const planOf = (place: { _id: string }) => plans.find(({ facilityId }) => facilityId === place._id)!;
+  expect([planOf(clinic).status, planOf(hilltop).status]).toEqual(['cancelled', 'scheduled']);
+
+  const due = { ...planOf(hilltop), effectiveFrom: '2020-01-01T00:00:00.000Z' };
+  await world.put('ehr', 'level-changes', [due]);
+  const { data } = await global.ask('GET', `/level-authority/facilities?search=${hilltop.name}`);
+  expect(data).toMatchObject([{ levelLabel: 'Health centre', scheduledLevelChange: null }]);
+  const after = (await world.records<Fields>('ehr', 'level-changes')).find(({ _id }) => _id === due._id);
+  expect(after?.status).toBe('applied');
+});
+
 test('an exception ends with its day, and what was allowed by it ends too', async () => {
   const { global, world } = await authority();
   const paediatrics = `/level-authority/facilities/${clinic._id}/departments/PAED`;

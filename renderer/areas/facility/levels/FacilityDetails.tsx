@@ -109,8 +109,8 @@ function FacilityLevel(props: FacilityDetailsProps) {
       </div>
       {plannedFrom && (
         <p className="la-note">
-          Changes to <b>{plannedLevel || 'no level'}</b> on {formatDateTime(plannedFrom)}. Another planned
-          change takes its place.
+          Changes to <b>{plannedLevel || 'no level'}</b> on {formatDateTime(plannedFrom)}. Any other change of
+          the level ends this plan.
         </p>
       )}
       <LevelEditor {...props} />
