@@ -1,4 +1,5 @@
-import { asText } from '#core/kit/answers';
+import { asText, type Fields, inside, recordsIn } from '#core/kit/answers';
+import { isSameText } from '#core/kit/words';
 
 export interface CausesOfDeath {
   /** The immediate cause first; each is due to the next one. */
@@ -27,6 +28,22 @@ export function readCauses(text: unknown): CausesOfDeath {
       .filter(cause => cause && cause !== '--'),
     contributing: others.join(' ').trim(),
   };
+}
+
+/**
+ * What an autopsy has found as the text of a death record: its cause, what led to it where the doctor's sequence names that
+ * cause, and what contributed.
+ */
+export function causesOfAutopsy(found: { primaryCauseOfDeath?: unknown; findings?: unknown }): string {
+  const cause = asText(found.primaryCauseOfDeath).trim();
+  const { causeChain, contributingConditions }: Fields = inside(found.findings);
+  const sequence = recordsIn(causeChain).map(each => asText(each.cause).trim());
+  const at = sequence.findIndex(each => isSameText(each, cause));
+  const others = Array.isArray(contributingConditions) ? contributingConditions.map(asText) : [];
+  return writeCauses({
+    chain: [cause, ...(at < 0 ? [] : sequence.slice(at + 1))],
+    contributing: others.filter(each => each.trim()).join(', '),
+  });
 }
 
 export const primaryCauseOfDeath = (text: unknown): string => readCauses(text).chain[0] ?? 'Undetermined';

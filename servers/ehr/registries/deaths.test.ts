@@ -80,7 +80,10 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
   ]);
   const findings = {
     examinerInfo: { examinationDate: '2026-01-02' },
-    findings: { summary: 'A clot' },
+    findings: {
+      summary: 'A clot',
+      causeChain: [{ cause: 'Pulmonary embolism' }, { cause: 'Hip fracture' }],
+    },
     primaryCauseOfDeath: 'Pulmonary embolism',
     mannerOfDeath: 'Natural',
   };
@@ -117,7 +120,7 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
     }),
   ).toMatchObject({ status: 403, code: 'NO_RIGHT' });
   const paper = await certificate();
-  expect(paper.data.content).toMatchObject({ causeOfDeath: 'Pulmonary embolism' });
+  expect(paper.data.content).toMatchObject({ causeOfDeath: 'Pulmonary embolism → Hip fracture' });
   // What is corrected later does not stand under a number that was given before.
   await ask('admin', 'PATCH', `/registry/deaths/${death.id}`, { causeOfDeath: 'Sepsis' });
   expect((await certificate()).data).toEqual(paper.data);

@@ -1,4 +1,4 @@
-import { readCauses } from '#core/clinical/causeOfDeath';
+import { causesOfAutopsy, readCauses } from '#core/clinical/causeOfDeath';
 import { accountName, isAdmin } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
@@ -314,7 +314,7 @@ function apply(call: Call<'id'>): Fields {
   // What the autopsy has confirmed keeps the conditions that led to it.
   const isSame = readCauses(death.causeOfDeath).chain[0]?.trim() === String(primaryCauseOfDeath).trim();
   const after = {
-    causeOfDeath: isSame ? death.causeOfDeath : String(primaryCauseOfDeath),
+    causeOfDeath: isSame ? death.causeOfDeath : causesOfAutopsy(found),
     causeOfDeathIcdCode: String(primaryCauseIcdCode || (isSame && death.causeOfDeathIcdCode) || ''),
     mannerOfDeath: String(mannerOfDeath || (death.mannerOfDeath ?? '')),
   };

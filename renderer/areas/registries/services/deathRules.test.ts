@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { primaryCauseOfDeath, readCauses, writeCauses } from '#core/clinical/causeOfDeath';
+import { causesOfAutopsy, primaryCauseOfDeath, readCauses, writeCauses } from '#core/clinical/causeOfDeath';
 import type { Fields } from '#core/kit/answers';
 import { toDeceasedListRow } from './death';
 import {
@@ -20,6 +20,24 @@ test('causes are written as one text and read back from it', () => {
   expect(['--', '', 'Sepsis|Contributing:x'].map(primaryCauseOfDeath)).toEqual([
     ...['Undetermined', 'Undetermined', 'Sepsis'],
   ]);
+});
+
+test.each([
+  [
+    'the whole sequence',
+    'Embolism',
+    'Embolism → Thrombosis → Hip fracture | Contributing: Diabetes, Smoking',
+  ],
+  [
+    'what led to a cause further down',
+    'thrombosis',
+    'thrombosis → Hip fracture | Contributing: Diabetes, Smoking',
+  ],
+  ['no sequence that ends elsewhere', 'Sepsis', 'Sepsis | Contributing: Diabetes, Smoking'],
+])('a death record takes over from an autopsy %s', (_, primaryCauseOfDeath, text) => {
+  const causeChain = ['Embolism', 'Thrombosis', '', 'Hip fracture'].map(cause => ({ cause, interval: '' }));
+  const findings = { causeChain, contributingConditions: ['Diabetes', ' ', 'Smoking'] };
+  expect(causesOfAutopsy({ primaryCauseOfDeath, findings })).toBe(text);
 });
 
 test.each([

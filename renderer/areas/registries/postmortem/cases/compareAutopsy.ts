@@ -1,4 +1,4 @@
-import { readCauses } from '#core/clinical/causeOfDeath';
+import { causesOfAutopsy, readCauses } from '#core/clinical/causeOfDeath';
 import type { PostmortemCase } from '../../services/postmortem';
 
 export interface ComparedField {
@@ -11,23 +11,28 @@ export interface ComparedField {
 }
 
 /**
- * What would change on the death record. It holds a chain of causes and the autopsy one cause: where the first of the chain is
- * that one, the autopsy confirms it, and what led to it stays.
+ * What would change on the death record. Where the first cause of its chain is that of the autopsy, the autopsy confirms it,
+ * and what led to it stays.
  */
 export function compareAutopsyWithDeathRecord(found: PostmortemCase): ComparedField[] {
   const { causeOfDeath, causeOfDeathIcdCode, mannerOfDeath } = found.deathRecord;
-  const row = (label: string, from: string, to: string, known = from): ComparedField => ({
+  const row = (label: string, from: string, to: string): ComparedField => ({
     label,
     from,
     to,
-    isChanged: known.trim() !== to.trim(),
+    isChanged: from.trim() !== to.trim(),
   });
   const [first = ''] = readCauses(causeOfDeath).chain;
   // A cause that is confirmed without a code keeps the one that it has.
   const isConfirmed = first.trim() === found.primaryCauseOfDeath.trim();
   const code = found.primaryCauseIcdCode || (isConfirmed ? causeOfDeathIcdCode : '');
   return [
-    row('Cause of death', causeOfDeath, found.primaryCauseOfDeath, first),
+    {
+      label: 'Cause of death',
+      from: causeOfDeath,
+      to: isConfirmed ? found.primaryCauseOfDeath : causesOfAutopsy(found),
+      isChanged: !isConfirmed,
+    },
     row('ICD-10 code', causeOfDeathIcdCode, code),
     row('Manner of death', mannerOfDeath, found.mannerOfDeath || mannerOfDeath),
   ];
