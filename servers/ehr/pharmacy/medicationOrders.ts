@@ -10,7 +10,7 @@ import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
 import { changeOrder, endOrder, orderIn } from '#servers/shared/prescriptions';
 import { recordRows } from '#servers/shared/recordRows';
 import { needRight } from '#servers/shared/rights';
-import { againOf, refuseDangers } from './prescribing';
+import { againOf, productIn, refuseDangers } from './prescribing';
 
 const PHARMACISTS = ['pharmacist', 'senior pharmacist'];
 const ordersOf = (call: Call) => call.table('orders');
@@ -88,6 +88,7 @@ export default routes('patient:read', ehr => {
     refuseDangers(call, body);
     const order = {
       status: 'pending',
+      ...productIn(call),
       ...orderIn(body),
       kind: 'medication',
       orderType: 'Rx',

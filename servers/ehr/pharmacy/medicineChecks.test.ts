@@ -1,8 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { medicationOrdersService as orders } from '#areas/pharmacy/services/medicationOrdersService';
 import { overrideOf, SOLD_DESPITE } from '#areas/pharmacy/services/medicineChecks';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { isOneOf, MEDICINE_CLASSES } from '#core/clinical/medicineClasses';
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { sampleDrugs } from '#servers/sample/formulary';
@@ -312,4 +314,17 @@ test.each([
 ])('another medicine in place of %s is offered: %s', async (medicationName, isOffered) => {
   const { alternatives = [] } = await orders.getPrescribingAvailability({ medicationName });
   expect(alternatives.some(({ reason }) => reason === 'same_class')).toBe(isOffered);
+});
+
+test('who gives a medicine reads brand, strength and form of what its doctor has chosen', async () => {
+  const drugs = await world.records('ehr', 'facility-drugs');
+  const chosen = drugs.find(drug => drug.brandName === 'Panadol' && drug.strength === '120 mg/5 mL');
+  const medicineId = String(chosen?.pharmacyMedicineId);
+  const written = { dosage: '500', dosageUnit: 'mg', frequency: 'four_times_daily', route: 'oral' };
+  const body = { patientId, medicationName: 'Paracetamol 120 mg/5 mL', medicineId, ...written };
+  await doctorsService.prescribeMedication(body);
+  await orders.createOrder(body);
+  const made = (await world.records('ehr', 'orders')).filter(each => each.patientId === patientId);
+  const read = { brand: 'PANADOL', form: 'suspension', strength: expect.stringMatching(/^120.mg in 5.mL$/) };
+  expect(made.map(medicineFactsOf)).toMatchObject([read, read]);
 });

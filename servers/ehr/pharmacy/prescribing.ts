@@ -83,6 +83,16 @@ export function findDrug(
   return named.find(isWritten) ?? named[0];
 }
 
+/** What was chosen, as the nurse reads it beside the bed: "warfarin – COUMADIN – 1 mg – tablet". */
+export function productIn(call: Call): Fields {
+  const { medicineId } = call.body;
+  const product = medicineId ? findDrug(call, call.body) : undefined;
+  // What is only called alike may have another strength.
+  if (!product || product.pharmacyMedicineId !== medicineId) return {};
+  const { brandName, strength, dosageForm } = product;
+  return { brandName, strength, dosageForm };
+}
+
 const knownAs = (call: Call, order: Fields): Known => {
   const name = nameOnly(order.medicationName ?? order.name);
   return { name, drugClass: findDrug(call, order)?.drugClass ?? '', holds: substancesIn(name) };
