@@ -208,6 +208,7 @@ export function ServerReports(props: ServerReportsProps) {
                         color="red"
                         size="compact-sm"
                         loading={remove.running?.[0] === each._id}
+                        disabled={remove.busy}
                         onClick={() => askRemove(each)}
                       >
                         Remove

@@ -129,7 +129,7 @@ export function CateringMenuPage() {
         {isSupervisor && weekStart && (
           <Button
             variant="default"
-            disabled={!data}
+            disabled={!data || quick.busy}
             loading={quick.running?.[0] === 'copy'}
             onClick={askCopy}
           >
@@ -210,6 +210,7 @@ export function CateringMenuPage() {
                         variant="default"
                         size="xs"
                         loading={quick.running?.[0] === 'fill'}
+                        disabled={quick.busy}
                         onClick={() => quick.run('fill')}
                       >
                         Fill from the cycle

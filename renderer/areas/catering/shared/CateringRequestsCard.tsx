@@ -127,7 +127,14 @@ export function CateringRequestsCard({ departments = [], others = [] }: Catering
               scope === 'mine'
                 ? row =>
                     mayCancel(row)
-                      ? [{ label: 'Cancel', danger: true, onClick: () => void askCancel(row) }]
+                      ? [
+                          {
+                            label: 'Cancel',
+                            danger: true,
+                            disabled: cancel.busy,
+                            onClick: () => void askCancel(row),
+                          },
+                        ]
                       : []
                 : undefined
             }

@@ -160,6 +160,7 @@ export function DepartmentList({ state, canManage, onView, onAdd, onEdit }: Depa
                   canManage &&
                     department._syncFailed === true && {
                       label: 'Retry Sync',
+                      disabled: retry.busy,
                       onClick: () => void retry.run(department),
                     },
                   canManage && { label: 'Edit', onClick: () => onEdit(department) },

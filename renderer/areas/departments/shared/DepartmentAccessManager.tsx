@@ -347,9 +347,10 @@ function Members({ members, change, departmentId, departmentName, userId }: Memb
       actions={person => [
         {
           label: person.status === 'suspended' ? 'Reactivate' : 'Suspend',
+          disabled: busy,
           onClick: () => void suspend(person),
         },
-        person.userId !== userId && { label: 'Remove', onClick: () => void remove(person) },
+        person.userId !== userId && { label: 'Remove', disabled: busy, onClick: () => void remove(person) },
       ]}
     />
   );

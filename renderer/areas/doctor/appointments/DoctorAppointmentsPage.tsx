@@ -226,6 +226,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
                   !isClosed(row) && {
                     label: 'Cancel appointment…',
                     danger: true,
+                    disabled: cancel.busy,
                     onClick: () => void askToCancel(row),
                   },
                 ]}

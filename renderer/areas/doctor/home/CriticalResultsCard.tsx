@@ -98,7 +98,12 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
                 <Button variant="default" size="compact-sm" onClick={() => show(item)}>
                   View Result
                 </Button>
-                <Button variant="light" size="compact-sm" onClick={() => acknowledgeOne(item)}>
+                <Button
+                  variant="light"
+                  size="compact-sm"
+                  disabled={item.source === 'imaging' && seeing.busy}
+                  onClick={() => acknowledgeOne(item)}
+                >
                   {item.source === 'imaging' ? 'Seen' : 'Acknowledge'}
                 </Button>
                 <Tag>{tagOf(item)}</Tag>

@@ -28,8 +28,7 @@ export function DepartmentFormSwitchesPanel({ departmentId }: { departmentId: st
   );
   const { data, error } = switches;
   const canSwitch = data?.canSwitch === true;
-  const running = turn.running && keyOf(turn.running[0]);
-  const { run } = turn;
+  const { run, busy } = turn;
 
   const columns = useMemo(
     (): Column<DepartmentFormSwitch>[] => [
@@ -55,7 +54,7 @@ export function DepartmentFormSwitchesPanel({ departmentId }: { departmentId: st
                   label={word}
                   aria-label={`${formName} at ${touchpointLabel} in this department`}
                   checked={enabled}
-                  disabled={running === keyOf(row)}
+                  disabled={busy}
                   onChange={() => void run(row)}
                 />
               ) : (
@@ -70,7 +69,7 @@ export function DepartmentFormSwitchesPanel({ departmentId }: { departmentId: st
         },
       },
     ],
-    [canSwitch, running, run],
+    [canSwitch, busy, run],
   );
 
   if (!data && error && !switches.loading)

@@ -156,7 +156,11 @@ export function DepartmentOwnFormsPanel({ departmentId, openId, onOpen }: Depart
               onOpen={({ _id }) => onOpen(_id)}
               openLabel="Open"
               actions={form => [
-                isReviewDue(form) && { label: 'Mark reviewed', onClick: () => void review.run(form) },
+                isReviewDue(form) && {
+                  label: 'Mark reviewed',
+                  disabled: review.busy,
+                  onClick: () => void review.run(form),
+                },
                 !form.currentVersion && {
                   label: 'Delete draft…',
                   danger: true,

@@ -141,6 +141,7 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
                   size="compact-xs"
                   variant="default"
                   loading={sign.running?.[0] === thread.entry.id}
+                  disabled={sign.busy}
                   onClick={() => sign.run(thread.entry.id)}
                 >
                   Sign off

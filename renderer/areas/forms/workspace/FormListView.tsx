@@ -198,7 +198,11 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
                   if (form.status === 'retired')
                     return { label: 'Restore', onClick: () => setAsked({ step: 'restore', form }) };
                   if (form.reviewState === 'overdue')
-                    return { label: 'Mark reviewed', onClick: () => void review.run(form) };
+                    return {
+                      label: 'Mark reviewed',
+                      disabled: review.busy,
+                      onClick: () => void review.run(form),
+                    };
                   return { label: 'Open', onClick: () => onOpen(form._id) };
                 }}
                 actions={form => [
@@ -210,6 +214,7 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
                   { label: 'Copy…', onClick: () => setCreating({ copied: form }) },
                   isReviewDue(form) && {
                     label: 'Mark reviewed',
+                    disabled: review.busy,
                     onClick: () => void review.run(form),
                   },
                   form.status === 'active' && { label: 'Give it an owner…', onClick: () => setOwned(form) },

@@ -50,7 +50,7 @@ export function useTransferActions(state: BedsState, mayDecide: boolean) {
       transfer,
       wards,
       mayDecide,
-      busy: reject.running?.[0].id === transfer.id,
+      busy: reject.busy,
       onApprove: () => setOpen({ name: 'approve', transfer }),
       onReject: () => void askToReject(transfer),
       onDetails: () => setOpen({ name: 'details', transfer }),

@@ -169,7 +169,11 @@ export function TechnicianJobsPage({ onNavigate }: ScreenProps) {
           if (row.inspection)
             return row.isStarted
               ? { label: 'Record inspection', onClick: () => openRow(row) }
-              : { label: 'Start inspection', onClick: () => void begin(row.inspection!) };
+              : {
+                  label: 'Start inspection',
+                  disabled: start.busy,
+                  onClick: () => void begin(row.inspection!),
+                };
           const order = row.order!;
           if (order.status === 'waiting_parts') return undefined;
           return steps.rowActions(order, jobSteps(order, { me, isSupervisor: false })).at(-1);

@@ -199,7 +199,7 @@ export function NurseLoadCard({
               variant="default"
               aria-label={isStarting ? 'Starting…' : 'Start Hourly Rounding'}
               title="Start Hourly Rounding"
-              disabled={isStarting}
+              disabled={rounding.busy}
               onClick={() => rounding.run(group)}
             >
               <IconClock size={14} />

@@ -97,6 +97,7 @@ export function CareTeamPanel(props: CareTeamPanelProps) {
                     <RemoveButton
                       name={careMemberName(member)}
                       running={remove.running?.[0]._id === member._id}
+                      waits={remove.busy}
                       onClick={() => remove.run(member)}
                     />
                   )}
@@ -135,13 +136,22 @@ function BedNurses({ bedId }: { bedId: string }) {
 const isOwn = ({ doctorId, accountId }: CareAssignment, userId: string | undefined): boolean =>
   Boolean(userId) && [doctorId, accountId].includes(userId!);
 
-function RemoveButton({ name, running, onClick }: { name: string; running: boolean; onClick: () => void }) {
+interface RemoveButtonProps {
+  name: string;
+  running: boolean;
+  /** Somebody else is being removed. */
+  waits: boolean;
+  onClick: () => void;
+}
+
+function RemoveButton({ name, running, waits, onClick }: RemoveButtonProps) {
   if (running) return <span className="ct-running">...</span>;
   return (
     <CloseButton
       size="sm"
       title="Remove from care team"
       aria-label={`Remove ${name} from care team`}
+      disabled={waits}
       onClick={onClick}
     />
   );

@@ -65,7 +65,7 @@ export function DispensingHistory({ user }: { user: StoredSessionUser }) {
     changes: ['dispensing'],
   });
   const entries = useUncollectedEntries();
-  const { collect, notify, isCollecting, isNotifying, errors } = useCollect(user, [register]);
+  const { collect, notify, waits, errors } = useCollect(user, [register]);
   return (
     <>
       <ActionErrors of={errors} />
@@ -80,7 +80,7 @@ export function DispensingHistory({ user }: { user: StoredSessionUser }) {
           if (!row.id || !historyStatus(row).isWaiting) return undefined;
           const own = entries.find(entry => entry.dispensingId === row.id);
           const item = own ?? { dispensingId: row.id, rxId: row.rxId, patient: row.patient };
-          return { label: 'Collect', disabled: isCollecting(row.id), onClick: () => collect(item) };
+          return { label: 'Collect', disabled: waits.collect, onClick: () => collect(item) };
         }}
         actions={row =>
           row.id && historyStatus(row).isWaiting
@@ -88,7 +88,7 @@ export function DispensingHistory({ user }: { user: StoredSessionUser }) {
                 {
                   label: 'Notify',
                   hint: notifiedText(row),
-                  disabled: isNotifying(row.id),
+                  disabled: waits.notify,
                   onClick: () => notify(row.id),
                 },
               ]

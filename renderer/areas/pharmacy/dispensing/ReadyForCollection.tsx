@@ -76,7 +76,7 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
     size: 25,
     changes: ['dispensing-queue', 'dispensing'],
   });
-  const { collect, notify, isCollecting, isNotifying, errors } = useCollect(user, [register]);
+  const { collect, notify, isCollecting, waits, errors } = useCollect(user, [register]);
   const [addressed, write] = useState<HandedOut>();
   const all = register.loaded.data?.rows;
   const count = (bucket: string) => all?.filter(row => bucketOf(row) === bucket).length;
@@ -96,14 +96,14 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
             ? undefined
             : {
                 label: isCollecting(row.id) ? 'Collecting…' : 'Mark Collected',
-                disabled: !row.id || isCollecting(row.id),
+                disabled: !row.id || waits.collect,
                 onClick: () => collect(item(row)),
               }
         }
         actions={row => [
           !row.isStopped && {
             label: row.notifiedAt ? 'Re-notify' : 'Notify',
-            disabled: !row.id || isNotifying(row.id),
+            disabled: !row.id || waits.notify,
             onClick: () => notify(row.id),
           },
           row.patientId !== '' && { label: 'Messages to the patient', onClick: () => write(row) },

@@ -63,6 +63,8 @@ export function useCollect(user: StoredSessionUser, reload: Lists = []) {
     notify: (dispensingId: string) => notify.run(dispensingId),
     isCollecting: (dispensingId: string) => collect.running?.[0].dispensingId === dispensingId,
     isNotifying: (dispensingId: string) => notify.running?.[0] === dispensingId,
+    /** One after the other: what is pressed for the next medicine meanwhile would come to nothing. */
+    waits: { collect: collect.busy, notify: notify.busy },
     errors: [collect, notify],
   };
 }

@@ -207,15 +207,18 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                 return [
                   Boolean(birth.raw._syncFailed) && {
                     label: 'Send again',
+                    disabled: resending.busy,
                     onClick: () => resending.run(birth),
                   },
                   Boolean(birth.raw._isDouble) && {
                     label: 'It is another baby of this delivery',
+                    disabled: joining.busy,
                     onClick: () => join(birth),
                   },
                   Boolean(birth.raw._syncFailed) && {
                     label: 'Discard',
                     danger: true,
+                    disabled: discarding.busy,
                     onClick: () => discard(birth),
                   },
                   isKnown &&
@@ -239,7 +242,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                     rights.mayDelete && {
                       label: 'Delete',
                       danger: true,
-                      disabled: isHeld,
+                      disabled: isHeld || deletion.busy,
                       hint: isHeld
                         ? 'The baby lies in the newborn unit and has to leave it first'
                         : undefined,

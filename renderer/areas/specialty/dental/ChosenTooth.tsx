@@ -158,7 +158,12 @@ export function ChosenTooth(props: ChosenToothProps) {
                 <Button variant="subtle" size="compact-xs" onClick={() => setAttaching(entry)}>
                   {entry.xrayStudyId ? 'Change radiograph' : 'Add radiograph'}
                 </Button>
-                <Button variant="subtle" size="compact-xs" onClick={() => void askToVoid(entry)}>
+                <Button
+                  variant="subtle"
+                  size="compact-xs"
+                  disabled={takeBack.busy}
+                  onClick={() => void askToVoid(entry)}
+                >
                   Void
                 </Button>
               </>

@@ -214,10 +214,15 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
         row.member !== undefined &&
         !isAdmin(row) &&
         isOther && { label: 'Revoke access', onClick: () => setEnding({ of: row, kind: 'revoke' }) },
-      isKnown && !row.member && { label: 'Request access', onClick: () => void ask(row) },
+      isKnown &&
+        !row.member && { label: 'Request access', disabled: step.busy, onClick: () => void ask(row) },
       isKnown &&
         !isAdmin(row) &&
-        canAppoint && { label: 'Request as admin', onClick: () => void ask(row, 'Department Admin') },
+        canAppoint && {
+          label: 'Request as admin',
+          disabled: step.busy,
+          onClick: () => void ask(row, 'Department Admin'),
+        },
       {
         label: 'Edit',
         onClick: () => onNavigate('staff', { view: 'edit', staff: row, returnTo: 'departmentScreen' }),
@@ -226,6 +231,7 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
       isOther &&
         row.userId !== '' && {
           label: 'Remove from department',
+          disabled: step.busy,
           danger: true,
           onClick: () => void remove(row),
         },

@@ -100,6 +100,7 @@ export function StaffAccessPicker(props: StaffAccessPickerProps) {
                   member={member}
                   hasAccess={assigned.has(member.id)}
                   isSaving={savingId === member.id}
+                  waits={savingId !== undefined}
                   onToggle={onToggle}
                 />
               ))}
@@ -115,16 +116,18 @@ interface StaffCardProps {
   member: StaffMember;
   hasAccess: boolean;
   isSaving: boolean;
+  /** Somebody's change is being saved. */
+  waits: boolean;
   onToggle: (id: string, hasAccess: boolean) => void;
 }
 
-function StaffCard({ member, hasAccess, isSaving, onToggle }: StaffCardProps) {
+function StaffCard({ member, hasAccess, isSaving, waits, onToggle }: StaffCardProps) {
   const { id, displayName, roles, photo } = member;
   return (
     <UnstyledButton
       className="du-person"
       aria-pressed={hasAccess}
-      disabled={isSaving}
+      disabled={waits}
       title={hasAccess ? 'Click to remove access' : 'Click to give access'}
       onClick={() => onToggle(id, hasAccess)}
     >

@@ -25,7 +25,7 @@ interface Step {
   isLoading?: boolean;
   /** Why it is still open. */
   problem?: string;
-  button?: { label: string; busy?: boolean; onClick: () => void };
+  button?: { label: string; busy?: boolean; waits?: boolean; onClick: () => void };
   /** The button only changes what is done. */
   isDone?: boolean;
 }
@@ -114,7 +114,14 @@ export function AfterRegistration(props: AfterRegistrationProps) {
     if (isMeant) await saveKin.run(kin);
   };
   const button = (label: string, act: () => Promise<unknown>) =>
-    mayAct ? { label, busy: end.running?.[0] === label, onClick: () => void end.run(label, act) } : undefined;
+    mayAct
+      ? {
+          label,
+          busy: end.running?.[0] === label,
+          waits: end.busy,
+          onClick: () => void end.run(label, act),
+        }
+      : undefined;
 
   const kin = missingKin(death, patient.data);
   const wish = autopsyWish(patientId || 'nobody').read();
@@ -229,7 +236,13 @@ export function AfterRegistration(props: AfterRegistrationProps) {
                 {problem && <small>{problem}</small>}
               </span>
               {next && (
-                <Button size="compact-sm" variant="default" loading={next.busy} onClick={next.onClick}>
+                <Button
+                  size="compact-sm"
+                  variant="default"
+                  loading={next.busy}
+                  disabled={next.waits}
+                  onClick={next.onClick}
+                >
                   {next.label}
                 </Button>
               )}

@@ -51,6 +51,7 @@ export function PendingDeaths({ from, onRegister, mayTakeBack }: PendingDeathsPr
                       variant="subtle"
                       color="gray"
                       loading={mistake.running?.[0].patientId === death.patientId}
+                      disabled={mistake.busy}
                       onClick={() => mistake.ask(death)}
                     >
                       Recorded by mistake
