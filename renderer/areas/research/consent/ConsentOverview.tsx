@@ -111,44 +111,46 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
           {reason}
         </Alert>
       ))}
-      <PageCard title="Contacted and waiting for consent" flush count={board.data?.filter(maySign).length}>
-        <Loaded from={board} failed="Who waits could not be loaded.">
-          {rows => (
+      <div className="rs-column">
+        <PageCard title="Contacted and waiting for consent" flush count={board.data?.filter(maySign).length}>
+          <Loaded from={board} failed="Who waits could not be loaded.">
+            {rows => (
+              <DataTable
+                label="Contacted and waiting for consent"
+                rows={rows}
+                columns={shown}
+                openLabel=""
+                onOpen={({ _id }) => onNavigate('candidate', { candidateId: _id })}
+                next={candidate =>
+                  can('recordConsent') && !hasConsent(candidate._id) && maySign(candidate)
+                    ? {
+                        label: 'Record consent',
+                        onClick: () => onNavigate('recordConsent', { candidateId: candidate._id }),
+                      }
+                    : undefined
+                }
+                empty="Nobody is waiting. Candidates appear here once they are moved to Contacted."
+              />
+            )}
+          </Loaded>
+        </PageCard>
+        {outdated.length > 0 && (
+          <PageCard title="Have to sign the current form" flush count={outdated.length}>
             <DataTable
-              label="Contacted and waiting for consent"
-              rows={rows}
-              columns={shown}
+              label="Have to sign the current form"
+              rows={outdated}
+              columns={outdatedColumns}
               openLabel=""
-              onOpen={({ _id }) => onNavigate('candidate', { candidateId: _id })}
-              next={candidate =>
-                can('recordConsent') && !hasConsent(candidate._id) && maySign(candidate)
-                  ? {
-                      label: 'Record consent',
-                      onClick: () => onNavigate('recordConsent', { candidateId: candidate._id }),
-                    }
+              onOpen={({ candidateId }) => onNavigate('candidate', { candidateId })}
+              next={({ candidateId }) =>
+                can('recordConsent') && !hasConsent(candidateId)
+                  ? { label: 'Record consent', onClick: () => onNavigate('recordConsent', { candidateId }) }
                   : undefined
               }
-              empty="Nobody is waiting. Candidates appear here once they are moved to Contacted."
             />
-          )}
-        </Loaded>
-      </PageCard>
-      {outdated.length > 0 && (
-        <PageCard title="Have to sign the current form" flush count={outdated.length}>
-          <DataTable
-            label="Have to sign the current form"
-            rows={outdated}
-            columns={outdatedColumns}
-            openLabel=""
-            onOpen={({ candidateId }) => onNavigate('candidate', { candidateId })}
-            next={({ candidateId }) =>
-              can('recordConsent') && !hasConsent(candidateId)
-                ? { label: 'Record consent', onClick: () => onNavigate('recordConsent', { candidateId }) }
-                : undefined
-            }
-          />
-        </PageCard>
-      )}
+          </PageCard>
+        )}
+      </div>
     </>
   );
 }
