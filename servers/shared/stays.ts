@@ -225,9 +225,12 @@ function endAll(call: Call, patientId: string, deceasedDate: string): void {
 
 const openRequest = (call: Call, patientId: string) =>
   call
-    .table<{ patientId: string; status: string }>('transfers')
+    .table<{ patientId: string; status: string; facilityId: string }>('transfers')
     .by('patientId', patientId)
-    .some(({ status }) => status === 'pending' || status === 'requested');
+    .some(
+      ({ status, facilityId }) =>
+        facilityId === call.facilityId && (status === 'pending' || status === 'requested'),
+    );
 
 /** Whoever is in the hospital without a bed is in the list of the ward that shall find one. */
 export function askForBed(call: Call, { _id, patientId, wardId, facilityId }: Stay, reason: string): void {
