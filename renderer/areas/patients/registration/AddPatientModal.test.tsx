@@ -75,6 +75,13 @@ test('a new patient gets a doctor, a visit and an appointment', async () => {
   expect(getLastAddedPatient()).toMatchObject({ _id: created?._id, veltoId: created?.veltoId });
 });
 
+test('whoever presses Cancel with a filled form is asked first', async () => {
+  await fillIn({ firstName: 'Sina', lastName: 'Faletau', born: '03051984' });
+  await button('Cancel').click();
+  await button('Keep editing').click();
+  await expect.element(field('First name')).toHaveValue('Sina');
+});
+
 test('somebody who is registered already is offered before a second record is made', async () => {
   const [known] = await patients();
   const [year, month, day] = String(known?.dateOfBirth).slice(0, 10).split('-');

@@ -112,20 +112,23 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
 
   const isNew = registration.tab === 'new';
   const isAsking = registration.duplicates.length > 0;
-  const steps: Record<number, { content: ReactNode; foot?: ReactNode; submit: () => unknown }> = {
+  type Foot = ReactNode | ((leave: () => void) => ReactNode);
+  const steps: Record<number, { content: ReactNode; foot?: Foot; submit: () => unknown }> = {
     1: {
       content: <PatientStep registration={registration} />,
       submit: registration.submit,
-      foot: !isAsking && (
-        <>
-          <Button variant="default" onClick={onClose} disabled={registration.busy}>
-            Cancel
-          </Button>
-          <Button type="submit" loading={registration.busy} disabled={registration.closed !== ''}>
-            {isNew ? 'Register patient' : 'Add to this facility'}
-          </Button>
-        </>
-      ),
+      foot:
+        !isAsking &&
+        (leave => (
+          <>
+            <Button variant="default" onClick={leave} disabled={registration.busy}>
+              Cancel
+            </Button>
+            <Button type="submit" loading={registration.busy} disabled={registration.closed !== ''}>
+              {isNew ? 'Register patient' : 'Add to this facility'}
+            </Button>
+          </>
+        )),
     },
     2: {
       content: (
@@ -200,7 +203,9 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
       busy={registration.busy || assign.busy || book.busy}
       unsaved={step === 1 && registration.isTouched}
       // Buttons of their own for each step: a click on one must not end on the next step's in its place.
-      foot={foot && <Fragment key={step}>{foot}</Fragment>}
+      foot={
+        foot && (leave => <Fragment key={step}>{typeof foot === 'function' ? foot(leave) : foot}</Fragment>)
+      }
     >
       <ol className="reg-steps">
         {STEPS.map((label, place) => (
