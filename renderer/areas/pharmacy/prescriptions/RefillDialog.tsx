@@ -22,6 +22,14 @@ const orderedIn = ({ name, facts }: PrescriptionLine): MedicineToCheck => ({
   instructions: facts.instructions,
 });
 
+/** The refill of what still waits to be handed out comes on top of it. */
+function notHandedOut({ lines }: PharmacyPrescriptionRow): string {
+  const waiting = lines.filter(({ dispensed }) => dispensed === 0).map(({ name }) => name);
+  return waiting.length > 0
+    ? `Not handed out yet: ${waiting.join(', ')}. With a refill the patient would get it twice.`
+    : '';
+}
+
 /** A second press would be a second order; and what was right months ago may harm by now. */
 export const RefillDialog = ({ row, send, reload, onClose }: RefillDialogProps) => (
   <CheckedMedicinesDialog
@@ -31,9 +39,16 @@ export const RefillDialog = ({ row, send, reload, onClose }: RefillDialogProps) 
     medicines={row.lines.map(orderedIn)}
     options={{ isRepeat: true }}
     notice={
-      <Text size="sm" mb="sm">
-        Ordered once more, as in {row.rxId}. It then waits for review.
-      </Text>
+      <>
+        <Text size="sm" mb="sm">
+          Ordered once more, as in {row.rxId}. It then waits for review.
+        </Text>
+        {notHandedOut(row) && (
+          <Text size="sm" mb="sm" c="critical.7" fw={600}>
+            {notHandedOut(row)}
+          </Text>
+        )}
+      </>
     }
     submit="Create refill"
     keep="No refill"
