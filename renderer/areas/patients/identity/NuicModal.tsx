@@ -79,16 +79,16 @@ export function NuicModal({ patientId, state, onClose, onSaved }: NuicModalProps
       onSubmit={() => canSave && save.run()}
       busy={save.busy}
       unsaved={JSON.stringify(form) !== JSON.stringify(formOf(state))}
-      foot={
+      foot={leave => (
         <>
-          <Button variant="default" onClick={onClose} disabled={save.busy}>
+          <Button variant="default" onClick={leave} disabled={save.busy}>
             Cancel
           </Button>
           <Button type="submit" disabled={!canSave || save.busy}>
             {save.busy ? 'Saving…' : saveLabel}
           </Button>
         </>
-      }
+      )}
     >
       <Stack gap="md">
         <ActionError of={save} />

@@ -122,16 +122,16 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
       onSubmit={save.run}
       busy={save.busy}
       unsaved={entered.length > 0}
-      foot={
+      foot={leave => (
         <>
-          <Button variant="default" onClick={onClose} disabled={save.busy}>
+          <Button variant="default" onClick={leave} disabled={save.busy}>
             Cancel
           </Button>
           <Button type="submit" disabled={save.busy || last.loading}>
             {save.busy ? 'Saving…' : last.loading ? 'Loading…' : 'Save'}
           </Button>
         </>
-      }
+      )}
     >
       {WANTED.map(({ name, unit, label, units, example }) => (
         <Group key={name} align="start" gap="xs" mb="md" wrap="nowrap">

@@ -67,16 +67,16 @@ export function NewRoomDialog({ me, rooms, onlineOnly, onCreated, onClose }: New
       onSubmit={() => ready && create.run()}
       busy={create.busy}
       unsaved={!direct && (name !== '' || description !== '')}
-      foot={
+      foot={leave => (
         <>
-          <Button variant="default" onClick={onClose} disabled={create.busy}>
+          <Button variant="default" onClick={leave} disabled={create.busy}>
             Cancel
           </Button>
           <Button type="submit" loading={create.busy} disabled={!ready}>
             {direct ? 'Start conversation' : 'Create group'}
           </Button>
         </>
-      }
+      )}
     >
       {problem && (
         <Text role="alert" size="sm" c="red.7" mb="sm">

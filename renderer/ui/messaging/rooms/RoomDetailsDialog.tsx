@@ -88,14 +88,14 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
       onSubmit={mayChange ? () => name.trim() && save.run() : undefined}
       unsaved={changed || added.length > 0}
       busy={save.busy}
-      foot={
+      foot={leave => (
         <>
           {!isDirect(room) && (
             <Button variant="subtle" color="red" mr="auto" onClick={mayChange ? askToErase : askToLeave}>
               {mayChange ? 'Delete group' : 'Leave group'}
             </Button>
           )}
-          <Button variant="default" onClick={onClose}>
+          <Button variant="default" onClick={leave}>
             {mayChange ? 'Cancel' : 'Close'}
           </Button>
           {mayChange && (
@@ -108,7 +108,7 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
             </Button>
           )}
         </>
-      }
+      )}
     >
       {[save, remove, leave, erase].map((action, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: always the same four

@@ -80,16 +80,16 @@ export function EditPatientDialog(props: EditPatientDialogProps) {
       onSubmit={() => save.run()}
       busy={save.busy}
       unsaved={edit.isChanged}
-      foot={
+      foot={leave => (
         <>
-          <Button variant="default" onClick={onClose} disabled={save.busy}>
+          <Button variant="default" onClick={leave} disabled={save.busy}>
             Cancel
           </Button>
           <Button type="submit" loading={save.busy} disabled={!edit.isChanged}>
             Save changes
           </Button>
         </>
-      }
+      )}
     >
       <ActionError of={save} />
       {edit.waitingPhoto && !edit.photo && (

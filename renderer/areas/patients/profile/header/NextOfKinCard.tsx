@@ -132,16 +132,16 @@ function NextOfKinEditor({ patientId, entry, onClose, onSaved }: NextOfKinEditor
       onSubmit={() => save.run()}
       busy={save.busy}
       unsaved={JSON.stringify(draft) !== JSON.stringify(entry)}
-      foot={
+      foot={leave => (
         <>
-          <Button variant="default" onClick={onClose} disabled={save.busy}>
+          <Button variant="default" onClick={leave} disabled={save.busy}>
             Cancel
           </Button>
           <Button type="submit" loading={save.busy}>
             Save
           </Button>
         </>
-      }
+      )}
     >
       <ActionError of={save} />
       <SimpleGrid cols={2} spacing="sm">

@@ -36,16 +36,16 @@ export function ChangePatientDialog({ documentId, onClose, onDone }: ChangePatie
       onSubmit={() => isReady && change.run()}
       busy={change.busy}
       unsaved={reason.trim() !== '' || patient !== undefined}
-      foot={
+      foot={leave => (
         <>
-          <Button variant="default" disabled={change.busy} onClick={onClose}>
+          <Button variant="default" disabled={change.busy} onClick={leave}>
             Cancel
           </Button>
           <Button type="submit" disabled={!isReady || change.busy}>
             {change.busy ? 'Saving…' : 'Change patient'}
           </Button>
         </>
-      }
+      )}
     >
       <Stack gap="md" mb="md">
         <ActionError of={change} />
