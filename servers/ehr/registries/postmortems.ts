@@ -314,7 +314,9 @@ function apply(call: Call<'id'>): Fields {
   // What the autopsy has confirmed keeps the conditions that led to it.
   const isSame = readCauses(death.causeOfDeath).chain[0]?.trim() === String(primaryCauseOfDeath).trim();
   const after = {
-    causeOfDeath: isSame ? death.causeOfDeath : causesOfAutopsy(found),
+    causeOfDeath: isSame
+      ? death.causeOfDeath
+      : causesOfAutopsy({ primaryCauseOfDeath, findings: found.findings }),
     causeOfDeathIcdCode: String(primaryCauseIcdCode || (isSame && death.causeOfDeathIcdCode) || ''),
     mannerOfDeath: String(mannerOfDeath || (death.mannerOfDeath ?? '')),
   };
