@@ -51,11 +51,16 @@ export function addControl(app: FastifyInstance, control: Control, sockets: Sock
     }
     return {};
   });
-  app.post(`${base}/faults`, request => {
+  const fail = (request: FastifyRequest) => {
     const fault = request.body as Fault;
     worldOf(request).fail(fault);
     if (fault.mode === 'down') sockets.disconnect(worldOf(request), fault.server);
     return {};
+  };
+  app.post(`${base}/faults`, fail);
+  app.put(`${base}/faults`, request => {
+    worldOf(request).heal();
+    return fail(request);
   });
   app.delete(`${base}/faults`, request => {
     worldOf(request).heal();

@@ -69,9 +69,7 @@ test('a world fails as told, only where told, until it heals', async () => {
   await world.fail({ server: 'ehr', mode: 'down', path: '/patients' });
   await expect(send('GET', '/patients')).rejects.toThrow();
   expect((await send('GET', '/auth/me')).status).toBe(200);
-  await world.heal();
-
-  await world.fail({ mode: 'status', status: 502, times: 1 });
+  await world.failOnly({ mode: 'status', status: 502, times: 1 });
   expect((await send('GET', '/patients')).status).toBe(502);
   expect((await send('GET', '/patients')).status).toBe(200);
 

@@ -48,6 +48,8 @@ export async function openWorld({ sample = false }: { sample?: boolean | 'large'
     expireSessions: () => ask<object>('DELETE', `/${name}/sessions`),
     /** Makes requests fail until `heal`; see `Fault` for the ways and for failing only some. */
     fail: (fault: Fault) => ask<object>('POST', `/${name}/faults`, fault),
+    /** This alone fails from now on: between `heal` and `fail` a page may send what waits in it. */
+    failOnly: (fault: Fault) => ask<object>('PUT', `/${name}/faults`, fault),
     heal: () => ask<object>('DELETE', `/${name}/faults`),
     /** What the server really holds. */
     records: <T = Held>(server: ServerName, table: string) => ask<T[]>('GET', records(server, table)),

@@ -120,8 +120,7 @@ test('one that is too large for the line holds up no others', async () => {
   const large = new File(['x'.repeat(200_000)], 'large.png', { type: 'image/png' });
   await sendOrKeep({ ...photo(), file: large });
   for (let n = 0; n < 5; n++) await sendOrKeep(photo());
-  await world.heal();
-  await world.fail({ mode: 'thin', bytes: 50_000 });
+  await world.failOnly({ mode: 'thin', bytes: 50_000 });
   await sendWaitingFiles({ force: true });
   expect(await stored()).toHaveLength(5);
   expect(await listWaitingFiles()).toHaveLength(1);

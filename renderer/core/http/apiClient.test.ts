@@ -60,8 +60,7 @@ describe('reading', () => {
     await apiClient.get('/patients', { status: 'active' });
     await goOffline();
     await NetworkAvailabilityMonitor.forceCheck();
-    await world.heal();
-    await world.fail({ mode: 'slow' });
+    await world.failOnly({ mode: 'slow' });
     expect(names(await apiClient.get('/patients', { status: 'active' }))).toEqual(['Ada']);
     await world.heal();
     await NetworkAvailabilityMonitor.forceCheck();
@@ -349,8 +348,7 @@ describe('downloads', () => {
     const refused = { message: 'No, paper', status: 409, code: 'EMPTY' };
     await expect(apiClient.getBlob('/documents/1')).rejects.toMatchObject(refused);
     await expect(apiClient.postBlob('/documents', { a: 1 })).rejects.toMatchObject({ message: 'No, paper' });
-    await world.heal();
-    await world.fail({ mode: 'down' });
+    await world.failOnly({ mode: 'down' });
     await expect(apiClient.getBlob('/documents/1')).rejects.toMatchObject({ isOffline: true });
   });
 

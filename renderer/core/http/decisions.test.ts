@@ -98,8 +98,7 @@ test.each([
 test('an act that never waits fails without a trace where the record cannot be looked at', async () => {
   await world.fail({ mode: 'down' });
   await expect(sendHome({ noOffline: true })).rejects.toThrow('requires an internet connection');
-  await world.heal();
-  await world.fail({ mode: 'status', status: 500, method: 'GET', times: 1 });
+  await world.failOnly({ mode: 'status', status: 500, method: 'GET', times: 1 });
   await expect(sendHome()).rejects.toMatchObject({ status: 500 });
   expect(await sent()).toBe(0);
   expect(await page.db.syncQueue.count()).toBe(0);

@@ -189,8 +189,12 @@ describe('what waits to be sent', () => {
   test('leaves the list when its server refuses a change, and says so', async () => {
     await failWrites('PATCH');
     await page.apiClient.patch(`/patients/${ana._id}`, { phone: '2' });
-    await world.heal();
-    await world.fail({ mode: 'status', status: 422, body: { message: 'No such number' }, method: 'PATCH' });
+    await world.failOnly({
+      mode: 'status',
+      status: 422,
+      body: { message: 'No such number' },
+      method: 'PATCH',
+    });
     await page.apiClient.syncPending({ force: true });
     const [row] = await get('/patients');
     expect(row).toMatchObject({ phone: '1' });
@@ -287,8 +291,7 @@ test('the same noted twice are two notes, whether the first was saved or its ans
   await note();
   expect(await shown()).toBe(2);
 
-  await world.heal();
-  await world.fail({ mode: 'cut', method: 'POST', times: 1 });
+  await world.failOnly({ mode: 'cut', method: 'POST', times: 1 });
   await note();
   await failWrites();
   await note();

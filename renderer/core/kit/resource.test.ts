@@ -36,8 +36,7 @@ test('a step that the server only confirms was done, under an address that is en
 test('what waits on this device shows the state that it will have', async () => {
   await answer({ success: true, data: [{ _id: 'o1', title: 'Lift', status: 'open' }] });
   await orders.list();
-  await world.heal();
-  await world.fail({ mode: 'down' });
+  await world.failOnly({ mode: 'down' });
   await orders.step('o1', 'close', {}, { shows: { status: 'Closed' } });
   expect(await orders.list()).toMatchObject([{ _id: 'o1', title: 'Lift', status: 'closed' }]);
 });
@@ -46,8 +45,7 @@ test('what was added without a connection stands on the first page, and on no ot
   await answer({ success: true, data: [{ _id: 'o1', title: 'Lift', status: 'open' }], total: 30 });
   await orders.page({ page: 1, limit: 1 });
   await orders.page({ page: 2, limit: 1 });
-  await world.heal();
-  await world.fail({ mode: 'down' });
+  await world.failOnly({ mode: 'down' });
   await orders.add({ title: 'Door', status: 'open' });
   const titles = async (page: number) =>
     (await orders.page({ page, limit: 1 })).rows.map(({ title }) => title).sort();

@@ -205,8 +205,7 @@ describe('laboratory data', () => {
     setAuthToken('somebody');
     await world.fail({ mode: 'down' });
     await lisClient.post('/results', { value: 5 });
-    await world.heal();
-    await world.fail({ server: 'ehr', mode: 'down' });
+    await world.failOnly({ server: 'ehr', mode: 'down' });
     await NetworkAvailabilityMonitor.forceCheck();
     expect(NetworkAvailabilityMonitor.getIsNetworkAvailable()).toBe(false);
     expect(await lisClient.syncPending()).toMatchObject({ total: 1 });

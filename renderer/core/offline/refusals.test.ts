@@ -35,8 +35,7 @@ test('a colleague’s note waits until it is decided whether its patient exists 
   const { _id } = await page.apiClient.post<Held>('/patients', ana);
   page.signIn(doctor);
   await page.apiClient.post(`/patients/${_id}/notes`, { note: 'by the doctor' });
-  await world.heal();
-  await world.fail({ mode: 'status', status: 409, body: { message: 'Exists already' }, times: 1 });
+  await world.failOnly({ mode: 'status', status: 409, body: { message: 'Exists already' }, times: 1 });
   page.signIn(nurse);
   await sync();
   page.signIn(doctor);
@@ -84,8 +83,7 @@ test('all that was refused with a patient goes with her when she is tried again,
   const file = new File(['x'], 'wound.png', { type: 'image/png' });
   await page.sendOrKeep(page.fileToSend({ endpoint, purpose: 'photos', patientId: _id, file }));
   await page.apiClient.post(`/patients/${_id}/notes`, { note: 'for her' });
-  await world.heal();
-  await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, path: '/patients', times: 1 });
+  await world.failOnly({ mode: 'status', status: 422, body: { message: 'No' }, path: '/patients', times: 1 });
   await sync();
   await page.sendWaitingFiles({ force: true });
   expect(own()).toHaveLength(3);
@@ -218,8 +216,7 @@ test('a form that was overtaken in part is whole again when the later change is 
   await page.apiClient.put(`/patients/${id}`, form);
   page.signIn(await world.signIn('doctor'));
   await page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' });
-  await world.heal();
-  await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
+  await world.failOnly({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
   await sync();
   page.signIn(nurse);
   await sync();
@@ -337,8 +334,7 @@ test.each(['doctor', 'nurse'])(
     const next = await world.signIn(role);
     await world.fail({ mode: 'down' });
     await lisClient.post('/laboratory/requests', { patientName: 'Ana Kila', tests: ['FBC'] });
-    await world.heal();
-    await world.fail({
+    await world.failOnly({
       server: 'lis',
       mode: 'status',
       status: 401,
@@ -372,8 +368,7 @@ test.each([
 ])('"%s" is read as it is meant', async (message, alreadyOnServer) => {
   await world.fail({ mode: 'down' });
   await page.apiClient.post('/appointments', { at: 'noon' });
-  await world.heal();
-  await world.fail({ mode: 'status', status: 409, body: { message }, times: 1 });
+  await world.failOnly({ mode: 'status', status: 409, body: { message }, times: 1 });
   await sync();
   expect(own().map(write => write.alreadyOnServer ?? false)).toEqual([alreadyOnServer]);
 });

@@ -30,8 +30,7 @@ test('what waits is counted for each person, and only its author can send it', a
 
   // What a server has refused stands under "Not saved" of its author alone: others can only call them.
   page.signIn(nurse);
-  await world.heal();
-  await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, path: '/patients', times: 1 });
+  await world.failOnly({ mode: 'status', status: 422, body: { message: 'No' }, path: '/patients', times: 1 });
   await page.processSyncQueue({ force: true });
   expect((await whoseWorkWaits()).find(work => work.userId === userId)).toMatchObject({ count: 1 });
   page.signIn(doctor);

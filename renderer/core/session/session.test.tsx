@@ -122,8 +122,7 @@ test('one lookup of the default laboratory serves everybody, and a failed one is
   const ask = () => sessionStore.getDefaultLaboratoryId('f1');
   expect(await Promise.all([ask(), ask()])).toEqual([undefined, undefined]);
   expect(await lookups()).toBe(1);
-  await world.heal();
-  await world.fail({
+  await world.failOnly({
     mode: 'status',
     status: 200,
     body: { data: { laboratoryId: 'l1' } },

@@ -22,8 +22,12 @@ beforeEach(async () => {
   await apiClient.get(`/patients/${rose!._id}`);
   await world.fail({ mode: 'down' });
   await apiClient.post(`/patients/${rose!._id}/notes`, { note: 'Slept well' });
-  await world.heal();
-  await world.fail({ mode: 'status', status: 422, body: { message: 'The visit is closed' }, method: 'POST' });
+  await world.failOnly({
+    mode: 'status',
+    status: 422,
+    body: { message: 'The visit is closed' },
+    method: 'POST',
+  });
   await apiClient.syncPending({ force: true });
 });
 afterEach(() => {
@@ -49,8 +53,7 @@ test('what the server refused later says whose it is, and goes through on a seco
 
 test('what somebody has changed meanwhile is decided alone, after a question that names the patient', async () => {
   const id = 'b5b1c1de-0000-4000-8000-000000000001';
-  await world.heal();
-  await world.fail({ mode: 'down' });
+  await world.failOnly({ mode: 'down' });
   const known = { read: `/patients/${id}`, facts: { telephone: ['7111', 'phoneNumber'] as const } };
   const typed = { note: 'Potassium', values: { result: '4.4' } };
   await apiClient.post(`/patients/${id}/notes`, typed, { decidedOn: known });
@@ -153,8 +156,7 @@ test('a child with the mother’s number is not taken for her before somebody ha
 });
 
 test('whoever is another person gets a number of their own, and all that waited for them', async () => {
-  await world.heal();
-  await world.fail({ mode: 'down' });
+  await world.failOnly({ mode: 'down' });
   const child = { firstName: 'Ben', lastName: 'Kila', phoneNumber: '71234567' };
   const { _id } = await apiClient.post<{ _id: string }>('/patients', child);
   await apiClient.post(`/patients/${_id}/notes`, { note: 'Slept well' });
@@ -178,8 +180,7 @@ test.each([
   ['POSSIBLE_DUPLICATE', 'Another person', { forceCreateNew: true }],
   ['NO_BIRTH_RECORD', 'Born in this facility', { confirmBornInFacility: true }],
 ])('what the server asks about a new patient (%s) can be answered later, too', async (code, answer, sent) => {
-  await world.heal();
-  await world.fail({ mode: 'down' });
+  await world.failOnly({ mode: 'down' });
   await apiClient.post('/patients', { firstName: 'Ben', lastName: 'Kila' });
   await world.heal();
   const body = { message: 'Is it so?', code };

@@ -214,8 +214,7 @@ test('what a server only says yes to has happened: nobody is led to do it again'
   expect(await invoicingService.consolidateEncounter(encounterId)).toMatchObject({ invoiceNumber: '' });
   expect(await cashierShiftsService.closeCashierShift('shift', 50)).toBeUndefined();
   // A page of somebody else is no yes.
-  await world.heal();
-  await world.fail({ server: 'ehr', method: 'POST', mode: 'nonsense' });
+  await world.failOnly({ server: 'ehr', method: 'POST', mode: 'nonsense' });
   await expect(invoicingService.recordPayment('invoice', { amount: 5, method: 'cash' })).rejects.toThrow();
 });
 

@@ -11,8 +11,7 @@ test('a department that the server refused says why, and is put right where it s
   const { world, user } = await startWork('admin', { sample: false });
   await world.fail({ mode: 'down' });
   await departmentsService.create({ name: 'Pain clinic', careSetting: 'Inpatient' });
-  await world.heal();
-  await world.fail({
+  await world.failOnly({
     mode: 'status',
     status: 422,
     body: { message: 'This name is taken' },

@@ -21,8 +21,7 @@ async function madeOffline() {
       .map(({ name }) => name)
       .filter(name => /^Pain/.test(String(name)));
   const refuse = async () => {
-    await world.heal();
-    await world.fail({
+    await world.failOnly({
       mode: 'status',
       status: 422,
       body: { message: 'Too many' },

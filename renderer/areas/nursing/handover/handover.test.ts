@@ -137,8 +137,7 @@ test('refused as one, they go one by one; one that is there already counts, any 
     message: expect.stringMatching(/^Handover could not be saved for 2 patients\. Your shift/),
   });
   expect(await isWorking()).toBe(true);
-  await world.heal();
-  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/handover/batch' });
+  await world.failOnly({ server: 'ehr', mode: 'status', status: 422, path: '/handover/batch' });
   // What was given on stays as it is; only the other two are sent.
   const { given } = failure as PartlyHandedOver;
   const notes = Object.fromEntries(given.map(id => [id, 'Written too late']));

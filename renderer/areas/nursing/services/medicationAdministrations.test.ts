@@ -102,8 +102,7 @@ test('a dose that was not accepted names the patient and the medicine, and stays
   const [dose] = (await arranged()).toGive;
   await world.fail({ server: 'ehr', mode: 'down' });
   await page.in(() => recordDose(dose!, administrationOf(dose!, EMPTY_ENTRY, new Date())));
-  await world.heal();
-  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/administer' });
+  await world.failOnly({ server: 'ehr', mode: 'status', status: 422, path: '/administer' });
   await page.in(() => page.processSyncQueue({ force: true }));
   await page.readRefusedWrites();
   expect(page.getRefusedWrites()).toMatchObject([

@@ -22,9 +22,7 @@ test('what doctors write on the continuation sheet stands among the notes, and n
   await world.put('ehr', 'patient-notes', [{ note: 'Slept well', entryType: 'nursing_note', patientId }]);
   await world.fail({ mode: 'status', status: 404, path: `/patients/${patientId}/notes` });
   expect((await loadNotes(patientId)).rows).toContainEqual(expect.objectContaining({ note: 'Slept well' }));
-  await world.heal();
-
-  await world.fail({ mode: 'status', status: 500, path: '/notes' });
+  await world.failOnly({ mode: 'status', status: 500, path: '/notes' });
   await expect(loadNotes(patientId)).rejects.toMatchObject({ status: 500 });
 });
 

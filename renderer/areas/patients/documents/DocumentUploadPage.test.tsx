@@ -65,8 +65,7 @@ test('a patient’s paper waits for review under the patient who was chosen', as
   await world.fail({ mode: 'down' });
   await NetworkAvailabilityMonitor.forceCheck();
   await expect.element(button('Save draft')).toBeDisabled();
-  await world.heal();
-  await world.fail({ mode: 'status', status: 500, path: '/document-ocr/reviews' });
+  await world.failOnly({ mode: 'status', status: 500, path: '/document-ocr/reviews' });
   await NetworkAvailabilityMonitor.forceCheck();
   await expect.element(button('Save draft')).toBeEnabled();
   await expect.element(page.getByText('Could not load documents ready for review.')).toBeInTheDocument();

@@ -66,8 +66,7 @@ test('forms carry what was given, and tell the server’s reason or their own', 
     message: 'Upload failed (500)',
     status: 500,
   });
-  await world.heal();
-  await world.fail({ server: 'ehr', mode: 'slow' });
+  await world.failOnly({ server: 'ehr', mode: 'slow' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const upload = expect(chatService.uploadAttachment(id, file)).rejects.toThrow(
     'Upload timed out. Please check your connection and try again.',
