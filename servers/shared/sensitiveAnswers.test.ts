@@ -21,6 +21,11 @@ const entry = { submittedById: 'doctor', data: { calls } } as unknown as Entry;
 
 test.each([
   ['corrected', ['Aunt', 'Sister', 'Sister'], ['He drinks', 'Nothing', 'He hits her']],
+  [
+    'corrected, and another added',
+    ['Aunt', 'Sister', 'Sister', 'Uncle'],
+    ['He drinks', 'Nothing', 'He hits her', undefined],
+  ],
   ['taken out', ['Sister', 'Sister'], ['Nothing', 'He hits her']],
   ['taken out, and another added', ['Sister', 'Sister', 'Uncle'], ['Nothing', 'He hits her', undefined]],
 ])('what somebody may not read stays in its row where one is %s', (_, reached, told) => {

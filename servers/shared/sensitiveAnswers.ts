@@ -59,7 +59,7 @@ function formerRows(before: readonly Fields[], rows: readonly Fields[], hidden: 
       row,
       [...left].find(former => told(former) === told(row)),
     );
-  if (sent.length === nameless.length)
+  if (sent.length >= nameless.length)
     for (const [place, row] of sent.entries()) if (!found.has(row)) pair(row, nameless[place]);
   return rows.map(row => (row._key ? before.find(({ _key }) => _key === row._key) : found.get(row)));
 }

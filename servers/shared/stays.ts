@@ -223,18 +223,18 @@ function endAll(call: Call, patientId: string, deceasedDate: string): void {
       }
 }
 
-const openRequest = (call: Call, patientId: string) =>
+const openRequest = (call: Call, patientId: string, hospitalId: string) =>
   call
     .table<{ patientId: string; status: string; facilityId: string }>('transfers')
     .by('patientId', patientId)
     .some(
       ({ status, facilityId }) =>
-        facilityId === call.facilityId && (status === 'pending' || status === 'requested'),
+        facilityId === hospitalId && (status === 'pending' || status === 'requested'),
     );
 
 /** Whoever is in the hospital without a bed is in the list of the ward that shall find one. */
 export function askForBed(call: Call, { _id, patientId, wardId, facilityId }: Stay, reason: string): void {
-  if (openRequest(call, patientId)) return;
+  if (openRequest(call, patientId, facilityId)) return;
   const { _id: requestedById, firstName, lastName } = call.user;
   call.table('transfers').add({
     patientId,

@@ -80,7 +80,10 @@ function create(call: Call) {
   const stay = isAdmission ? undefined : stayOf(call, body.admissionId);
   const patientId = stay?.patientId ?? String(body.patientId);
   call.table('patients').need(patientId);
-  const isOpen = (each: Transfer) => OPEN.includes(each.status) && each.requestType === body.requestType;
+  const isOpen = (each: Transfer) =>
+    each.facilityId === call.facilityId &&
+    OPEN.includes(each.status) &&
+    each.requestType === body.requestType;
   if (isRequest && transfersOf(call).by('patientId', patientId).some(isOpen))
     refuse(422, 'A request for this patient is already waiting for a decision');
   const isDoctor = call.user.roles.includes('doctor');
