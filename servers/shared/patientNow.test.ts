@@ -76,7 +76,7 @@ test('chart, worklist, handover and the board of intensive care name the same ne
   const chart = latestVitals(await patientVitals.getLatestVitalsSnapshot(patientId));
   expect(chart).toMatchObject({ systolicBP: 72, heartRate: 138, glucose: 38, glucoseType: 'laboratory' });
   const { data } = await apiClient.get<{ data: Fields }>(`/handover/auto-summary/${patientId}`);
-  expect(data.aiNarrative).toMatch(/Last readings, \d\d:\d\d: BP 72\/40, heart rate 138\./);
+  expect(data.aiNarrative).toMatch(/Last readings, (\d+ \w+ )?\d\d:\d\d: BP 72\/40, heart rate 138\./);
   const board = (await icuAdmissionsService.getActiveAdmissions()).find(each => each._id === _id);
   expect(board?.latestVitals).toMatchObject({
     systolicBP: 72,

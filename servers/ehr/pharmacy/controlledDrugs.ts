@@ -124,7 +124,7 @@ function enter(call: Call): Log {
     ...body,
     ...(patientName && { patientName }),
     // What somebody has read off the pack holds, also where the shelf doesn't know it.
-    ...(taken && taken.includes(String(body.batchNumber ?? '')) && { batchNumber: taken }),
+    ...(taken?.includes(String(body.batchNumber ?? '')) && { batchNumber: taken }),
     movementType,
     quantityDispensed: quantity,
     runningBalance: before + change,

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { pharmacyErrorBody, pharmacyErrorCode } from '#areas/pharmacy/services/pharmacyErrors';
 import { pharmacyService as service } from '#areas/pharmacy/services/pharmacyService';
+import { STAY_HAS_ENDED } from '#core/clinical/wardMedicines';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -298,6 +299,15 @@ test.each([
   await world.put('ehr', 'orders', [{ ...order, ...decided }]);
   await world.put('ehr', 'patients', [{ _id: String(order.patientId), ...patient }]);
   expect(pharmacyErrorCode(await dispense('o1', 5).catch((error: unknown) => error))).toBe(reason);
+});
+
+test('what was bagged for home is collected after the stay has ended', async () => {
+  await dispense('o1', 5);
+  const row = (await world.records('ehr', 'dispensings')).find(each => each.orderId === 'o1')!;
+  const ended = { status: 'discontinued', discontinueReason: STAY_HAS_ENDED };
+  await world.put('ehr', 'orders', [{ _id: 'o1', ...ended, discontinuedAt: new Date().toISOString() }]);
+  const collected = service.collectMedication({ dispensingId: row._id, collectedBy: 'p' });
+  await expect(collected).resolves.toBeDefined();
 });
 
 test.each<[string, (now: string) => Promise<unknown>]>([

@@ -63,13 +63,17 @@ test('alerts that came one by one fold to the first, and open again', async () =
   );
   const [first, second] = ['Oxygen supply fails', 'Call bells fail'].map(text => screen.getByText(text));
   const at = new Date().toISOString();
+  const tell = (message: string) =>
+    world.announce('/dashboard', 'dashboard:alert', { type: 'Critical', message, at });
   await expect
     .poll(async () => {
-      for (const message of ['Oxygen supply fails', 'Call bells fail'])
-        await world.announce('/dashboard', 'dashboard:alert', { type: 'Critical', message, at });
-      return second!.elements().length;
+      await tell('Oxygen supply fails');
+      return first!.elements().length;
     })
     .toBe(1);
+  // Heard before the first is drawn, the second would stand above it.
+  await tell('Call bells fail');
+  await expect.element(second!).toBeVisible();
   await screen.getByRole('button', { name: 'Show one' }).click();
   await expect.element(second!).not.toBeInTheDocument();
   await expect.element(first!).toBeVisible();

@@ -70,7 +70,7 @@ export function handedOutOf(row: Fields): HandedOut {
     dispensedById: row.dispensedByName || isRecord(row.dispensedBy) ? idOfPerson(row.dispensedBy) : '',
     isCollected:
       Boolean(row.collectedAt || row.collectedBy) || asText(row.status).toLowerCase() === 'collected',
-    isStopped: asText(firstOf(row.orderStatus, order.status)).toLowerCase() === 'discontinued',
+    isStopped: Boolean(row.stoppedAt),
     status: asText(row.status) || 'dispensed',
     notifiedAt: asText(row.notifiedAt),
     notificationCount: asNumber(row.notificationCount) ?? 0,
