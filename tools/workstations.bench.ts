@@ -77,8 +77,6 @@ function signingIn({ page: workplace, as }: { page: PageName; as: string }): Mea
       await goTo(first);
       await page.getByLabel('Email or username').fill(as);
       await page.getByLabel('Password', { exact: true }).fill(SAMPLE_PASSWORD);
-      // Nobody types it faster.
-      await wait(1_000);
       const start = performance.now();
       await page.getByRole('button', { name: 'Sign in', exact: true }).click();
       await untilUsable(page);

@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useState } from 'react';
+import { type ComponentType, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
 import {
@@ -54,17 +54,16 @@ export const AdminAuthApp = (props: AdminAuthAppProps) => (
 function AuthSteps({ loadDashboard }: AdminAuthAppProps) {
   const [AdminDashboard] = useState(() => screen(loadDashboard));
   const [firstView, setFirstView] = useState<ViewName>();
-  // Their code comes while somebody types: once they press the button, it would hold up those who work elsewhere.
-  useEffect(() => {
-    const timer = setTimeout(() => loadDashboard().catch(() => {}), 300);
-    return () => clearTimeout(timer);
-  }, [loadDashboard]);
   const setup = useFacilitySetup({
     askForCode: challenge => signIn.challengeWith(challenge),
     signedIn: user => signIn.enter(user),
   });
   const signIn = usePageSignIn({
-    before: tryLisLoginFirst,
+    before(credentials) {
+      // Their code comes while the servers look at the password.
+      void loadDashboard().catch(() => {});
+      return tryLisLoginFirst(credentials);
+    },
     async admit(arrival) {
       setFirstView(undefined);
       const { pendingSetupFacility } = setup;
