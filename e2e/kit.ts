@@ -76,13 +76,19 @@ export async function signIn(page: Page, username: string, password = SAMPLE_PAS
  * nothing came of it presses again.
  */
 export async function press(button: Locator, isDone: () => boolean | Promise<boolean>): Promise<void> {
+  const isSeen = () => expect.poll(isDone, { timeout: 5_000 }).toBe(true);
   await button.click();
   const done = async () => {
-    if (await isDone()) return true;
+    // On a busy machine it takes a moment, and where a dialog has just opened the same press would answer that.
+    const isThere = await isSeen().then(
+      () => true,
+      () => false,
+    );
+    if (isThere) return true;
     if (await button.isEnabled({ timeout: 100 }).catch(() => false)) await button.click();
     return false;
   };
-  await expect.poll(done, { interval: 2000 }).toBe(true);
+  await expect.poll(done).toBe(true);
 }
 
 /** Registers somebody who stands at the desk, without a doctor. */
