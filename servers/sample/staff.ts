@@ -161,6 +161,7 @@ export function staff(sample: Sample): object[] {
           consultationFee: role === 'doctor' ? 60 : undefined,
           status: 'active',
           isActive: true,
+          hireDate: '2023-02-01',
           createdAt: '2023-02-01T00:00:00.000Z',
         };
       })

@@ -228,7 +228,11 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
   const measured: Omit<SentValue, 'value'>[] = [
     ...sentValues(call, patientId),
     ...alarms.flatMap(({ row }) =>
-      valuesIn(row).map(value => ({ name: String(what(value)), at: takenOf(call, row) })),
+      valuesIn(row).map(value => ({
+        name: String(what(value)),
+        at: takenOf(call, row),
+        resultId: row._id,
+      })),
     ),
     ...(hasSugar ? readingsOf(call, patientId) : [])
       .filter(({ kind, source }) => kind === 'glucose' && source !== LABORATORY)

@@ -119,15 +119,15 @@ test('a count of another day that stands in for a ward feeds whoever fasted then
     };
     return wards.find(({ wardId }) => wardId === _id)!.totals;
   };
-  const { meals, normal } = await lunch();
+  const { meals, normal, fasting } = await lunch();
   const former = (await world.records<Fields>('ehr', 'bed-statements')).find(({ wardId }) => wardId === _id)!;
   const totals = former.totals as unknown as Record<string, Fields>;
-  const less = { meals: Number(meals) - 4, normal: Number(normal) - 4, fasting: 4 };
+  const less = { meals: Number(meals) - 4, normal: Number(normal) - 4, fasting: Number(fasting) + 4 };
   const count = { ...totals.lunch, ...less };
   const put = (fields: object) =>
     world.put('ehr', 'bed-statements', [{ _id: String(former._id), ...fields }]);
   await put({ totals: { ...totals, lunch: count } });
-  expect(await lunch()).toMatchObject({ meals, normal, fasting: 0 });
+  expect(await lunch()).toMatchObject({ meals, normal, fasting });
   // On paper they may know of fasts that nobody has entered.
   await put({ paper: count });
   expect(await lunch()).toMatchObject(less);

@@ -113,7 +113,10 @@ export default routes('patient:read', ehr => {
     if (!again.overriddenByName) return changeOrder(call, order, goingOn);
     // The pharmacist has read another reason than this one.
     const unread = { overrideAcknowledgedAt: undefined, overrideAcknowledgedBy: undefined };
-    return changeOrder(call, order, { ...goingOn, ...unread, overriddenByName: again.overriddenByName });
+    // A reason of the former prescriber must not stand under the name of this one.
+    const { allergyOverrideReason, interactionOverrideReason, overriddenByName } = again;
+    const answers = { allergyOverrideReason, interactionOverrideReason, overriddenByName };
+    return changeOrder(call, order, { ...goingOn, ...unread, ...answers });
   });
   ehr.patch('/medications/orders/:id/prn-interval', call => {
     const minutes = call.body.minIntervalMinutes;

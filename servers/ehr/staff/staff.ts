@@ -275,7 +275,7 @@ export default routes({ read: 'everybody', write: 'staff:update' }, ehr => {
   ehr.get('/doctors/:id', call => {
     const person = needStaff(call, call.params.id);
     const hospital = call.table<{ name: string }>('facilities').get(person.facilityId);
-    return { hireDate: String(person.createdAt).slice(0, 10), ...person, hospitalName: hospital?.name };
+    return { ...person, hospitalName: hospital?.name };
   });
   ehr.post('/staff', create);
   ehr.post('/staff/link-existing', linkExisting);

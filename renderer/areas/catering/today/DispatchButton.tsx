@@ -43,14 +43,16 @@ export function DispatchButton({ ward, date, meal, approvedAt, board, reload }: 
     }));
   /** Somebody may have begun to fast since the list was loaded: the tray must not leave before it is looked at anew. */
   const dispatch = async () => {
-    const fresh = await cateringService.today({ date, meal }).catch(() => board);
-    const row = fresh.wards.find(each => each.wardId === wardId);
+    const fresh = await cateringService.todayNow({ date, meal }).catch(() => undefined);
+    const row = (fresh ?? board).wards.find(each => each.wardId === wardId);
     if (!row) return;
     if (row.delivery.dispatchedAt) {
       Toast.info(`${wardName} has its trolley since ${formatOpsTime(row.delivery.dispatchedAt, tz)}.`);
       return;
     }
-    if (!(await areTraysRight(toLookAt(row, approvedAt)))) return;
+    const changes = toLookAt(row, approvedAt);
+    if (!fresh) changes.push('Newer changes could not be loaded: ask the ward who fasts');
+    if (!(await areTraysRight(changes))) return;
     try {
       // Other trolleys may have left while this one was asked about: only its own write tells whether it waits here.
       await tellOutcome(async () => {

@@ -1,6 +1,6 @@
 import { Button, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { Suspense, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -8,7 +8,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
-import { screen } from '#ui/shell/screen';
+import { Awaited, screen } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import { customFormsErrorText, departmentFormsApi } from '../services/customFormsService';
 import { type CustomFormSummary, type FormBuilderMeta, isReviewDue } from '../services/formBuilding';
@@ -78,7 +78,7 @@ export function DepartmentOwnFormsPanel({ departmentId, openId, onOpen }: Depart
   if (openId && data)
     return (
       <CustomFormsApiContext value={api}>
-        <Suspense fallback={<p role="status">Loading…</p>}>
+        <Awaited fallback={<p role="status">Loading…</p>}>
           <FormEditor
             formId={openId}
             meta={data.meta}
@@ -87,7 +87,7 @@ export function DepartmentOwnFormsPanel({ departmentId, openId, onOpen }: Depart
               void loaded.reload();
             }}
           />
-        </Suspense>
+        </Awaited>
       </CustomFormsApiContext>
     );
   const discard = async (form: CustomFormSummary) => {

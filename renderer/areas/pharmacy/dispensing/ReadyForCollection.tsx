@@ -26,7 +26,7 @@ const columns: Column<HandedOut>[] = [
     whole: true,
     cell: row => (
       <>
-        {row.medication} {row.isStopped && <Tag color="red">Stopped</Tag>}
+        {row.medication} {row.isStopped && <Tag color="critical">Stopped</Tag>}
       </>
     ),
   },

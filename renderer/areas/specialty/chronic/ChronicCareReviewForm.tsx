@@ -1,9 +1,10 @@
 import { Alert, Button, Chip, Group, Text, UnstyledButton } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { GLUCOSE_FACTOR } from '#core/clinical/chronicCare';
-import { ageDaysOf, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
+import { contextOf, judgeVital, type VitalContext, type VitalKind } from '#core/clinical/vitalLimits';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useKeptTyping } from '#ui/dialogs/keptTyping';
@@ -81,6 +82,7 @@ interface Asked {
 /** Today's values beside the last ones and the targets. Steps can be opened in any order. */
 export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
   const { catalogue, conditions, reviews, due, value, onChange, onSave, onCancel, busy } = props;
+  const patient = useWholePatient({ _id: props.patientId, dateOfBirth: props.dateOfBirth });
   const [step, setStep] = useState(0);
   const form = useRef<HTMLFormElement>(null);
   /** A value that nobody can read stays on its step until it is mended. */
@@ -171,7 +173,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
       asked={measures[step]}
       weight={{ patientId: props.patientId, answered, onAnswered: setAnswered }}
       value={value}
-      ageDays={ageDaysOf({ dateOfBirth: props.dateOfBirth })}
+      context={contextOf(patient)}
       reviews={reviews}
       problems={isTried ? problems : problems.filter(({ instead }) => instead)}
       onChange={(field, given) => {
@@ -385,7 +387,7 @@ interface MeasureTableProps {
   asked: readonly Asked[];
   weight: Pick<ComponentProps<typeof WeightField>, 'patientId' | 'answered' | 'onAnswered'>;
   value: ReviewDraft;
-  ageDays?: number;
+  context: VitalContext;
   reviews: readonly PastReview[];
   problems: readonly ReviewProblem[];
   onChange: (field: ReviewNumber, value: number | null) => void;
@@ -403,7 +405,7 @@ const VITALS: Partial<Record<ReviewNumber, VitalKind>> = {
 };
 
 function MeasureTable(props: MeasureTableProps) {
-  const { asked, weight, value, ageDays, reviews, problems, onChange, onMeant, children } = props;
+  const { asked, weight, value, context, reviews, problems, onChange, onMeant, children } = props;
   const [latest] = reviews;
   return (
     <table>
@@ -422,7 +424,7 @@ function MeasureTable(props: MeasureTableProps) {
           const problem = problems.find(each => each.field === field);
           const number = value[field];
           const carried = field in value.carried;
-          const judged = VITALS[field] && judgeVital(VITALS[field], number, { ageDays });
+          const judged = VITALS[field] && judgeVital(VITALS[field], number, context);
           // Others are alarmed by it; whoever measures it reads it here.
           const danger = judged?.level === 'critical' && judged.text;
           const typed = {

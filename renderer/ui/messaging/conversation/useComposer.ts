@@ -152,7 +152,7 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
     },
     {
       failed: FAILED,
-      about: 'Your last message',
+      about: 'What you wrote last',
       onFailed: () => {
         const unsent = [underWay.current, ...waiting.current].filter(each => each !== undefined);
         waiting.current = [];
