@@ -200,6 +200,9 @@ const Problem = ({ of }: { of: ReactNode }) =>
     </p>
   ) : null;
 
+/** Of a common name dozens are known: whoever has a patient waiting reads no longer list. */
+const SHOWN_RECORDS = 5;
+
 /** What was registered, and what may come next. */
 function Outcome({ registered, onClose }: { registered: Registered; onClose: () => void }) {
   const [next, setNext] = useState<'triage' | 'map'>();
@@ -267,9 +270,15 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
       )}
       {duplicates.length > 0 && (
         <Alert color="warning" mt="md" title="There may be an older record of this person">
-          {duplicates.map(each => (
-            <PatientCell key={idOf(each)} patient={each} />
+          {duplicates.slice(0, SHOWN_RECORDS).map(each => (
+            <PatientCell
+              key={idOf(each)}
+              patient={each}
+              under={each.allergies?.length ? `Allergies: ${each.allergies.join(', ')}` : undefined}
+            />
           ))}
+          {duplicates.length > SHOWN_RECORDS &&
+            `${duplicates.length - SHOWN_RECORDS} more have this name: ask for a date of birth or a number.`}
         </Alert>
       )}
     </Dialog>

@@ -45,6 +45,17 @@ test('a second press after a failure opens the visit and makes no second patient
   ]);
 });
 
+test.each(['register', 'quick'] as const)('who has no birth date reads of older records (%s)', async way => {
+  const known = { firstName: 'Ada', lastName: 'LOW', gender: 'female', allergies: ['Penicillin'] };
+  await world.put('ehr', 'patients', [
+    { ...known, _id: 'p1', dateOfBirth: '1990-02-01' },
+    { ...known, _id: 'p2', gender: 'male' },
+    { ...known, _id: 'p3', firstName: 'Adam' },
+  ]);
+  const { duplicates } = await registerEmergency({ ...ada, way, unidentified: false }, {}, {});
+  expect(duplicates).toMatchObject([{ _id: 'p1', allergies: ['Penicillin'] }]);
+});
+
 test('without a connection patient and visit wait, and reach the server together though she is known there', async () => {
   await world.put('ehr', 'patients', [
     { _id: 'p1', firstName: 'Ada', lastName: 'Low', gender: 'female', dateOfBirth: '1990-02-01' },

@@ -55,6 +55,15 @@ const isWaiting = (answer: unknown) =>
   isRecord(answer) &&
   Boolean(answer._isLocal || answer._offlineQueued || (isRecord(answer.data) && answer.data._isLocal));
 
+/** Who the patient may be: nobody else would know of the allergies in an older record. */
+async function findOlderRecords(patient: Fields): Promise<Duplicate[]> {
+  const { firstName, lastName, dateOfBirth, gender, phoneNumber } = patient as Record<string, string>;
+  if (!firstName || !lastName) return [];
+  const query = { firstName, lastName, dateOfBirth, gender, phone: phoneNumber };
+  const found = await patientService.findDuplicates(query).catch(() => []);
+  return found.filter(({ matchType }) => matchType !== 'phone');
+}
+
 /** Patient and visit in one request, for somebody who can't wait. */
 async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registered> {
   const request = quickRequest(form);
@@ -62,7 +71,10 @@ async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registe
   const body: Fields = getIsNetworkAvailable()
     ? request
     : { ...request, arrivalDate: serverNow().toISOString() };
-  const { value: answer, waits } = await watchQueuedWrites(() => emergencyService.quickRegister(body));
+  const [{ value: answer, waits }, older] = await Promise.all([
+    watchQueuedWrites(() => emergencyService.quickRegister(body)),
+    findOlderRecords(request),
+  ]);
   const typed = [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean);
   const fallback = form.unidentified || typed.length === 0 ? 'Unidentified person' : typed.join(' ');
   if (waits || isWaiting(answer))
@@ -78,7 +90,7 @@ async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registe
     visitId,
     patientId,
     name: name || fallback,
-    duplicates: [],
+    duplicates: older.filter(({ _id }) => _id !== patientId),
     bodyMap: patientId && visitId ? classifyBodyMapKind(form.chiefCondition, body.chiefComplaint) : null,
   };
 }
@@ -91,15 +103,13 @@ async function makePatient(form: EmergencyRegistrationForm, steps: RegistrationS
   const patient = newPatientOf(form, getFacilityId());
   const key = JSON.stringify(patient);
   if (steps.patientId && steps.madeFor === key) return;
-  const { firstName, lastName, dateOfBirth, gender, phoneNumber } = patient as Record<string, string>;
-  const query = { firstName, lastName, dateOfBirth, gender, phone: phoneNumber };
-  const [made, likely] = await Promise.all([
+  const [made, older] = await Promise.all([
     patientService.create({ ...patient, forceCreateNew: true }),
-    patientService.findDuplicates(query).catch(() => []),
+    findOlderRecords(patient),
   ]);
   steps.madeFor = key;
   steps.patientId = made._id;
-  steps.duplicates = likely.filter(each => each._id !== made._id && each.matchType !== 'phone');
+  steps.duplicates = older.filter(({ _id }) => _id !== made._id);
 }
 
 function remember(

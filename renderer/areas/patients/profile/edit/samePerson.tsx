@@ -30,8 +30,8 @@ export async function isNobodyElse(
     message: (
       <>
         <Text size="sm" mb="xs">
-          Somebody with this name and about this age has a record already. Of one person with two records
-          nobody sees all allergies and medicines.
+          Somebody with this name has a record already. Of one person with two records nobody sees all
+          allergies and medicines.
         </Text>
         {others.map(patient => (
           <CandidateRow key={patient._id} patient={patient} ignoreInactive>
