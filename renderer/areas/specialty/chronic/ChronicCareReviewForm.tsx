@@ -4,7 +4,7 @@ import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { GLUCOSE_FACTOR } from '#core/clinical/chronicCare';
-import { contextOf, judgeVital, type VitalContext, type VitalKind } from '#core/clinical/vitalLimits';
+import { contextOf, judgeVital, type VitalContext } from '#core/clinical/vitalLimits';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useKeptTyping } from '#ui/dialogs/keptTyping';
@@ -39,7 +39,9 @@ import {
   filledSteps,
   holdsFinding,
   latestWith,
+  nextReviewDay,
   problemsOf,
+  REVIEW_VITALS,
   type ReviewDraft,
   type ReviewProblem,
   reviewTargets,
@@ -97,7 +99,12 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
   useKeptTyping(props.place, holdsFinding(value) ? value : undefined);
   const problems = problemsOf(value);
   const now = activeConditions(conditions, catalogue.conditions);
-  const change = (changes: Partial<ReviewDraft>) => onChange({ ...value, ...changes });
+  const targets = reviewTargets(conditions, catalogue.conditions);
+  const context = contextOf(patient);
+  const change = (changes: Partial<ReviewDraft>) => {
+    const next = { ...value, ...changes };
+    onChange(next.isDayChosen ? next : { ...next, nextReviewDate: nextReviewDay(next, targets, context) });
+  };
   /** What somebody touches is of today. */
   const answer = (name: Carried | 'asthmaControl' | 'adherence', given: unknown) => {
     const { [name as Carried]: _, ...carried } = value.carried;
@@ -107,7 +114,6 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
     setIsTried(true);
     if (holdsFinding(value) && problems.length === 0) onSave();
   };
-  const targets = reviewTargets(conditions, catalogue.conditions);
   const below = (most: number | undefined) => (most ? `below ${most}` : undefined);
   const measures: Asked[][] = [
     [
@@ -173,7 +179,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
       asked={measures[step]}
       weight={{ patientId: props.patientId, answered, onAnswered: setAnswered }}
       value={value}
-      context={contextOf(patient)}
+      context={context}
       reviews={reviews}
       problems={isTried ? problems : problems.filter(({ instead }) => instead)}
       onChange={(field, given) => {
@@ -298,7 +304,7 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
           min={today()}
           max=""
           value={value.nextReviewDate}
-          onChange={day => change({ nextReviewDate: day ?? '' })}
+          onChange={day => change({ nextReviewDate: day ?? '', isDayChosen: true })}
         />
       </ClinicGrid>
       <p className="cr-hint">
@@ -396,14 +402,6 @@ interface MeasureTableProps {
   children?: ReactNode;
 }
 
-const VITALS: Partial<Record<ReviewNumber, VitalKind>> = {
-  systolicBP: 'systolic',
-  diastolicBP: 'diastolic',
-  heartRate: 'heartRate',
-  fastingGlucose: 'sugar',
-  randomGlucose: 'sugar',
-};
-
 function MeasureTable(props: MeasureTableProps) {
   const { asked, weight, value, context, reviews, problems, onChange, onMeant, children } = props;
   const [latest] = reviews;
@@ -424,7 +422,7 @@ function MeasureTable(props: MeasureTableProps) {
           const problem = problems.find(each => each.field === field);
           const number = value[field];
           const carried = field in value.carried;
-          const judged = VITALS[field] && judgeVital(VITALS[field], number, context);
+          const judged = REVIEW_VITALS[field] && judgeVital(REVIEW_VITALS[field], number, context);
           // Others are alarmed by it; whoever measures it reads it here.
           const danger = judged?.level === 'critical' && judged.text;
           const typed = {

@@ -313,7 +313,7 @@ function RemoveCondition({ condition, onClose, ...props }: ChangeProps) {
   const draft = useDraft({
     first: { reason: '' },
     check: ({ reason }) => ({
-      ...(reason.trim().length < 3 && { reason: 'Say it in three letters at least' }),
+      ...(reason.trim().length < 3 && { reason: 'Enter at least three letters' }),
     }),
     save: ({ reason }) =>
       departmentWorkspaceService.voidNcdCondition(departmentId, enrolmentId, condition._id, reason.trim()),

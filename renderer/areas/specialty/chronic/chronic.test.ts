@@ -80,7 +80,6 @@ test('a day for the next review fills no step', () => {
     false,
     false,
   ]);
-  expect(nextReviewDay('2026-10-31')).toBe('2027-01-31');
   expect(daysLate('2026-12-28', '2026-12-31')).toBe(3);
   expect(daysLate('2027-01-02', '2026-12-31')).toBe(0);
 });
@@ -114,6 +113,19 @@ const { conditions } = ncdPatientOf({
     },
     { _id: 'c', condition: 'copd', status: 'resolved' },
   ],
+});
+
+test.each([
+  ['nothing measured', {}, '2027-01-31'],
+  ['at the target', { systolicBP: 138, diastolicBP: 88, hba1c: 6.5, fastingGlucose: 140 }, '2027-01-31'],
+  ['a pressure above the target', { systolicBP: 152, diastolicBP: 88 }, '2026-11-30'],
+  ['a fasting glucose at its limit', { fastingGlucose: 126 }, '2027-01-31'],
+  ['a fasting glucose above it', { fastingGlucose: 127 }, '2026-11-30'],
+  ['judged by hand', { conditionControl: { copd: 'uncontrolled' } }, '2026-11-30'],
+  ['a dangerous pressure', { systolicBP: 182, diastolicBP: 124 }, '2026-11-07'],
+])('the better controlled, the later the next review: %s', (_, changes, day) => {
+  const targets = reviewTargets(conditions, catalogue.conditions);
+  expect(nextReviewDay({ ...blank, ...changes }, targets, {}, '2026-10-31')).toBe(day);
 });
 
 test('only conditions of now are asked about', () => {

@@ -1,6 +1,7 @@
 import { GLUCOSE_FACTOR, isGlucoseInMmol } from '#core/clinical/chronicCare';
+import { judgeVital, type VitalContext, type VitalKind } from '#core/clinical/vitalLimits';
 import { isBlank } from '#core/kit/answers';
-import { addMonths, parseDay, today } from '#core/kit/dates';
+import { addDays, addMonths, parseDay, today } from '#core/kit/dates';
 import {
   type NcdCondition,
   type NcdTargets,
@@ -20,6 +21,8 @@ export type ReviewDraft = Partial<Record<ReviewNumber, number | null>> &
     counselling: Readonly<Record<string, boolean>>;
     notes: string;
     nextReviewDate: string;
+    /** Somebody has said when: what is measured later moves the day no more. */
+    isDayChosen?: boolean;
     /** What an earlier review said, with its day, as long as nobody has asked again. */
     carried: Readonly<Partial<Record<Carried, string>>>;
     /** Glucose values below 40 mg/dL that somebody has said are meant. */
@@ -33,9 +36,46 @@ export type Carried = (typeof CARRIED)[number];
 export const latestWith = <Name extends keyof PastReview>(reviews: readonly PastReview[], name: Name) =>
   reviews.find(review => !isBlank(review[name]));
 
-const REVIEWED_AFTER_MONTHS = 3;
+/** Which of the numbers can be dangerous at once. */
+export const REVIEW_VITALS: Partial<Record<ReviewNumber, VitalKind>> = {
+  systolicBP: 'systolic',
+  diastolicBP: 'diastolic',
+  heartRate: 'heartRate',
+  fastingGlucose: 'sugar',
+  randomGlucose: 'sugar',
+};
 
-export const nextReviewDay = (from = today()): string => addMonths(from, REVIEWED_AFTER_MONTHS);
+const isDangerous = (draft: ReviewDraft, context: VitalContext) =>
+  Object.entries(REVIEW_VITALS).some(
+    ([field, kind]) => judgeVital(kind, draft[field as ReviewNumber], context)?.level === 'critical',
+  );
+
+function isUncontrolled(draft: ReviewDraft, targets: NcdTargets): boolean {
+  const { systolicBP, diastolicBP, hba1c, fastingGlucose, asthmaControl, conditionControl } = draft;
+  const { systolic = Infinity, diastolic = Infinity, hba1c: most = Infinity } = targets;
+  // HbA1c tells of months, a fasting value of one morning.
+  const isSugarHigh = isBlank(hba1c)
+    ? (fastingGlucose ?? 0) > (targets.fastingGlucose ?? Infinity)
+    : hba1c! >= most;
+  return (
+    (systolicBP ?? 0) >= systolic ||
+    (diastolicBP ?? 0) >= diastolic ||
+    isSugarHigh ||
+    (!isBlank(asthmaControl) && asthmaControl !== 'well') ||
+    Object.values(conditionControl).includes('uncontrolled')
+  );
+}
+
+/** Under control every three months, else after one; whoever is in danger today is seen within a week. */
+export function nextReviewDay(
+  draft?: ReviewDraft,
+  targets: NcdTargets = {},
+  context: VitalContext = {},
+  from = today(),
+): string {
+  if (draft && isDangerous(draft, context)) return addDays(from, 7);
+  return addMonths(from, draft && isUncontrolled(draft, targets) ? 1 : 3);
+}
 
 /** Empty but for what seldom changes, which says from when it is. */
 export function newReview(reviews: readonly PastReview[]): ReviewDraft {
