@@ -319,9 +319,7 @@ test('what is measured in recovery alarms the ward’s doctor, and the operation
   });
   const alerts = (await ask('doctor', 'GET', `/dashboard/alerts/user/${people.doctor!.user.id}`)).data;
   const own = alerts.filter((each: Held) => each.patientId === stay.patientId);
-  expect(own.map((each: Held) => each.title)).toEqual(
-    expect.arrayContaining(['SpO₂ 71 %', 'Blood pressure 52/? mmHg']),
-  );
+  expect(own.map((each: Held) => each.title)).toContain('SpO₂ 71 % · Blood pressure 52/? mmHg');
 
   const home = { dischargeSummary: 'Well', dischargeOutcome: 'recovered' };
   expect((await ask('doctor', 'PATCH', `/inpatient/admissions/${stay._id}/discharge`, home)).status).toBe(

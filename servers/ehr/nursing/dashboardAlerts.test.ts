@@ -68,6 +68,21 @@ test('a critical reading on any ward reaches nurse and doctor until one of them 
   expect([await titles(nurse), await titles(doctor)]).toEqual([[], []]);
 });
 
+test('what was measured together is one alert, and a value that is measured anew alarms again', async () => {
+  const [spo2] = await world.records('ehr', 'patient-vitals');
+  const pulse = { kind: 'heart-rate', value: 230, rate: 230, unit: 'bpm' };
+  const { patientId, facilityId, recordedAt } = spo2!;
+  await world.put('ehr', 'patient-vitals', [{ _id: 'v2', ...pulse, patientId, facilityId, recordedAt }]);
+  const [alert, ...others] = await ask(nurse);
+  expect([alert?.title, others]).toEqual(['SpO₂ 70 % · Heart rate 230 bpm', []]);
+  await ask(nurse, `${encodeURIComponent(alert!.id)}/acknowledge`);
+  expect(await titles(nurse)).toEqual([]);
+  await world.put('ehr', 'patient-vitals', [
+    { _id: 'v3', ...pulse, patientId, facilityId, recordedAt: now() },
+  ]);
+  expect(await titles(nurse)).toEqual(['Heart rate 230 bpm']);
+});
+
 test('where nobody covers the bed, or there is none yet, the head nurse hears of it', async () => {
   const [cover] = await world.records('ehr', 'nurse-ward-assignments');
   await world.put('ehr', 'nurse-ward-assignments', [{ ...cover, endedAt: now() }]);
