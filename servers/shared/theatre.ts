@@ -193,6 +193,31 @@ function needFreePatient(call: Call, wanted: Fields & { _id?: unknown }): void {
     );
 }
 
+/** Theatres that are equipped for one kind of operation, and the words by which all parts of such a one are known. */
+const SMALL: Readonly<Record<string, RegExp>> = {
+  eye: /\b(eye\w*|ocular|globe|corneal?|cataract|pterygium|lid|iris|sclera\w*|retina\w*|vitre\w*|enucleation)\b/i,
+  ent: /\b(ears?|nose|nasal|tonsil\w*|adenoid\w*|epistaxis|mastoid\w*|laryngo\w+|tracheo[st]\w+|myringo\w+|tympano\w+)\b/i,
+};
+
+const ALONE = /^\W*(left|right|both|bilateral|emergency|urgent|lt|rt|l|r)?\W*$/i;
+
+/** The kind of small theatre that can take it: for "Laparotomy and removal of a foreign body from the eye" there is none. */
+function smallTheatreFor(procedure: unknown): string | undefined {
+  const parts = String(procedure ?? '')
+    .split(/[,;+&·/]|\b(?:and|with)\b/i)
+    .filter(part => !ALONE.test(part));
+  return Object.keys(SMALL).find(kind => parts.length > 0 && parts.every(part => SMALL[kind]!.test(part)));
+}
+
+/** The open theatres that can take an operation, and the kind that is made for it. */
+export function theatresFor(call: Call, procedure: unknown): { kind?: string; theatres: TheatreRow[] } {
+  const active = theatresHere(call).filter(each => each.status === 'active');
+  const kind = smallTheatreFor(procedure);
+  const fitting = active.filter(({ category }) => category === kind || !Object.hasOwn(SMALL, category));
+  // Nobody's belly is opened in a small one, as long as the hospital has another.
+  return { kind, theatres: fitting.length > 0 ? fitting : active };
+}
+
 export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }): void {
   const asked = theatresHere(call).find(each => each._id === wanted.theatreId);
   if (!asked)
@@ -206,12 +231,16 @@ export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }):
     needFreePatient(call, wanted);
     return;
   }
-  const theatre = theatresOf(call).get(other.theatreId);
-  const buffer = Number(theatre?.bufferMinutes ?? 30) * MINUTE;
+  const buffer = Number(asked.bufferMinutes ?? 30) * MINUTE;
   const [from, to] = [hourAt(call, startOf(other)), hourAt(call, plannedEnd(other) + buffer)];
+  const free = theatresFor(call, wanted.procedureNameSnapshot)
+    .theatres.filter(each => !overlapOf(call, { ...wanted, theatreId: each._id }))
+    .map(({ name }) => name);
   refuse(
     409,
-    `${theatre?.name} is booked from ${from} until ${to}, with the cleaning: ${other.procedureNameSnapshot}.`,
+    `${asked.name} is booked from ${from} until ${to}, with the cleaning: ${other.procedureNameSnapshot}. ${
+      free.length > 0 ? `Free at that time: ${free.join(', ')}.` : 'No other theatre is free at that time.'
+    }`,
     { code: 'THEATRE_TAKEN' },
   );
 }

@@ -91,7 +91,11 @@ test('an operation is planned only in a theatre that exists, and on a day to com
     const body = { patientId, procedureNameSnapshot: 'Hernia repair', theatreId: 'closed', scheduledStart };
     return post(at.createBooking[1], body);
   };
-  expect((await next(70)).status).toBe(409);
+  // The theatre for eyes is free, and none for a hernia.
+  expect(await next(70)).toMatchObject({
+    status: 409,
+    message: expect.stringMatching(/^Theatre 9 is booked .*\. Free at that time: (?!.*Eye).*Theatre \d/),
+  });
   expect((await next(100)).status).toBeLessThan(300);
 });
 

@@ -38,6 +38,7 @@ import {
   shownBooking,
   startOf,
   tellWard,
+  theatresFor,
   theatresHere,
   theatresOf,
   withOthers,
@@ -133,7 +134,7 @@ function checkStart(body: Fields): void {
 
 function needDayToCome(call: Call): void {
   if (dayThere(call, String(call.body.scheduledStart)) < todayOf(call))
-    refuse(422, "An operation can't be planned for a day that is over.");
+    refuse(422, "An operation can't be planned for a day that has passed.");
 }
 
 /** A major operation needs a bed for afterwards, which the bed board then holds. */
@@ -215,22 +216,6 @@ function busyAt(call: Call, from: number, to: number): Set<unknown> {
 
 const ANAESTHETIST_ON_CALL = 'Ruth Temu';
 
-/** Theatres that are equipped for one kind of operation, and the words by which all parts of such a one are known. */
-const SMALL: Readonly<Record<string, RegExp>> = {
-  eye: /\b(eye\w*|ocular|globe|corneal?|cataract|pterygium|lid|iris|sclera\w*|retina\w*|vitre\w*|enucleation)\b/i,
-  ent: /\b(ears?|nose|nasal|tonsil\w*|adenoid\w*|epistaxis|mastoid\w*|laryngo\w+|tracheo[st]\w+|myringo\w+|tympano\w+)\b/i,
-};
-
-const ALONE = /^\W*(left|right|both|bilateral|emergency|urgent|lt|rt|l|r)?\W*$/i;
-
-/** The kind of small theatre that can take it: for "Laparotomy and removal of a foreign body from the eye" there is none. */
-function smallTheatreFor(procedure: unknown): string | undefined {
-  const parts = String(procedure ?? '')
-    .split(/[,;+&·/]|\b(?:and|with)\b/i)
-    .filter(part => !ALONE.test(part));
-  return Object.keys(SMALL).find(kind => parts.length > 0 && parts.every(part => SMALL[kind]!.test(part)));
-}
-
 /**
  * The theatre that is free first, among those that can take the operation; of several, one where nothing is planned, and
  * those made for it before the others.
@@ -238,11 +223,8 @@ function smallTheatreFor(procedure: unknown): string | undefined {
 function soonest(call: Call): { theatreId: string; free: number; unsure: number } {
   const now = Date.now();
   const length = Number(call.body.durationMinutes ?? 60) * MINUTE;
-  const active = theatresHere(call).filter(each => each.status === 'active');
-  const kind = smallTheatreFor(call.body.procedureNameSnapshot);
-  const fitting = active.filter(({ category }) => category === kind || !Object.hasOwn(SMALL, category));
-  // Nobody's belly is opened in a small one, as long as the hospital has another.
-  const open = (fitting.length > 0 ? fitting : active)
+  const { kind, theatres } = theatresFor(call, call.body.procedureNameSnapshot);
+  const open = theatres
     .map(each => {
       const buffer = Number(each.bufferMinutes ?? 30) * MINUTE;
       const own = bookingsOf(call).by('theatreId', each._id) as BookingRow[];
@@ -646,7 +628,7 @@ function setReady(call: Call<'id'>) {
   const missing = PREOP_READINESS_CHECKS.filter(({ key }) => checks[key] !== true).map(({ label }) => label);
   if (missing.length > 0) refuse(422, 'Pre-op checks are still open', { code: 'CHECKS_OPEN', missing });
   if (!['scheduled', 'confirmed'].includes(booking.status))
-    refuse(409, `This operation is ${booking.status.replace('_', ' ')} by now.`, { code: 'STATE_CHANGED' });
+    refuse(409, `This operation is ${booking.status.replace('_', ' ')} now.`, { code: 'STATE_CHANGED' });
   const ready = {
     nursePreOpReady: true,
     nursePreOpBy: call.user._id,
