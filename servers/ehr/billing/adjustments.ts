@@ -71,7 +71,7 @@ function endRefused(call: Call, table: string, record: Adjustment & Row, why: st
 
 const replaced = (invoiceNumber: string, next?: HeldInvoice): string =>
   next
-    ? `Invoice ${invoiceNumber} was corrected: raise it anew on ${next.invoiceNumber} if it still holds`
+    ? `Invoice ${invoiceNumber} was corrected: raise it again on ${next.invoiceNumber} if it still holds`
     : `Invoice ${invoiceNumber} was deleted or cancelled`;
 
 function needStanding(call: Call, table: string, record: Adjustment & Row, invoice: HeldInvoice): void {
@@ -80,8 +80,8 @@ function needStanding(call: Call, table: string, record: Adjustment & Row, invoi
   endRefused(call, table, record, why, 'INVOICE_REPLACED');
 }
 
-/** Of an invoice that another one replaces nothing can be taken off any more. */
-function endOthers(call: Call, { _id, invoiceNumber }: HeldInvoice, next: HeldInvoice): void {
+/** Of an invoice that was deleted, or that another one replaces, nothing can be taken off any more. */
+export function endAdjustments(call: Call, { _id, invoiceNumber }: HeldInvoice, next?: HeldInvoice): void {
   const tables = [
     ['credit-notes', 'originalInvoiceId'],
     ['invoice-write-offs', 'invoiceId'],
@@ -145,7 +145,7 @@ function applyCredit(call: Call<'id'>) {
   moveCharges(call, invoice, next);
   const applied = { status: 'applied', appliedAt: new Date().toISOString(), correctedInvoiceId: next._id };
   const done = call.table<Adjustment>('credit-notes').update(note._id, applied);
-  endOthers(call, invoice, next);
+  endAdjustments(call, invoice, next);
   return done;
 }
 
@@ -156,7 +156,7 @@ function applyWriteOff(call: Call<'id'>) {
   needStanding(call, 'invoice-write-offs', writeOff, invoice);
   noPlan(call, invoice);
   if (cents(writeOff.amount) > cents(invoice.balanceAmount)) {
-    const why = 'Less than this is owed by now: raise it anew over what is left';
+    const why = 'Less than this is owed now: raise it again over what is left';
     endRefused(call, 'invoice-write-offs', writeOff, why, 'LESS_IS_OWED');
   }
   changeInvoice(call, invoice, { writtenOffAmount: sum([invoice.writtenOffAmount, writeOff.amount]) });

@@ -146,6 +146,16 @@ test('what can never be taken off an invoice any more is closed, and waits for n
   await ask('POST', `/invoices/${applied.correctedInvoiceId}/payments`, { amount: 50, method: 'cash' });
   expect(await ask('POST', `/write-offs/${writeOff._id}/apply`)).toMatchObject({ code: 'LESS_IS_OWED' });
   expect(await stateOf('invoice-write-offs', writeOff)).toBe('rejected');
+
+  const deleted = await invoiced(30);
+  const whole = { description: 'Consultation', creditAmount: 30 };
+  const { data: open } = await ask('POST', '/credit-notes', {
+    originalInvoiceId: deleted._id,
+    lineItems: [whole],
+  });
+  expect(await stateOf('credit-notes', open)).toBe('pending_approval');
+  await ask('DELETE', `/invoices/${deleted._id}`);
+  expect(await stateOf('credit-notes', open)).toBe('rejected');
 });
 
 test('no insurer is asked to pay for an invoice that was deleted, and the figures know what insurers refuse', async () => {

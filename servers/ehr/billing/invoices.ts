@@ -33,6 +33,7 @@ import { cents, reckon, sum } from '#servers/shared/billing/money';
 import { followTotal, isClaimed } from '#servers/shared/billing/payers';
 import { activePlanOf, payPlan } from '#servers/shared/billing/plans';
 import { answering } from '#servers/shared/billing/routes';
+import { endAdjustments } from './adjustments';
 
 const SEARCHED = ['invoiceNumber', 'sourceInvoiceNumber', 'patientName', 'mrn', 'veltoId'];
 const CLOSED = ['paid', 'superseded', 'refunded', 'written_off'];
@@ -136,6 +137,7 @@ function remove(call: Call<'id'>): void {
   if (invoice.paidAmount > 0)
     refuse(422, 'Something was paid on this invoice: it can be refunded once it is paid in full');
   invoicesOf(call).update(invoice._id, { deletedAt: new Date().toISOString() });
+  endAdjustments(call, invoice);
   for (const charge of chargesOf(call).by('invoiceId', invoice._id)) {
     // Of one that another has replaced only what was credited is left here.
     if (charge.status !== 'billed' || invoice.status === 'superseded') continue;
