@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
 import type { Call } from '../kit/routes';
 import type { Entry } from './requiredForms';
-import { withHidden } from './sensitiveAnswers';
+import { readableEntry, withHidden } from './sensitiveAnswers';
 
 const definition = {
   sections: [{ key: 'calls', title: 'Calls', repeating: true }],
@@ -32,4 +32,23 @@ test.each([
   const given = { calls: reached.map(name => ({ reached: name })) };
   const { calls: kept } = withHidden(nurse, definition, entry, given) as { calls: typeof calls };
   expect(kept.map(row => row.told)).toEqual(told);
+});
+
+test('a table in a repeating section keeps its sensitive column, and gets it back when the rest is corrected', () => {
+  const columns = [
+    { code: 'name', label: 'Name', type: 'text' },
+    { code: 'status', label: 'HIV status', type: 'text', sensitive: true },
+  ];
+  const table = { code: 'partners', label: 'Partners', type: 'table', section: 'calls', columns };
+  const withTable = {
+    ...definition,
+    fields: [...(definition.fields ?? []), table],
+  } as unknown as ClinicalFormDefinition;
+  const partners = [{ name: 'Tom', status: 'positive' }];
+  const full = { calls: [{ reached: 'Mother', told: 'He drinks', partners }] };
+  const saved = { submittedById: 'doctor', data: full } as unknown as Entry;
+
+  const { data } = readableEntry(nurse, withTable, saved).entry;
+  expect(data).toEqual({ calls: [{ reached: 'Mother', partners: [{ name: 'Tom' }] }] });
+  expect(withHidden(nurse, withTable, saved, data)).toEqual(full);
 });

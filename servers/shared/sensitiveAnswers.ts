@@ -23,32 +23,28 @@ const isOpenTo = (call: Call, entry: Entry) => isAuthor(call, entry) || seesSens
 
 const sensitiveIn = ({ fields = [] }: ClinicalFormDefinition): string[] => [...sensitiveQuestions(fields)];
 
-/** The sensitive columns of each table: their answers stand in its rows. */
-function sensitiveColumns(definition: ClinicalFormDefinition): Map<string, readonly string[]> {
-  const { fields = [] } = definition;
-  const sensitive = sensitiveIn(definition);
-  const tables = [
-    ...[...repeatingSections(definition)].map(key => {
-      const columns = fields.filter(({ section }) => section === key).map(({ code }) => code);
-      return [key, columns.filter(code => sensitive.includes(code))] as const;
-    }),
-    ...fields.map(({ code, columns = [] }) => [code, [...sensitiveQuestions(columns)]] as const),
-  ];
-  return new Map(tables.filter(([, columns]) => columns.length > 0));
-}
+/** The sensitive columns of each table. */
+const sensitiveColumns = ({ fields = [] }: ClinicalFormDefinition): Map<string, readonly string[]> =>
+  new Map(
+    fields
+      .map(({ code, columns = [] }) => [code, [...sensitiveQuestions(columns)]] as const)
+      .filter(([, columns]) => columns.length > 0),
+  );
 
 const rowsIn = (answer: unknown): Fields[] => (Array.isArray(answer) ? answer.filter(isRecord) : []);
 
 const without = (columns: readonly string[], row: Fields): Fields =>
   Object.fromEntries(Object.entries(row).filter(([column]) => !columns.includes(column)));
 
+type Open = (row: Fields) => Fields;
+
 /**
  * Which of the rows before each one was: by its key, else by what it says, and one that was corrected by its place. Where rows
  * were taken out, nobody can tell which of the others was corrected.
  */
-function formerRows(before: readonly Fields[], rows: readonly Fields[], hidden: readonly string[]) {
+function formerRows(before: readonly Fields[], rows: readonly Fields[], open: Open) {
   const [nameless, sent] = [before, rows].map(all => all.filter(({ _key }) => !_key)) as [Fields[], Fields[]];
-  const told = (row: Fields) => JSON.stringify(without(hidden, row));
+  const told = (row: Fields) => JSON.stringify(open(row));
   const left = new Set(nameless);
   const found = new Map<Fields, Fields>();
   const pair = (row: Fields, former: Fields | undefined) => {
@@ -64,32 +60,60 @@ function formerRows(before: readonly Fields[], rows: readonly Fields[], hidden: 
   return rows.map(row => (row._key ? before.find(({ _key }) => _key === row._key) : found.get(row)));
 }
 
+/** What others than doctors read of answers, and how it gets back what was kept from them. */
+function keepingFromOthers(definition: ClinicalFormDefinition) {
+  const hidden = sensitiveIn(definition);
+  const columns = sensitiveColumns(definition);
+  const sections = repeatingSections(definition);
+  const only = (names: readonly string[], row: Fields) =>
+    Object.fromEntries(Object.entries(row).filter(([name]) => names.includes(name)));
+
+  /** The rows of a repeating section are answers themselves, with tables among them. */
+  const openRow = (code: string): Open | undefined => {
+    const ofTable = columns.get(code);
+    return sections.has(code) ? open : ofTable && (row => without(ofTable, row));
+  };
+  const open = (answers: Fields): Fields =>
+    Object.fromEntries(
+      Object.entries(without(hidden, answers)).map(([code, answer]) => {
+        const ofRow = openRow(code);
+        return [code, ofRow && Array.isArray(answer) ? rowsIn(answer).map(ofRow) : answer];
+      }),
+    );
+  const whole = (given: Fields, before: Fields): Fields => {
+    const rows = Object.entries(given).flatMap(([code, answer]) => {
+      const ofRow = openRow(code);
+      if (!ofRow || !Array.isArray(answer)) return [];
+      const sent = rowsIn(answer);
+      const formers = formerRows(rowsIn(before[code]), sent, ofRow);
+      const full = sent.map((row, place) => {
+        const former = formers[place];
+        if (!former) return row;
+        return sections.has(code) ? whole(row, former) : { ...row, ...only(columns.get(code)!, former) };
+      });
+      return [[code, full] as const];
+    });
+    return { ...given, ...Object.fromEntries(rows), ...only(hidden, before) };
+  };
+  return { hidden, columns, open, whole };
+}
+
 const AS_SAVED =
   'Counts answers that only doctors may read. It is worked out again when a correction is saved.';
 
 /** An entry as somebody may read it: for others than doctors and its author without what is sensitive. */
 export function readableEntry(call: Call, definition: ClinicalFormDefinition, entry: Entry) {
-  const hidden = sensitiveIn(definition);
-  const inRows = sensitiveColumns(definition);
-  if (isOpenTo(call, entry) || hidden.length + inRows.size === 0) return { entry, definition };
-  const withoutColumns = (code: string, answer: unknown) => {
-    const columns = inRows.get(code);
-    return columns ? rowsIn(answer).map(row => without(columns, row)) : answer;
-  };
-  const data = Object.fromEntries(
-    Object.entries(entry.data)
-      .filter(([code]) => !hidden.includes(code))
-      .map(([code, answer]) => [code, withoutColumns(code, answer)]),
-  );
+  const { hidden, columns, open } = keepingFromOthers(definition);
+  if (isOpenTo(call, entry) || hidden.length + columns.size === 0) return { entry, definition };
   const fields = (definition.fields ?? [])
     .filter(({ code }) => !hidden.includes(code))
     .map(field => ({
       ...field,
-      columns: field.columns?.filter(({ code }) => !inRows.get(field.code)?.includes(code)),
+      columns: field.columns?.filter(({ code }) => !columns.get(field.code)?.includes(code)),
     }))
     // Worked out from the rest alone, a high risk would read as a low one.
     .map(field => (isComputedField(field) ? { ...field, asSaved: true, helpText: AS_SAVED } : field));
-  return { entry: { ...entry, data }, definition: { ...definition, fields } };
+  return { entry: { ...entry, data: open(entry.data) }, definition: { ...definition, fields } };
 }
 
 /** The form as somebody corrects it: nobody has to answer what they are not asked, also in a row that they add. */
@@ -111,27 +135,9 @@ export function withoutHiddenDemands(
 }
 
 /** Whoever corrects the rest was not shown these answers, and keeps them. */
-export function withHidden(
+export const withHidden = (
   call: Call,
   definition: ClinicalFormDefinition,
   entry: Entry,
   given: Fields,
-): Fields {
-  if (isOpenTo(call, entry)) return given;
-  const kept = sensitiveIn(definition).flatMap(code =>
-    code in entry.data ? [[code, entry.data[code]] as const] : [],
-  );
-  const tables = [...sensitiveColumns(definition)].flatMap(([code, columns]) => {
-    const sent = rowsIn(given[code]);
-    const formers = formerRows(rowsIn(entry.data[code]), sent, columns);
-    const rows = sent.map((row, place) => {
-      const former = formers[place];
-      const hidden = columns.flatMap(column =>
-        former && column in former ? [[column, former[column]] as const] : [],
-      );
-      return { ...row, ...Object.fromEntries(hidden) };
-    });
-    return code in given ? [[code, rows] as const] : [];
-  });
-  return { ...given, ...Object.fromEntries([...tables, ...kept]) };
-}
+): Fields => (isOpenTo(call, entry) ? given : keepingFromOthers(definition).whole(given, entry.data));
