@@ -1,56 +1,27 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { asText, inside } from '#core/kit/answers';
-import {
-  correctRefusedWrite,
-  dismissRefusedWrites,
-  getRefusedWrites,
-  isOwnRefusal,
-  type RefusedWrite,
-  retryRefusedWrites,
-} from '#core/offline/refusedWrites';
+import { correctRefusedWrite, dismissRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
 import { type Birth, babyFallbackName } from './birth';
 import { newDeliveryGroup } from './birthRules';
 import { joinDelivery, othersOfDelivery } from './deliveries';
+import { type GivenPlace, sendAgain, sendWithoutTakenPlaces } from './takenPlaces';
 
-const isCotTaken = ({ data, message }: RefusedWrite): boolean =>
-  Boolean(inside(inside(data).nicuAdmission).bedId) && /\bbed\b/i.test(message);
+const COT: GivenPlace = {
+  collection: 'births',
+  isTaken: ({ nicuAdmission }, refusal) => Boolean(inside(nicuAdmission).bedId) && /\bbed\b/i.test(refusal),
+  without: registration => {
+    const { bedId: _, ...nicuAdmission } = inside(registration.nicuAdmission);
+    return { nicuAdmission };
+  },
+};
 
-/** Answers whether it was this window that did it. */
-async function sendWithoutCot(write: RefusedWrite): Promise<boolean> {
-  const { bedId: _, ...nicuAdmission } = inside(inside(write.data).nicuAdmission);
-  const id = await correctRefusedWrite(write, { nicuAdmission });
-  await retryRefusedWrites([id]);
-  return id !== write.id;
-}
+/** Sends a registration that was refused once more; true where the baby comes into the newborn unit without its cot. */
+export const sendBirthAgain = ({ raw }: Pick<Birth, 'raw'>): Promise<boolean> => sendAgain(COT, raw);
 
-/**
- * Sends a registration that was refused once more. A cot that somebody has taken meanwhile must not keep the baby out of the
- * register: it then comes into the newborn unit without one, and this answers true.
- */
-export async function sendBirthAgain({ raw }: Pick<Birth, 'raw'>): Promise<boolean> {
-  const id = asText(raw._write);
-  const write = getRefusedWrites().find(each => each.id === id);
-  if (!write || !isCotTaken(write)) {
-    await retryRefusedWrites([id]);
-    return false;
-  }
-  await sendWithoutCot(write);
-  return true;
-}
-
-/** Until then the newborn unit knows nothing of the baby, so nobody has to press for it. Answers whose cots were taken. */
+/** Until then the newborn unit knows nothing of the baby. Answers whose cots were taken. */
 export async function registerWithoutTakenCots(): Promise<string[]> {
-  const sent: string[] = [];
-  for (const write of getRefusedWrites())
-    if (
-      write.collection === 'births' &&
-      write.operation === 'create' &&
-      isOwnRefusal(write) &&
-      isCotTaken(write) &&
-      (await sendWithoutCot(write))
-    )
-      sent.push(asText(write.shown?.patientName) || babyFallbackName(inside(write.shown)));
-  return sent;
+  const sent = await sendWithoutTakenPlaces(COT);
+  return sent.map(({ shown }) => asText(shown?.patientName) || babyFallbackName(inside(shown)));
 }
 
 /**
