@@ -175,7 +175,8 @@ function planStats(call: Call): Fields {
 function shownPart(call: Call, part: StoredPart & Row): Fields {
   const purchase = storePurchaseOf(call, part._id);
   const { _id: id, number, status } = purchase ?? {};
-  return { ...part, onOrder: purchase && { id, number, status } };
+  const lastMovement = movementsTable(call).by('partId', part._id).at(-1);
+  return { ...part, lastMovement, onOrder: purchase && { id, number, status } };
 }
 
 function partFields(call: Call): Fields {

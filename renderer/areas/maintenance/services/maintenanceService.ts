@@ -383,11 +383,12 @@ export const maintenanceService = {
     movement: { partId: string; type: string; quantity: number; reference: string | null },
     inWords: string,
     counted?: number,
-  ) =>
-    write(
+  ) => {
+    const at = now();
+    return write(
       'move',
       [movement.partId],
-      { ...movement, at: now() },
+      { ...movement, at },
       {
         collection: 'maintenance-store',
         operation: 'create',
@@ -397,10 +398,12 @@ export const maintenanceService = {
             decidedOn: {
               read: addressOf('parts'),
               facts: { 'in store': [counted, `${movement.partId}.balance`] },
+              done: { booked: [at, `${movement.partId}.lastMovement.at`] },
             },
           }),
       },
-    ),
+    );
+  },
   /** Answers with the purchase that the part is on already, where there is one. */
   reorder: async (partId: string) => procurement.written(await online('reorder', [partId])),
 
