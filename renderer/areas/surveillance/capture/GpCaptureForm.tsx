@@ -82,6 +82,9 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
   const [before] = useState(() => keptTyping<CaptureForm>(KEPT));
   const restore = useRef(() => before && change(before));
   useEffect(() => void restore.current(), []);
+  const [begun] = useState(() => before?.eventDate ?? form.eventDate);
+  // Whoever goes on counting in the morning would report today's patients for yesterday.
+  const isOfAnotherDay = begun !== today() && form.eventDate === begun;
   const name = options.find(({ id }) => id === form.facility)?.name ?? 'This facility';
 
   const look = useAction(
@@ -146,6 +149,16 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
         />
         <TextInput label="Clinician" {...draft.field('clinician')} />
       </div>
+      {isOfAnotherDay && (
+        <Alert
+          mt="md"
+          color="warning"
+          icon={<IconAlertTriangle size={18} />}
+          title={`This tally is of ${captureDay(begun)}`}
+        >
+          Send it first, and count the cases of today in a new capture.
+        </Alert>
+      )}
       {others.length > 0 && (
         <Alert
           mt="md"
