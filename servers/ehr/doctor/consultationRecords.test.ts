@@ -26,11 +26,41 @@ test('what a doctor writes in a visit is among the notes, and a second window wi
       ...content,
     });
   const diagnoses = [{ diagnosisText: 'Scabies', icdCode: 'B86' }];
-  await save({ diagnoses, soapNotes: { soapPlan: 'Calamine, review in one week' } });
+  const written = await save({
+    diagnoses,
+    department: 'General',
+    soapNotes: { soapPlan: 'Calamine, review in one week' },
+  });
+  expect(written.department).toBe(visit!.department);
   await save({ diagnoses, soapNotes: { soapSubjective: 'Itches at night' } });
   const notes = await ask('GET', `/patient-medical-history/${visit!.patientId}/notes`);
   const own = (notes as Record<string, unknown>[]).filter(each => each.encounterId === visit!._id);
   expect(own).toMatchObject([
     { plan: 'Calamine, review in one week', subjective: 'Itches at night', authorName: 'Daniel Okuk' },
   ]);
+});
+
+test('a visit for which nobody has chosen a department is one of its doctor', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token, facilityId } = await world.signIn('receptionist');
+  const doctor = (await world.records('ehr', 'staff')).find(
+    each => each.facilityId === facilityId && each.department === 'Surgery' && each.role === 'Doctor',
+  )!;
+  const present = (await world.records('ehr', 'encounters')).filter(each => each.status === 'active');
+  const patient = (await world.records('ehr', 'patients')).find(
+    each =>
+      each.facilityId === facilityId &&
+      !each.isDeceased &&
+      !present.some(visit => visit.patientId === each._id),
+  )!;
+  const response = await fetch(`${world.settings.apiBaseUrl}/outpatient/visits/create-visit/new`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ patientId: patient._id, clinicianId: doctor.userId, department: 'General' }),
+  });
+  const { data } = (await response.json()) as { data: object };
+  expect(data).toMatchObject({ department: 'Surgery', departmentId: doctor.departmentId });
 });

@@ -5,6 +5,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { codedVisit } from '#servers/shared/codeSets';
+import { departmentOfVisit } from '#servers/shared/outpatients';
 
 interface Diagnosis {
   diagnosisText?: string;
@@ -67,8 +68,11 @@ export function recordConsultation(call: Call) {
   const now = new Date().toISOString();
   const isOver = !keepOpen;
   const [complaint] = Array.isArray(chiefComplaints) ? (chiefComplaints as { description?: string }[]) : [];
+  const visits = call.table<Encounter>('encounters');
+  const present = presentVisit(call, patient);
   const fields: Partial<Encounter> = {
     ...content,
+    ...departmentOfVisit(call, content.department, present ?? { doctorId: call.user._id }),
     ...(chiefComplaints !== undefined && { chiefComplaints }),
     ...(diagnoses !== undefined && { diagnoses: found }),
     ...(found[0] && {
@@ -82,8 +86,6 @@ export function recordConsultation(call: Call) {
     ...(isOver && { endedAt: now }),
     draft: undefined,
   };
-  const visits = call.table<Encounter>('encounters');
-  const present = presentVisit(call, patient);
   const written = { ...(present?.soapNotes as Fields), ...(soapNotes as Fields) };
   if (soapNotes) fields.soapNotes = written;
   if (present) {

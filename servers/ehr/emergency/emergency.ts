@@ -9,6 +9,7 @@ import { leaveBed } from '#servers/shared/beds';
 import { changeDoctor } from '#servers/shared/careTeam';
 import { finalDiagnosisOf } from '#servers/shared/codeSets';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { departmentsHere } from '#servers/shared/departmentFigures';
 import {
   dangersOfVisit,
   endEmergencyVisit,
@@ -109,7 +110,7 @@ function arrive(call: Call, patient: Patient, fields: Fields): Visit {
     });
   // Whoever treats them has to open their record, wherever it was begun.
   register(call, patient._id);
-  const department = call.table('departments').first('name', 'Emergency');
+  const department = departmentsHere(call).find(({ name }) => name === 'Emergency');
   const { arrivalDate, chiefComplaint, assignedDoctorId, patientId, mrn, nationalId, ...others } = fields;
   const doctor = call
     .table<{ userId: string; name: string }>('staff')

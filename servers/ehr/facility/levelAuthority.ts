@@ -170,13 +170,12 @@ export default routes('everybody', ehr => {
       call
         .table('level-history')
         .add({ facilityId: _id, fromLabel: levelLabel, toLabel: levelLabel, reason, ...by });
-      const [before, after] = ['Provisional', 'Confirmed'];
       noteDecision(call, _id, {
         resource: 'Service level',
         summary: String(levelLabel),
         reason,
-        before,
-        after,
+        before: 'Provisional',
+        after: 'Confirmed',
       });
       return refreshFeatures(call, _id, { provisional: false });
     }),

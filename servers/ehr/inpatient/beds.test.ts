@@ -92,7 +92,18 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   expect(await task()).toMatchObject({ wardId: target.wardId, assigneeId: null, status: 'pending' });
   expect(await care()).toMatchObject({ reason: 'Moved to another ward' });
 
-  await ask('PATCH', `/inpatient/admissions/${admissionId}/discharge`, { isInfectious: true });
+  const enrolments = async () =>
+    (await world.records('ehr', 'department-enrolments')).filter(each => each.patientId === patientId);
+  await world.put(
+    'ehr',
+    'department-enrolments',
+    (await enrolments()).map(({ _id }) => ({ _id, status: 'discharged' })),
+  );
+  const end = { isInfectious: true, continueAsOutpatient: true };
+  await ask('PATCH', `/inpatient/admissions/${admissionId}/discharge`, end);
+  expect((await enrolments()).filter(({ status }) => status === 'active')).toMatchObject([
+    { departmentId: visit!.departmentId, sourceRecordType: 'inpatient_admission' },
+  ]);
   expect(await task()).toMatchObject({ status: 'cancelled' });
   expect(await state(target._id)).toMatchObject({
     status: 'cleaning',
@@ -108,7 +119,7 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   expect(await clean(true)).toMatchObject({ status: 200, data: { status: 'available' } });
 });
 
-test('whoever asked for an admission treats the patient; a death is in the record and ends the medicines', async () => {
+test('whoever asked for an admission hears of each decision and treats the patient; a death is in the record and ends the medicines', async () => {
   const wanted = new Set((await world.records('ehr', 'transfers')).map(each => each.patientId));
   const { patientId } = (await world.records('ehr', 'encounters')).find(
     each => each.type === 'OPD' && each.status === 'active' && !wanted.has(each.patientId),
@@ -116,8 +127,16 @@ test('whoever asked for an admission treats the patient; a death is in the recor
   const doctor = (await world.signIn('doctor')).user;
   const [bed] = (await bedsOf('Surgical Ward')).filter(each => each.status === 'available');
   const request = { requestType: 'admission', patientId, toWardId: bed!.wardId, reason: 'Sepsis' };
-  const asked = await ask('POST', '/inpatient/transfers', request, 'doctor');
-  await ask('PATCH', `/inpatient/transfers/${asked.data._id}/approve`, { toBedId: bed!._id });
+  const decide = async (decision: string, body = {}) => {
+    const asked = await ask('POST', '/inpatient/transfers', request, 'doctor');
+    await ask('PATCH', `/inpatient/transfers/${asked.data._id}/${decision}`, body);
+  };
+  await decide('reject');
+  await decide('approve', { toBedId: bed!._id });
+  const news = (await world.records('ehr', 'notifications')).filter(
+    each => each.recipientUserId === doctor.id && each.type === 'transfer',
+  );
+  expect(news.map(each => each.title)).toEqual(['No bed was given', 'A bed was given']);
   const stay = (await world.records('ehr', 'encounters')).find(
     each => each.patientId === patientId && each.type === 'IPD' && each.status === 'active',
   );

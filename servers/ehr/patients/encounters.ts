@@ -10,6 +10,7 @@ import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { changeDoctor } from '#servers/shared/careTeam';
 import { dangersOf } from '#servers/shared/dischargeReady';
+import { departmentOfVisit } from '#servers/shared/outpatients';
 import { needAlive } from '#servers/shared/patientNow';
 import { recordRows, visitAsRead } from '#servers/shared/recordRows';
 import { recordConsultation } from '../doctor/consultationRecords';
@@ -148,7 +149,6 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     checkRequired(call.body, ['patientId']);
     if (Array.isArray(call.body.diagnoses)) return recordConsultation(call);
     const patient = needAlive(call, call.body.patientId);
-    const department = call.table('departments').first('name', call.body.department ?? 'Outpatients');
     const stays = staysOf(call);
     // The assignment of a doctor has opened the visit already; now comes what it is for.
     const opened = stays
@@ -163,7 +163,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       status: 'active',
       doctorId,
       doctorName: doctor?.name ?? accountName(call.user),
-      departmentId: department?._id ?? opened?.departmentId ?? '',
+      ...departmentOfVisit(call, call.body.department, { ...opened, doctorId }),
       patientId: patient._id,
       facilityId: call.facilityId,
     };

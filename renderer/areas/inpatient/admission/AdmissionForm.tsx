@@ -250,7 +250,8 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
       title={`${name} already has an active admission`}
     >
       <p style={{ margin: '0 0 8px' }}>
-        {open.place || 'Without a bed so far'}. A new admission ends this stay.
+        {open.place || 'Without a bed so far'}. A new admission ends this stay, with what its ward gives: such
+        medicines have to be ordered anew.
       </p>
       <Group gap="xs">
         <Button size="xs" variant="default" onClick={() => chooseMode('ipd-transfer')}>
@@ -315,7 +316,7 @@ function Destination({ admission }: { admission: AdmissionFormState }) {
           <Group justify="space-between">
             The patient is recorded as {genderWarning.patientGender}.
             <Button size="xs" variant="default" onClick={acknowledgeGender}>
-              Go on all the same
+              Go on anyway
             </Button>
           </Group>
         </Alert>
