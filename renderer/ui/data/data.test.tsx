@@ -8,6 +8,7 @@ import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { listOf } from '#core/kit/answers';
 import { startWork } from '#ui/testing/startWork';
+import { usePrompt } from '../dialogs/usePrompt';
 import { PageCard } from '../page/PageCard';
 import { queryClient } from '../theme/queryClient';
 import { VeltoProvider } from '../theme/VeltoProvider';
@@ -85,7 +86,9 @@ test('tells failed, empty and old rows apart', async () => {
   await expect.element(page.getByText('No rows yet')).not.toBeInTheDocument();
 
   await page.getByRole('button', { name: 'Try again' }).click();
-  (await server.nth(1)).answer([]);
+  const second = await server.nth(1);
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Server on fire');
+  second.answer([]);
   await expect.element(page.getByText('No rows yet')).toBeVisible();
 
   await page.getByRole('button', { name: 'Refresh' }).click();
@@ -341,6 +344,48 @@ test('an action runs once at a time, keeps its error in place and reloads after 
   await expect.element(page.getByRole('button', { name: 'Sign', exact: true })).toBeVisible();
   expect(reload).toHaveBeenCalledOnce();
   expect(results).toEqual([false, false, true]);
+});
+
+test('what is confirmed for another row while one is being deleted waits for its turn, and no failure is lost', async () => {
+  const server = slowServer();
+  function Beds() {
+    const prompt = usePrompt();
+    const remove = useAction(({ _id }: { _id: string }) => server.load(_id, AbortSignal.any([])));
+    const ask = async (_id: string) => {
+      if (await prompt.confirm({ title: `Delete ${_id}?`, confirmLabel: 'Delete' })) void remove.run({ _id });
+    };
+    return (
+      <>
+        <ActionError of={remove} />
+        {['Bed 1', 'Bed 2'].map(id => (
+          <button type="button" key={id} onClick={() => ask(id)}>
+            {id}
+          </button>
+        ))}
+        <button type="button" onClick={() => remove.run({ _id: 'Bed 3' })}>
+          At once
+        </button>
+        <p>{remove.busy ? 'Deleting' : 'All done'}</p>
+      </>
+    );
+  }
+  await render(<Beds />, { wrapper: VeltoProvider });
+  const confirm = async (id: string) => {
+    await page.getByRole('button', { name: id }).click();
+    await page
+      .getByRole('dialog', { name: `Delete ${id}?` })
+      .getByRole('button', { name: 'Delete' })
+      .click();
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  };
+  for (const id of ['Bed 1', 'Bed 2', 'Bed 1', 'Bed 2']) await confirm(id);
+  await page.getByRole('button', { name: 'At once' }).click();
+  expect(server.asked).toHaveLength(1);
+  server.asked[0]!.fail();
+  (await server.nth(1)).answer([]);
+  await expect.element(page.getByText('All done')).toBeVisible();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Server on fire');
+  expect(server.asked.map(({ choice }) => choice)).toEqual(['Bed 1', 'Bed 2']);
 });
 
 test('a refusal shows the record as it is by now, and is told even when its row is gone', async () => {

@@ -1,4 +1,4 @@
-import { hashKey, useQuery, useQueryClient } from '@tanstack/react-query';
+import { hashKey, type QueryState, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useEffect, useId, useState, useSyncExternalStore } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
@@ -38,11 +38,11 @@ export interface LoadRequest<T> {
 export interface LoadedState<T> {
   /** The answer to the present choice, or undefined. */
   data: T | undefined;
-  /** Why the last try failed; `data` may still hold the answer before it. */
+  /** Why the last try failed, also while the next one is under way; `data` may still hold the answer before it. */
   error: unknown;
-  /** The first load of this choice is under way. */
+  /** The first load of this choice is under way, and nothing is known of it yet. */
   loading: boolean;
-  /** Loading anew while `data` is there, because somebody asked for it: looking again by itself is silent. */
+  /** Loading anew what is there, or has failed, because somebody asked for it: looking again by itself is silent. */
   refreshing: boolean;
   /** `data` answers the page or the search before this one. */
   former: boolean;
@@ -73,6 +73,15 @@ let changedAt = 0;
 listen('velto:data-changed', () => {
   changedAt = performance.now();
 });
+
+/** Why there is nothing is known as long as nothing has come, also while somebody tries again. */
+const reasons = new WeakMap<object, Error>();
+
+function reasonOf(query: { state: Pick<QueryState, 'data' | 'error'> } | undefined): Error | null {
+  if (!query || query.state.data) return query?.state.error ?? null;
+  if (query.state.error) reasons.set(query, query.state.error);
+  return reasons.get(query) ?? null;
+}
 
 const asking = new Set<string>();
 
@@ -112,6 +121,13 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
       formerQuery && JSON.stringify(formerQuery.queryKey[1]) === JSON.stringify(choice) ? former : undefined,
   });
 
+  const client = useQueryClient();
+  // Of what failed before this piece was there, the new try decides.
+  const hasFailed = query.errorUpdateCount > 0 && query.isFetchedAfterMount;
+  const error = hasFailed ? reasonOf(client.getQueryCache().get(hashKey([name, choice, view]))) : query.error;
+  const isFormer = query.isPlaceholderData && !error;
+  const answer = query.isPlaceholderData && error ? undefined : query.data;
+
   const { refetch } = query;
   const lookAgain = useCallback(async () => {
     if (!when) return;
@@ -128,7 +144,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   const hear = () => when && askTogether(JSON.stringify([name, choice, view]), lookAgain);
   useDataChanged([...changes], hear, { trailing: true });
   // Nobody should have to ask again for what only the lost line kept back.
-  const isBehind = query.isError || query.data?.fromCache === true;
+  const isBehind = error !== null || answer?.fromCache === true;
   useEffect(() => {
     if (!isBehind) return;
     return followServers(isBack => {
@@ -137,21 +153,18 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   }, [isBehind, lookAgain]);
 
   return {
-    data: when ? query.data?.value : undefined,
-    error: query.error,
-    loading: when && query.isFetching && !query.data,
-    refreshing: query.isFetching && Boolean(query.data) && (asked || query.isPlaceholderData),
-    former: query.isPlaceholderData || (behind && Boolean(query.data)),
+    data: when ? answer?.value : undefined,
+    error,
+    loading: when && query.isFetching && !answer && !error,
+    refreshing: query.isFetching && Boolean(answer ?? error) && (asked || isFormer),
+    former: isFormer || (behind && Boolean(answer)),
     waiting: !when,
-    fromCache: query.data?.fromCache ?? false,
-    onlyOwn: query.data?.onlyOwn ?? false,
-    loadedAt: query.data?.fromCache ? query.data.copiedAt : query.dataUpdatedAt,
+    fromCache: answer?.fromCache ?? false,
+    onlyOwn: answer?.onlyOwn ?? false,
+    loadedAt: answer?.fromCache ? answer.copiedAt : query.dataUpdatedAt,
     reload,
   };
 }
-
-/** Why there is nothing is known as long as nothing has come, also while somebody tries again. */
-const reasons = new WeakMap<object, Error>();
 
 /**
  * What another piece of the page has loaded under a name of its own, kept up to date by it, or why there is nothing; asks
@@ -173,14 +186,8 @@ export function useKnown<T>(
   );
   const queryOf = () => client.getQueryCache().get<Answer<T>>(hash);
   const state = () => queryOf()?.state;
-  const reasonOf = () => {
-    const query = queryOf();
-    if (!query || query.state.data) return query?.state.error ?? undefined;
-    if (query.state.error) reasons.set(query, query.state.error);
-    return reasons.get(query);
-  };
   const data = useSyncExternalStore(follow, () => state()?.data?.value);
   const fromCache = useSyncExternalStore(follow, () => state()?.data?.fromCache);
-  const error = useSyncExternalStore(follow, reasonOf);
+  const error = useSyncExternalStore(follow, () => reasonOf(queryOf()) ?? undefined);
   return { data, error, fromCache };
 }

@@ -2,6 +2,7 @@ import { Button, Text, Textarea } from '@mantine/core';
 import { type ReactNode, useRef, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Toast } from '#ui/feedback/Toast';
+import { noteAnswer } from '../data/answering';
 import { useJustChanged } from '../data/useJustChanged';
 import { ModalFrame } from './ModalFrame';
 import { useUnsaved } from './unsaved';
@@ -44,6 +45,7 @@ export function ConfirmModal(props: ConfirmModalProps) {
     underWay.current = true;
     setMissing(false);
     setWorking(true);
+    noteAnswer();
     try {
       await (reasonLabel ? props.onConfirm(given) : props.onConfirm());
     } catch (error) {

@@ -2,6 +2,7 @@ import { Button, Text, Textarea } from '@mantine/core';
 import { useRef, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Toast } from '#ui/feedback/Toast';
+import { noteAnswer } from '../data/answering';
 import { ModalFrame } from './ModalFrame';
 
 interface DeleteConfirmModalProps {
@@ -39,6 +40,7 @@ export function DeleteConfirmModal(props: DeleteConfirmModalProps) {
     if (blocked || underWay.current) return;
     setReason('');
     underWay.current = true;
+    noteAnswer();
     try {
       await (asksReason && given ? props.onConfirm(given) : props.onConfirm());
     } catch (error) {

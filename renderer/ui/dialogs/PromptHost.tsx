@@ -1,5 +1,6 @@
 import { Button, Text, TextInput } from '@mantine/core';
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
+import { noteAnswer } from '../data/answering';
 import { Dialog } from './Dialog';
 import {
   type DrawQuestion,
@@ -32,6 +33,7 @@ export function PromptHost({ children }: { children: ReactNode }) {
         const key = ++asked;
         const answer = (given?: Answer) => {
           setWaiting(before => before.filter(each => each.key !== key));
+          if (given !== undefined) noteAnswer();
           resolve(given);
         };
         const dialog = draw(answer);

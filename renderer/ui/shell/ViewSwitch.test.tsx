@@ -17,6 +17,10 @@ function Registration() {
   useUnsaved(typed !== '');
   return <input aria-label="Name" value={typed} onChange={event => setTyped(event.currentTarget.value)} />;
 }
+const early = screen<ScreenProps>(async () => {
+  if (!hasLine) throw new Error('Failed to fetch');
+  return () => <p>Queue of today</p>;
+});
 const table: ViewTable = {
   dashboard: view(() => <p>Overview</p>),
   registry: view(Registration, { offered: () => isOn }),
@@ -26,6 +30,7 @@ const table: ViewTable = {
       return () => <p>Ward 3</p>;
     }),
   ),
+  appointments: view(early),
 };
 
 function Dashboard() {
@@ -38,6 +43,9 @@ function Dashboard() {
       </button>
       <button type="button" onClick={() => views.navigate('billing')}>
         Ward
+      </button>
+      <button type="button" onClick={() => views.navigate('appointments')}>
+        Queue
       </button>
       <ViewSwitch user={{ id: 'u1' } as never} views={views} onLogout={() => {}} onUserUpdate={() => {}} />
     </>
@@ -56,7 +64,17 @@ test('an entry can be finished after its module was switched off, and is not beg
   await expect.element(page.getByText('Overview')).toBeVisible();
 });
 
+test('a view that could not be loaded before anybody wanted it is loaded when it is opened', async () => {
+  hasLine = false;
+  await expect(early.load()).rejects.toThrow();
+  hasLine = true;
+  await render(<Dashboard />, { wrapper: VeltoProvider });
+  await page.getByRole('button', { name: 'Queue' }).click();
+  await expect.element(page.getByText('Queue of today')).toBeVisible();
+});
+
 test('a view that could not be loaded is loaded again when it is opened again', async () => {
+  hasLine = false;
   await render(<Dashboard />, { wrapper: VeltoProvider });
   const ward = page.getByRole('button', { name: 'Ward' });
   await ward.click();

@@ -44,11 +44,12 @@ export type LoadedScreen<P> = FunctionComponent<P> & { load: () => Promise<unkno
 /**
  * A screen that is loaded when it is first opened:
  * `patientDetails: screen(() => import('./profile/PatientProfile').then(m => m.PatientProfile))`.
- * Where that fails, opening it again loads it again.
+ * Where that fails, opening it again loads it again; what failed before anybody has opened it was no failure for them.
  */
 export function screen<P extends object>(load: () => Promise<ComponentType<P>>): LoadedScreen<P> {
   let loading: Promise<ComponentType<P>> | undefined;
   let hasFailed = false;
+  let isAwaited = false;
   const begin = (): Promise<ComponentType<P>> => {
     if (loading) return loading;
     const asked = load();
@@ -64,7 +65,8 @@ export function screen<P extends object>(load: () => Promise<ComponentType<P>>):
         drawAgain();
       },
       reason => {
-        hasFailed = true;
+        if (isAwaited) hasFailed = true;
+        else loading = undefined;
         Object.assign(asked, { status: 'rejected', reason });
         drawAgain();
       },
@@ -72,10 +74,13 @@ export function screen<P extends object>(load: () => Promise<ComponentType<P>>):
     return asked;
   };
   const loadAgain = () => {
-    if (hasFailed) loading = undefined;
+    if (!hasFailed) return;
+    loading = undefined;
     hasFailed = false;
+    isAwaited = false;
   };
   const draw = (props: P) => {
+    isAwaited = true;
     // React draws what has failed twice in a row before it shows the failure. Whoever draws it later tries again.
     if (hasFailed) setTimeout(loadAgain);
     const Shown = use(begin());
