@@ -1,8 +1,4 @@
-/**
- * A spreadsheet runs what begins with one of these signs, and names and notes come from outside. A plain number
- * with its sign is harmless and stays one.
- */
-const FORMULA = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)*\s*$)/;
+import { plainCell } from '#core/kit/spreadsheets';
 
 /** One cell of a file that somebody opens in a spreadsheet. */
 function csvCell(value: unknown, isQuoted?: boolean): string {
@@ -11,7 +7,7 @@ function csvCell(value: unknown, isQuoted?: boolean): string {
     : typeof value === 'object' && value !== null
       ? JSON.stringify(value)
       : String(value ?? '');
-  const safe = text.replace(FORMULA, "'");
+  const safe = plainCell(text);
   return isQuoted || /[",\n\r]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
 }
 
@@ -25,3 +21,6 @@ export const csvText = (
   lines: readonly (readonly unknown[])[],
   { newline = '\r\n', isQuoted }: CsvLayout = {},
 ): string => lines.map(line => line.map(value => csvCell(value, isQuoted)).join(',')).join(newline);
+
+/** With the mark by which spreadsheets read the letters of names; other programs may stumble over it. */
+export const forSpreadsheets = (csv: string): string => `\uFEFF${csv}`;

@@ -1,5 +1,5 @@
 import { formatOpsDateShort } from '#core/display/facilityTime';
-import { csvText } from './csv';
+import { csvText, forSpreadsheets } from './csv';
 import type { PrintedTable } from './printedPdf';
 
 /** A cell that people read on paper, and that a spreadsheet reckons and sorts with: "K1,540.00" and 1540. */
@@ -22,18 +22,17 @@ export const printedMoney = (text: string, amount: unknown): Printed | string =>
 export const printedDay = (day: unknown): Printed | string =>
   day ? new Printed(formatOpsDateShort(String(day)), String(day).slice(0, 10)) : '';
 
-const SPREADSHEETS_READ_UTF8 = '\uFEFF';
-
 /** The tables of a paper as one file, each under its heading. */
 export const paperCsv = (parts: readonly (PrintedTable | string)[]): string =>
-  SPREADSHEETS_READ_UTF8 +
-  parts
-    .filter(part => typeof part !== 'string')
-    .map(({ heading, columns, rows }) =>
-      csvText([
-        ...(heading ? [[heading]] : []),
-        columns.map(([name]) => name),
-        ...rows.map(row => row.map(cell => (cell instanceof Printed ? cell.value : cell))),
-      ]),
-    )
-    .join('\r\n\r\n');
+  forSpreadsheets(
+    parts
+      .filter(part => typeof part !== 'string')
+      .map(({ heading, columns, rows }) =>
+        csvText([
+          ...(heading ? [[heading]] : []),
+          columns.map(([name]) => name),
+          ...rows.map(row => row.map(cell => (cell instanceof Printed ? cell.value : cell))),
+        ]),
+      )
+      .join('\r\n\r\n'),
+  );

@@ -3,7 +3,7 @@ import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ageText, statedAge } from './ages';
 import { formatUsShortDateTime, toLocalIsoDate } from './dates';
 import { encounterBadgeColors } from './encounters';
-import { hoursAndMinutes, lengthText, shortLength } from './lengths';
+import { hoursAndMinutes, lengthText, narrowLength, shortLength } from './lengths';
 import {
   formatGlucose,
   formatHeight,
@@ -118,4 +118,7 @@ test.each([
   expect([lengthText(minutes), shortLength(minutes)]).toEqual([text, short]);
 });
 
-test('work is counted in hours, however many', () => expect(hoursAndMinutes(1565)).toBe('26 h 5 min'));
+test('work is counted in hours, however many', () => {
+  expect(hoursAndMinutes(1565)).toBe('26 h 5 min');
+  expect([45, 125, 1565].map(narrowLength)).toEqual(['45m', '2h 5m', '26h 5m']);
+});

@@ -5,6 +5,12 @@ export function hoursAndMinutes(minutes: number): string {
   return [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`].filter(Boolean).join(' ');
 }
 
+/** "45m", "2h 5m": the same on boards and cards, where there is little room. */
+export function narrowLength(minutes: number): string {
+  const whole = Math.max(0, Math.round(minutes));
+  return whole < 60 ? `${whole}m` : `${Math.floor(whole / 60)}h ${whole % 60}m`;
+}
+
 /** How long somebody waits, or something is late: "45 min", "2 h 5 min", from a day on "3 d 4 h". */
 export function lengthText(minutes: number): string {
   const hours = Math.floor(Math.round(minutes) / 60);

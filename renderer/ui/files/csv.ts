@@ -1,19 +1,13 @@
 import Papa from 'papaparse';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { plainCell } from '#core/kit/spreadsheets';
 import type { CellValue, Column } from '#ui/table/tableRules';
-
-/**
- * A spreadsheet runs what begins with one of these signs, and names and notes come from outside. A plain
- * number with its sign is harmless and stays one.
- */
-const formula = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)*\s*$)/;
 
 /**
  * For files with a layout of their own; tables go through `toCsv`. Spaces that hold "71 y" together on screen are plain ones
  * here, or nobody finds it in a spreadsheet.
  */
-export const withoutFormula = (text: string): string =>
-  text.replace(/[\u00a0\u202f]/g, ' ').replace(formula, "'");
+export const withoutFormula = (text: string): string => plainCell(text.replace(/[\u00a0\u202f]/g, ' '));
 
 const written = (value: CellValue): string | number => {
   if (value === null || value === undefined) return '';

@@ -6,7 +6,7 @@ import { holdsTyped, searchForm, typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type Activity, sampleActivity } from '#servers/sample/activity';
 import { activityOf, noteActivity } from '#servers/shared/activity';
-import { csvText } from '#servers/shared/csv';
+import { csvText, forSpreadsheets } from '#servers/shared/csv';
 import { permissionsOf } from '#servers/shared/rights';
 import { shownPatient } from '#servers/shared/shownPatient';
 
@@ -189,7 +189,7 @@ export default routes('everybody', ehr => {
     readers(call, () => {
       const rows = eventsOf(call).map(event => COLUMNS.map(([, value]) => value(event)));
       return fileAnswer(
-        `\uFEFF${csvText([COLUMNS.map(([title]) => title), ...rows])}\r\n`,
+        forSpreadsheets(`${csvText([COLUMNS.map(([title]) => title), ...rows])}\r\n`),
         'text/csv; charset=utf-8',
         'audit-logs.csv',
       );

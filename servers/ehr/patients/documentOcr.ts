@@ -7,6 +7,7 @@ import type { Fields } from '#servers/kit/table';
 import { harbour } from '#servers/sample/facilities';
 import { dischargeSummary, referralLetter, sampleScans } from '#servers/sample/recognisedDocuments';
 import { FAMILY, FEMALE } from '#servers/sample/words';
+import { forSpreadsheets } from '#servers/shared/csv';
 import {
   assignmentOf,
   documentHere,
@@ -226,7 +227,7 @@ export default routes('everybody', ehr => {
   ehr.get('/document-ocr/:id/download', call => {
     const { csvContent, originalFileName } = managedDocument(call);
     if (!csvContent) refuse(409, 'This document has no table yet');
-    return fileAnswer(`\uFEFF${csvContent}`, 'text/csv', `${originalFileName}.csv`);
+    return fileAnswer(forSpreadsheets(csvContent), 'text/csv', `${originalFileName}.csv`);
   });
 
   ehr.sample('document-ocr', sample => [...sampleTables(sample), ...waitingForReview(sample)]);

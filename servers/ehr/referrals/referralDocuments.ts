@@ -1,3 +1,4 @@
+import { sharedSectionLabel } from '#areas/referrals/services/historyScope';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -10,7 +11,6 @@ import { latestOf, readingsOf } from '#servers/shared/patientNow';
 import { type Case, caseOf, tell } from '#servers/shared/referrals/cases';
 import { isTakenBack, packetsOf } from '#servers/shared/referrals/history';
 import { repliesOf } from '#servers/shared/referrals/reply';
-import { SECTIONS } from '#servers/shared/referrals/scope';
 
 const day = (value: unknown) => String(value ?? '').slice(0, 10);
 const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
@@ -80,7 +80,7 @@ function historyPaper(call: Call, row: Case): LetterSection[] {
     ...Object.entries(sections).flatMap(([key, rows]): LetterSection[] => {
       if (!Array.isArray(rows) || rows.length === 0) return [];
       const lines = rows.map(each => Object.values(each).filter(Boolean).map(text).join(' · '));
-      return [[SECTIONS[key] ?? key, lines]];
+      return [[sharedSectionLabel(key), lines]];
     }),
   ];
 }

@@ -10,7 +10,8 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere } from '#servers/kit/wallClock';
 import { events, type StoredEvent, type StoredExport, settings } from '#servers/sample/research';
-import { csvOf, forSpreadsheets } from '#servers/shared/research/files';
+import { forSpreadsheets } from '#servers/shared/csv';
+import { csvOf } from '#servers/shared/research/files';
 import { answering } from '#servers/shared/research/routes';
 import { haltOf, trialSummary } from '#servers/shared/research/trial';
 import {

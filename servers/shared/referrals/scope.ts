@@ -1,3 +1,4 @@
+import { PRESET_EXCLUDED_SECTIONS, SHARED_HISTORY_SECTIONS } from '#areas/referrals/services/historyScope';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { readsSexualHealth } from '../carers';
@@ -15,20 +16,12 @@ export interface Scope {
 const DAY = 86_400_000;
 const DAYS: Record<string, number> = { minimum: 0, episode: 30, recent: 365 };
 
-export const SECTIONS: Record<string, string> = {
-  encounters: 'Visits',
-  admissions: 'Admissions',
-  medications: 'Past medicines',
-  labs: 'Lab results',
-  imaging: 'Imaging',
-  procedures: 'Procedures',
-  vitals: 'Vital signs',
-  immunizations: 'Immunisations',
-  maternal: 'Pregnancy / ANC',
-  documents: 'Documents',
-  clinical_forms: 'Clinical forms',
-  department_records: 'Programme records',
-};
+/** What a hospital may keep back; the summary for safety always goes along, and body maps only where somebody ticks them. */
+export const SECTIONS = Object.fromEntries(
+  Object.entries(SHARED_HISTORY_SECTIONS).filter(
+    ([key]) => key !== 'safety_summary' && !PRESET_EXCLUDED_SECTIONS.includes(key),
+  ),
+);
 
 export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
   ['substance_use', 'substance use', /^F1/],
@@ -103,5 +96,5 @@ export function spanOf({ preset, window }: Scope): { since: string; until: strin
 export function sectionsOf({ preset, sections: asked = [] }: Scope): string[] {
   if (preset === 'custom') return asked;
   const usual = preset === 'minimum' ? [] : Object.keys(SECTIONS);
-  return [...usual, ...asked.filter(each => each === 'body_maps')];
+  return [...usual, ...asked.filter(each => PRESET_EXCLUDED_SECTIONS.includes(each))];
 }

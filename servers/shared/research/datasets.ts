@@ -4,11 +4,12 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { StoredExport } from '#servers/sample/research';
+import { forSpreadsheets } from '../csv';
 import { medicinesOf } from '../medicines';
 import { LABORATORY, readingsOf } from '../readings';
 import { figuresShown } from './cohort';
 import { sitesOf, sumsShown } from './feasibility';
-import { csvOf, dateShift, forSpreadsheets } from './files';
+import { csvOf, dateShift } from './files';
 import { type Candidate, candidatesOfTrial, contactOf, nameOf, settingsOf, type Trial } from './unit';
 
 interface Made {

@@ -13,9 +13,6 @@ export function csvOf(
   return csvText([Object.values(columns), ...lines]);
 }
 
-/** With the mark by which spreadsheets read the letters of names; programs for statistics stumble over it. */
-export const forSpreadsheets = (csv: string): string => `\uFEFF${csv}`;
-
 /** How far the dates of one participant move: always the same way, and nobody can tell how far. */
 export function dateShift(studyCode: string, secret: string, most: number): (moment: unknown) => string {
   const number = createHash('sha256').update(`${secret}/${studyCode}`).digest().readUInt32LE();

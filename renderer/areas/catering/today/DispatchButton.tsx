@@ -31,7 +31,7 @@ export function DispatchButton({ ward, date, meal, approvedAt, board, reload }: 
     (await prompt.confirm({
       title: `Are these trays of ${wardName} right?`,
       message: (
-        <ul className="ml-changes">
+        <ul className="ui-bullets">
           {changes.map(text => (
             <li key={text}>{text}</li>
           ))}

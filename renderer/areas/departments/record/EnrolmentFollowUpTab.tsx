@@ -15,6 +15,7 @@ import { FactList } from '#ui/page/FactList';
 import { Row, Rows } from '#ui/page/Rows';
 import { patientName } from '#ui/people/patientFacts';
 import { InlineForm } from '#ui/record/InlineForm';
+import { contactAttempt } from '../services/contactAttempt';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { EnrolmentFollowUp } from '../services/workspace/enrolments';
 import { formatPhoneForDisplay } from '../shared/phoneDisplay';
@@ -285,20 +286,12 @@ interface LogContactProps extends Pick<RecordTabProps, 'departmentId' | 'enrolme
   onDone: () => void;
 }
 
-/** Nothing is chosen at first: one press must not record a missing patient as found. */
 function LogContact({ departmentId, enrolment, reload, onDone }: LogContactProps) {
+  const { first, check, save } = contactAttempt(departmentId, enrolment._id);
   const draft = useDraft({
-    first: { channel: '', outcome: '', notes: '' },
-    check: ({ channel, outcome }) => ({
-      ...(!channel && { channel: 'How did you try?' }),
-      ...(!outcome && { outcome: 'What happened?' }),
-    }),
-    save: ({ channel, outcome, notes }) =>
-      departmentWorkspaceService.createContactLog(departmentId, enrolment._id, {
-        channel,
-        outcome,
-        notes: notes.trim() || undefined,
-      }),
+    first,
+    check,
+    save,
     done: `${patientName(enrolment)}: contact logged`,
     reload,
     onDone,

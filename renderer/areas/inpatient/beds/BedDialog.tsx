@@ -8,10 +8,10 @@ import { FactList } from '#ui/page/FactList';
 import type { Bed, BedAllocation } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
 import { awayLabel, bedToneOf, equipmentOf, inWords, isHeld, stayLength } from '../shared/bedFacts';
+import type { BedRights } from '../shared/useBedRights';
 import { bedStatusLabel, bedStreamOf, bedTone, patientCondition } from '../vocabulary';
 import { CriticalFinding } from './BedTile';
 import { type BedAction, bedActions, type OpenedOfBed } from './bedActions';
-import type { BedRights } from './useBedRights';
 
 interface BedDialogProps {
   bed: Bed;

@@ -7,6 +7,7 @@ import { WardFormDialog } from '../setup/WardFormDialog';
 import type { ChosenBed } from '../shared/admissionTypes';
 import { bedLabel, isHeld } from '../shared/bedFacts';
 import { AdmitTransferModal, DischargeSummaryEditor } from '../shared/inpatientDialogs';
+import type { BedRights } from '../shared/useBedRights';
 import { BedBoard } from './BedBoard';
 import { BedDialog } from './BedDialog';
 import { BedFinder } from './BedFinder';
@@ -15,7 +16,6 @@ import type { OpenedOfBed } from './bedActions';
 import { DeleteWardOrBedDialog } from './DeleteWardOrBedDialog';
 import { ForceReleaseDialog } from './ForceReleaseDialog';
 import { OccupantDialog } from './OccupantDialog';
-import type { BedRights } from './useBedRights';
 import type { BedsState } from './useBedsPage';
 
 export type Opened =

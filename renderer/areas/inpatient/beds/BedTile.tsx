@@ -1,6 +1,7 @@
 import { IconDots, IconUser } from '@tabler/icons-react';
 import { type CSSProperties, memo } from 'react';
 import { findingsInShort } from '#areas/patients/shared/ConditionTag';
+import { narrowLength } from '#core/display/lengths';
 import { readableUnits, unparted } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -17,7 +18,7 @@ import {
   stayLength,
 } from '../shared/bedFacts';
 import { bedStatusLabel, bedStreamOf, bedTone, patientCondition } from '../vocabulary';
-import { minutesWaiting, waitingText } from './cleaningRules';
+import { minutesWaiting } from './cleaningRules';
 
 export interface BedTileProps {
   bed: Bed;
@@ -69,7 +70,7 @@ function detailOf(bed: Bed): string {
   }
   if (bed.status === 'available') return [inWords(bed.bedType), ...equipmentOf(bed)].join(' · ');
   const minutes = bed.departedAt ? minutesWaiting(bed) : undefined;
-  return minutes === undefined ? '' : `Departed ${waitingText(minutes)} ago`;
+  return minutes === undefined ? '' : `Departed ${narrowLength(minutes)} ago`;
 }
 
 /** What nobody has answered yet of whoever lies there: the first, and how many more. */

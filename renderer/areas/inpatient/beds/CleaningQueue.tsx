@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { memo, useCallback, useEffect, useRef } from 'react';
+import { narrowLength } from '#core/display/lengths';
 import { isForbidden } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -9,7 +10,7 @@ import { useMinute } from '#ui/data/useMinute';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
-import { cleaningPriority, minutesWaiting, waitingText } from './cleaningRules';
+import { cleaningPriority, minutesWaiting } from './cleaningRules';
 import { priority } from './queueWords';
 import type { BedsState } from './useBedsPage';
 
@@ -118,7 +119,7 @@ const CleaningItem = memo(function CleaningItem({
       <p className="bw-detail">
         {bed.wardName} · {String(bed.floor || '—')}
         {bed.building ? ` · ${bed.building}` : ''}
-        {minutes !== undefined && ` · Departed ${waitingText(minutes)} ago`}{' '}
+        {minutes !== undefined && ` · Departed ${narrowLength(minutes)} ago`}{' '}
         {bed.terminalClean === true && <Tag color="critical">Terminal Clean</Tag>}
       </p>
     </article>

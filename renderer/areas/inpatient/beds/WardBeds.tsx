@@ -11,12 +11,12 @@ import { DataTable } from '#ui/table/DataTable';
 import { type RowAction, RowMenu } from '#ui/table/RowMenu';
 import type { Bed, Ward } from '../services/bedManagementService';
 import { bedToneOf, byBedNumber, placeOf } from '../shared/bedFacts';
+import type { BedRights } from '../shared/useBedRights';
 import { BED_STATUSES, MANUAL_BED_STATUSES } from '../vocabulary';
 import { BedTile, CompactTile } from './BedTile';
 import { bedActions, type OpenedOfBed } from './bedActions';
 import { bedColumnsWith } from './bedColumns';
 import { applyBulkBedStatus, bedsToChange } from './bulkStatus';
-import type { BedRights } from './useBedRights';
 import type { BedsState } from './useBedsPage';
 
 const TARGETS = MANUAL_BED_STATUSES.map(value => ({ value, label: BED_STATUSES[value].label }));

@@ -1,7 +1,7 @@
 import type { RowAction } from '#ui/table/RowMenu';
 import type { Bed, BedAllocation } from '../services/bedManagementService';
 import { isHeld, isOpenTo } from '../shared/bedFacts';
-import type { BedRights } from './useBedRights';
+import type { BedRights } from '../shared/useBedRights';
 
 /** What the beds page can open over itself. */
 export type OpenedOfBed =

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { bedOf } from '../services/bed';
 import { transferOf, wardOf } from '../services/bedRecords';
 import { bedLabel, bedToneOf, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
-import { cleaningPriority, waitingText } from './cleaningRules';
+import { cleaningPriority } from './cleaningRules';
 import {
   agoText,
   bedRequirementMatch,
@@ -157,7 +157,6 @@ test.each([
   '%i minutes after the patient left (terminal clean: %s) cleaning is %s',
   (minutes, terminalClean, priority) => {
     expect(cleaningPriority(bedOf({ departedAt: ago(minutes), terminalClean }), NOW)).toBe(priority);
-    expect(waitingText(125)).toBe('2h 5m');
   },
 );
 

@@ -15,9 +15,6 @@ export function cleaningPriority(bed: Bed, now?: number): Priority {
   return minutes > 15 ? 'medium' : 'low';
 }
 
-export const waitingText = (minutes: number): string =>
-  minutes >= 60 ? `${Math.floor(minutes / 60)}h ${minutes % 60}m` : `${minutes}m`;
-
 const ORDER: readonly Priority[] = ['high', 'medium', 'low'];
 
 /** What others wait for most comes first; of the same urgency, who has waited longest. */

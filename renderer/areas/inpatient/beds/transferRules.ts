@@ -1,3 +1,4 @@
+import { narrowLength } from '#core/display/lengths';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
@@ -59,9 +60,8 @@ export function agoText(at: unknown, now = Date.now()): string {
   if (moment === undefined) return '';
   const minutes = Math.round((now - moment) / 60_000);
   if (now - moment < 60_000) return 'just now';
-  if (minutes < 60) return `${minutes}m ago`;
-  const hours = Math.floor(minutes / 60);
-  return hours < 24 ? `${hours}h ${minutes % 60}m ago` : `${Math.floor(hours / 24)}d ago`;
+  const days = Math.floor(minutes / (24 * 60));
+  return days > 0 ? `${days}d ago` : `${narrowLength(minutes)} ago`;
 }
 
 export interface TransferEnd {

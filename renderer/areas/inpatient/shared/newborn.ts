@@ -1,6 +1,7 @@
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 
 // What screens of births, children and patients show of the newborn unit.
+export { formatVitalNumber } from '../icu/icuVitals';
 export { reasonText } from '../nicu/historyTexts';
 export { MarkWardAsNicuDialog } from '../nicu/MarkWardAsNicuDialog';
 export { NicuBedField, NicuBedSelect } from '../nicu/NicuBedSelect';

@@ -33,6 +33,13 @@ interface AddPatientModalProps {
   doctors?: readonly Fields[];
 }
 
+interface Step {
+  content: ReactNode;
+  /** Its buttons; `leave` asks before what was typed is thrown away. */
+  foot: (leave: () => void) => ReactNode;
+  submit: () => unknown;
+}
+
 const nobody: Fields = {};
 
 const STEPS = ['Patient', 'Doctor', 'First appointment'];
@@ -112,23 +119,20 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
 
   const isNew = registration.tab === 'new';
   const isAsking = registration.duplicates.length > 0;
-  type Foot = ReactNode | ((leave: () => void) => ReactNode);
-  const steps: Record<number, { content: ReactNode; foot?: Foot; submit: () => unknown }> = {
+  const steps: Record<number, Step> = {
     1: {
       content: <PatientStep registration={registration} />,
       submit: registration.submit,
-      foot:
-        !isAsking &&
-        (leave => (
-          <>
-            <Button variant="default" onClick={leave} disabled={registration.busy}>
-              Cancel
-            </Button>
-            <Button type="submit" loading={registration.busy} disabled={registration.closed !== ''}>
-              {isNew ? 'Register patient' : 'Add to this facility'}
-            </Button>
-          </>
-        )),
+      foot: leave => (
+        <>
+          <Button variant="default" onClick={leave} disabled={registration.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" loading={registration.busy} disabled={registration.closed !== ''}>
+            {isNew ? 'Register patient' : 'Add to this facility'}
+          </Button>
+        </>
+      ),
     },
     2: {
       content: (
@@ -152,7 +156,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
         </>
       ),
       submit: () => assign.run(doctor),
-      foot: (
+      foot: () => (
         <>
           <Button variant="default" onClick={() => assign.run(null)} disabled={assign.busy}>
             Skip
@@ -175,7 +179,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
         </>
       ),
       submit: () => book.run(),
-      foot: (
+      foot: () => (
         <>
           <Button variant="default" onClick={() => setStep(4)} disabled={book.busy}>
             Not now
@@ -189,7 +193,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
     4: {
       content: patient && <Finished patient={patient} notice={notice} booked={booked} />,
       submit: onClose,
-      foot: <Button type="submit">Done</Button>,
+      foot: () => <Button type="submit">Done</Button>,
     },
   };
   const { content, foot, submit } = steps[step]!;
@@ -203,9 +207,8 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
       busy={registration.busy || assign.busy || book.busy}
       unsaved={step === 1 && registration.isTouched}
       // Buttons of their own for each step: a click on one must not end on the next step's in its place.
-      foot={
-        foot && (leave => <Fragment key={step}>{typeof foot === 'function' ? foot(leave) : foot}</Fragment>)
-      }
+      // Namesakes bring buttons of their own.
+      foot={step === 1 && isAsking ? undefined : leave => <Fragment key={step}>{foot(leave)}</Fragment>}
     >
       <ol className="reg-steps">
         {STEPS.map((label, place) => (

@@ -258,7 +258,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
               newborns={newborns}
               rights={rights}
               onNavigate={onNavigate}
-              userId={idOf(user)}
+              user={user}
               onView={each =>
                 open({
                   patientId: each.patientId,

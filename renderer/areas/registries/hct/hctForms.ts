@@ -3,6 +3,7 @@ import {
   defineForm,
   type FormField,
 } from '#areas/forms/services/formDefinition';
+import { day, yesNo } from '#areas/forms/services/questions';
 import type { HctCatalogue } from '../services/hctService';
 
 export const HCT_STEPS = [
@@ -23,19 +24,6 @@ export const HCT_TEST_RESULTS = [
 ];
 const SEXES = [option('M', 'Male'), option('F', 'Female'), option('TG', 'Transgender')];
 
-const yesNo = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  code,
-  label,
-  type: 'boolean',
-  look: 'yes_no',
-  ...more,
-});
-const day = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  code,
-  label,
-  type: 'date',
-  ...more,
-});
 const when = (field: string, value: unknown) => ({ conditional: { field, operator: 'equals', value } });
 
 /** The questions of one step, as far as the server offers answers to them. */

@@ -1,4 +1,9 @@
-import { type Fields, inside, isBlank, isRecord } from '#core/kit/answers';
+import { type Fields, inside, isRecord } from '#core/kit/answers';
+
+export {
+  formatReferralHours,
+  formatReferralRate as formatReferralPercent,
+} from '#areas/referrals/services/referralFigures';
 
 /** Codes of the referral report with their words. */
 export const REFERRAL_DIRECTION_LABELS: Readonly<Record<string, string>> = {
@@ -39,14 +44,6 @@ export const REFERRAL_DECLINE_REASON_LABELS: Readonly<Record<string, string>> = 
   unspecified: 'Not given',
   unknown: 'Not recorded',
 };
-
-export const formatReferralPercent = (value: unknown): string => (isBlank(value) ? '—' : `${value}%`);
-
-/** "15 min" below an hour, else "2.5 h". */
-export function formatReferralHours(hours: unknown): string {
-  if (isBlank(hours)) return '—';
-  return Number(hours) < 1 ? `${Math.round(Number(hours) * 60)} min` : `${hours} h`;
-}
 
 export interface RankedShare {
   key: string;

@@ -1,5 +1,5 @@
 import { Select, Text, TextInput } from '@mantine/core';
-import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { contactAttempt } from '#areas/departments/services/contactAttempt';
 import { CONTACT_CHANNELS, CONTACT_OUTCOMES } from '#areas/departments/vocabulary';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -13,20 +13,12 @@ interface LogContactProps {
   onClose: () => void;
 }
 
-/** An attempt to reach somebody. Nothing is chosen at first: one press must not record them as found. */
 export function LogContact({ departmentId, client, reload, onClose }: LogContactProps) {
+  const { first, check, save } = contactAttempt(departmentId, client.enrolmentId);
   const draft = useDraft({
-    first: { channel: '', outcome: '', notes: '' },
-    check: ({ channel, outcome }) => ({
-      ...(!channel && { channel: 'How did you try?' }),
-      ...(!outcome && { outcome: 'What happened?' }),
-    }),
-    save: ({ channel, outcome, notes }) =>
-      departmentWorkspaceService.createContactLog(departmentId, client.enrolmentId, {
-        channel,
-        outcome,
-        notes: notes.trim() || undefined,
-      }),
+    first,
+    check,
+    save,
     done: 'Contact logged',
     reload,
     onDone: onClose,

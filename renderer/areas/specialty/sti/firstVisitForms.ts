@@ -1,4 +1,5 @@
 import { defineForm, type FormAnswers, type FormField } from '#areas/forms/services/formDefinition';
+import { day, yesNo } from '#areas/forms/services/questions';
 import { type Fields, inside } from '#core/kit/answers';
 import type { ClinicChoice, StiCatalogue } from '../services/stiRecords';
 import { sexesForCode, toOptionList } from '../shared/clinicHelpers';
@@ -15,19 +16,6 @@ export const STI_VISIT_STEPS = [
 ] as const;
 export type StiVisitStep = (typeof STI_VISIT_STEPS)[number]['key'];
 
-const yesNo = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  code,
-  label,
-  type: 'boolean',
-  look: 'yes_no',
-  ...more,
-});
-const day = (code: string, label: string, more: Partial<FormField> = {}): FormField => ({
-  code,
-  label,
-  type: 'date',
-  ...more,
-});
 /** A day that lies behind whoever tells of it. */
 const pastDay = (code: string, label: string, more: Partial<FormField> = {}) =>
   day(code, label, { past: true, ...more });

@@ -77,7 +77,7 @@ export function useRosterSteps(board: RosterBoardStore) {
             <>
               Publishing records the shortfall against this period and puts these shifts on the uncovered
               list. Staff are notified of the shifts that ARE filled.
-              <ul className="rb-shortfall">
+              <ul className="ui-bullets">
                 {shortfallLines(refusal).map(line => (
                   <li key={line}>{line}</li>
                 ))}

@@ -8,7 +8,6 @@ import { useToday } from '#ui/data/useToday';
 import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PersonCell } from '#ui/people/PersonCell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { twoLines } from '#ui/table/columns';
@@ -18,8 +17,8 @@ import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { tellingApart } from '../shared/caseRules';
-import { EmergencyMark, NotAlone, OpenCounts, OperationName, StartCell } from '../shared/Operation';
+import { patientColumn, procedureColumn } from '../shared/bookingColumns';
+import { NotAlone, OpenCounts, StartCell } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
 import { BOOKING_STATES, THEATRE_CATEGORIES } from '../vocabulary';
 import {
@@ -39,12 +38,7 @@ const VIEWS: { value: BookingView; label: string }[] = [
 ];
 
 const columns: Column<TheatreBooking>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientNameSnapshot || 'Unknown',
-    cell: row => <PersonCell name={row.patientNameSnapshot} detail={tellingApart(row)} />,
-  },
+  patientColumn,
   {
     id: 'theatre',
     title: 'Theatre',
@@ -54,18 +48,7 @@ const columns: Column<TheatreBooking>[] = [
       row => THEATRE_CATEGORIES.label(row.theatreCategory),
     ),
   },
-  {
-    id: 'procedure',
-    title: 'Procedure',
-    value: row => row.procedureNameSnapshot || '--',
-    cell: row => (
-      <>
-        {row.isEmergency && <EmergencyMark />}
-        <OperationName of={row.procedureNameSnapshot || '--'} />
-      </>
-    ),
-    whole: true,
-  },
+  procedureColumn,
   { id: 'surgeon', title: 'Surgeon', value: row => row.surgeonNameSnapshot || '--' },
   {
     id: 'start',

@@ -1,4 +1,5 @@
 import { formatClock } from '#core/display/dates';
+import { narrowLength } from '#core/display/lengths';
 import { formatDay, isToday } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -45,8 +46,7 @@ export function initialsOf(name: string): string {
 export function elapsedText(since: string, now: number): string {
   const start = Date.parse(since);
   if (Number.isNaN(start)) return '';
-  const minutes = Math.max(0, Math.floor((now - start) / 60_000));
-  return minutes >= 60 ? `${Math.floor(minutes / 60)}h ${minutes % 60}m` : `${minutes}m`;
+  return narrowLength(Math.floor((now - start) / 60_000));
 }
 
 const WALL_PAGE = 8;

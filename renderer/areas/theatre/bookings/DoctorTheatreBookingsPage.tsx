@@ -14,7 +14,6 @@ import { Toast } from '#ui/feedback/Toast';
 import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PersonCell } from '#ui/people/PersonCell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
@@ -24,8 +23,9 @@ import { isOver } from '../administration/bookingWindows';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
+import { patientColumn, procedureColumn } from '../shared/bookingColumns';
 import { tellingApart } from '../shared/caseRules';
-import { EmergencyMark, NotAlone, OpenCounts, OperationName, StartCell } from '../shared/Operation';
+import { NotAlone, OpenCounts, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
 import { BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
@@ -74,24 +74,8 @@ function Status({ of }: { of: TheatreBooking }) {
 }
 
 const columns: Column<TheatreBooking>[] = [
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: row => row.patientNameSnapshot || 'Unknown',
-    cell: row => <PersonCell name={row.patientNameSnapshot} detail={tellingApart(row)} />,
-  },
-  {
-    id: 'procedure',
-    title: 'Procedure',
-    value: row => row.procedureNameSnapshot || '--',
-    cell: row => (
-      <>
-        {row.isEmergency && <EmergencyMark />}
-        <OperationName of={row.procedureNameSnapshot || '--'} />
-      </>
-    ),
-    whole: true,
-  },
+  patientColumn,
+  procedureColumn,
   {
     id: 'start',
     title: 'Date / Time, theatre',

@@ -1,13 +1,12 @@
+import { narrowLength } from '#core/display/lengths';
 import { asNumber } from '#core/kit/answers';
 import type { ProviderAnalyticsRow } from '../../services/diagnosticsExchangeService';
 
 /** "59m", "1h 0m", "2d"; a dash where nobody knows. */
 export function turnaroundText(minutes: number | undefined): string {
   if (minutes === undefined || !Number.isFinite(minutes)) return '—';
-  const whole = Math.round(minutes);
-  if (whole < 60) return `${whole}m`;
-  const hours = Math.floor(whole / 60);
-  return hours < 48 ? `${hours}h ${whole % 60}m` : `${Math.round(hours / 24)}d`;
+  const hours = Math.floor(Math.round(minutes) / 60);
+  return hours < 48 ? narrowLength(minutes) : `${Math.round(hours / 24)}d`;
 }
 
 export const onTimeTone = (rate: number): string =>

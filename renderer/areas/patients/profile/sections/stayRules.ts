@@ -1,5 +1,6 @@
 import type { BedAllocation } from '#areas/inpatient/services/bedManagementService';
 import type { Stay } from '#areas/inpatient/services/stay';
+import { narrowLength } from '#core/display/lengths';
 import { asText, firstOf, idOf, isRecord, nameIn } from '#core/kit/answers';
 import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
 
@@ -24,9 +25,7 @@ const CURRENT = ['active', 'admitted', 'occupied'];
 function stayDuration(from: Date, to: Date): string {
   const minutes = Math.floor((to.getTime() - from.getTime()) / 60_000);
   const hours = Math.floor(minutes / 60);
-  const days = Math.floor(hours / 24);
-  if (days > 0) return `${days}d ${hours % 24}h`;
-  return hours > 0 ? `${hours}h ${minutes % 60}m` : `${Math.max(1, minutes)}m`;
+  return hours < 24 ? narrowLength(Math.max(1, minutes)) : `${Math.floor(hours / 24)}d ${hours % 24}h`;
 }
 
 const when = (value: string) => {

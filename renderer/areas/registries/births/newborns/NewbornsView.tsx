@@ -4,6 +4,7 @@ import { useState } from 'react';
 import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import {
   byNeed,
+  formatVitalNumber,
   NicuCapacityBanner,
   NicuCotMapDialog,
   NicuDischargeDialog,
@@ -12,13 +13,14 @@ import {
   nicuValues,
   useNicuCapacity,
 } from '#areas/inpatient/shared/newborn';
-import { usePermissions } from '#core/access/accessHooks';
+import { useBedRights } from '#areas/inpatient/shared/useBedRights';
 import { nameWithMark } from '#core/display/babies';
 import { formatWeight } from '#core/display/measures';
 import { statusOf } from '#core/http/ApiError';
-import { asNumber, asText } from '#core/kit/answers';
+import { asNumber, asText, idOf } from '#core/kit/answers';
 import { formatDateTime, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -52,10 +54,9 @@ import type { Newborns } from './useNewborns';
 const TONES = { stable: 'good', warning: 'warning', critical: 'critical' } as const;
 const placeOf = (stay: NicuAdmission) =>
   [stay.wardName, stay.bedNumber].filter(Boolean).join(' · ') || 'No cot yet';
-/** Readings that were converted have many decimals. */
 const value = (stay: NicuAdmission, name: string) => {
   const measured = asNumber(stay.latestVitals[name]);
-  return measured === undefined ? '--' : String(Number(measured.toFixed(1)));
+  return measured === undefined ? '--' : formatVitalNumber(measured);
 };
 
 /** All of them are said on pointing there. */
@@ -181,16 +182,15 @@ interface NewbornsViewProps {
   desk: BirthDesk;
   newborns: Newborns;
   rights: BirthRights;
-  userId: string;
+  user: StoredSessionUser;
   onView: (stay: NicuAdmission) => void;
   onNavigate: Navigate;
 }
 
 /** The babies in the newborn unit, whoever needs somebody most first. */
 export function NewbornsView(props: NewbornsViewProps) {
-  const { desk, newborns, rights, userId, onView, onNavigate } = props;
-  // Doctors ask for beds, and give none.
-  const mayPlace = usePermissions().has('ward', 'assign') && desk !== 'doctor';
+  const { desk, newborns, rights, user, onView, onNavigate } = props;
+  const { mayPlace } = useBedRights(user);
   const [filter, setFilter] = useState<NicuCardFilter>('all');
   const [search, setSearch] = useState('');
   const [opened, open] = useState<Opened>();
@@ -324,7 +324,7 @@ export function NewbornsView(props: NewbornsViewProps) {
       {opened?.what === 'discharge' && (
         <NicuDischargeDialog
           admission={opened.stay}
-          clinicianId={userId}
+          clinicianId={idOf(user)}
           onDischarged={refresh}
           onClose={close}
         />
