@@ -27,15 +27,19 @@ export function currentMedicinesOf(call: Call, patientId: unknown): Row[] {
   );
 }
 
+/** What a doctor has prescribed anew is no refill of what it was copied from, and has repeats of its own. */
+export const isRefill = ({ reorderOf, prescribedAnew }: Fields): boolean =>
+  Boolean(reorderOf) && prescribedAnew !== true;
+
 /** The same medicine once more, and once more after that. */
 export const refillsOf = (call: Call, { _id, patientId }: Row): Row[] =>
   medicinesOf(call, patientId)
-    .filter(({ reorderOf }) => reorderOf === _id)
+    .filter(order => order.reorderOf === _id && isRefill(order))
     .flatMap(refill => [refill, ...refillsOf(call, refill)]);
 
 /** Whether its prescriber has allowed one more refill than there were; where they named no number, the pharmacist decides. */
 export function mayBeRefilled(call: Call, order: Row): boolean {
-  const former = call.table('ehr:orders').get(order.reorderOf);
+  const former = isRefill(order) ? call.table('ehr:orders').get(order.reorderOf) : undefined;
   if (former) return mayBeRefilled(call, former);
   const allowed = order.numberOfRepeatsAllowed;
   const had = refillsOf(call, order).filter(refill => refill.isDispensed || !isEnded(refill));

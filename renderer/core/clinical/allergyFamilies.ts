@@ -106,6 +106,7 @@ export const COMBINATIONS: Readonly<Record<string, readonly string[]>> = {
   'levodopa-carbidopa': ['levodopa', 'carbidopa'],
   'levonorgestrel-ethinylestradiol': ['levonorgestrel', 'ethinylestradiol'],
   'silver sulfadiazine': ['sulfadiazine', 'silver'],
+  'co-codamol': ['codeine', 'paracetamol'],
 };
 
 /** Allergens that speak against no medicine. */

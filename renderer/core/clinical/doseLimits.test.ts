@@ -153,6 +153,8 @@ test('what is ordered already counts towards the limit of a day', () => {
   const [said = ''] = checkDose(paracetamol, 500, 'mg', ADULT, others).beyond;
   expect(plain(said)).toBe('With what is ordered already 6000 mg a day: usually 4000 mg at most a day.');
   expect(checkDose(paracetamol, 500, 'mg', ADULT, []).beyond).toEqual([]);
+  const combined = { drug: 'co-codamol (8/500 mg)', frequency: 'four_times_daily', dose: 2, unit: 'tablets' };
+  expect(checkDose(paracetamol, 500, 'mg', ADULT, [combined]).beyond).toHaveLength(1);
 });
 
 test.each([

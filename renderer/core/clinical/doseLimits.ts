@@ -111,6 +111,13 @@ const entryOf = ({ drug }: Pick<DosedMedicine, 'drug'>): Entry | undefined => {
   return namesWithin(drug, table)[0];
 };
 
+const COMBINED: ReadonlyMap<string, readonly string[]> = new Map(
+  Object.entries(COMBINATIONS).map(([name, parts]) => [medicineKey(name), parts]),
+);
+/** What a combined tablet holds, in the order in which its strength names the amounts. */
+const partsIn = (medicine: Pick<DosedMedicine, 'drug'>): readonly string[] =>
+  namesWithin(entryOf(medicine)?.name ?? medicine.drug, COMBINED)[0] ?? [];
+
 /** Amounts that can be compared are told in one unit. */
 const SCALES: Readonly<Record<string, readonly [kind: string, factor: number]>> = {
   g: ['mass', 1_000_000],
@@ -169,7 +176,7 @@ function heldIn(
   if (!unit && percent > 0) return { kind: 'mass', amount: percent * MICROGRAMS_PER_ML, isPerMl: true };
   if (!unit) return undefined;
   const amounts = numbers.replaceAll(',', '').split('/').filter(Boolean).map(Number);
-  const at = part ? (COMBINATIONS[entryOf({ drug })?.name ?? '']?.indexOf(part) ?? -1) : -1;
+  const at = part ? partsIn({ drug }).indexOf(part) : -1;
   const held = scaled(amounts[at] ?? Math.max(...amounts), unit);
   return { ...held, amount: held.amount / (Number(ml) || 1), isPerMl: ml !== undefined };
 }
@@ -303,6 +310,17 @@ export function isOutgrown(weighedAt: string, ageDays = 0, now = new Date()): bo
   return (now.getTime() - weighed.getTime()) / 86_400_000 > Math.max(7, ageDays / 10) + 1;
 }
 
+/** What a dose is reckoned by: of a child who has grown since it was weighed, nothing. */
+export function weightForDose(
+  weighed: { kg: number; at: string } | undefined,
+  ageDays: number | undefined,
+): number | undefined {
+  if (!weighed) return undefined;
+  const { kg, at } = weighed;
+  const isChild = isDosedByWeight({ ageDays, weightKg: ageDays === undefined ? kg : undefined });
+  return isChild && isOutgrown(at, ageDays) ? undefined : kg;
+}
+
 const plain = (text = '') => text.toLowerCase().replace(/\s+/g, '');
 
 function fits(condition: string, medicine: DosedMedicine, patient: DosedPatient): boolean {
@@ -361,6 +379,18 @@ const rowsFor = ({ rows }: Entry, medicine: DosedMedicine, patient: DosedPatient
       row.isForChildren === isDosedByWeight(patient) &&
       row.conditions.every(condition => fits(condition, medicine, patient)),
   );
+
+/** Those that a dose is compared with. Whoever must not have it at all needs no smaller dose. */
+function limitsFor(entry: Entry, medicine: DosedMedicine, patient: DosedPatient): Row[] {
+  const rows = rowsFor(entry, medicine, patient);
+  const hasNone = rows.some(isNever);
+  return forPurpose(
+    rows.filter(row => !(hasNone && row.conditions.some(isOfKidneys))),
+    medicine,
+  );
+}
+
+const partOf = ({ conditions }: Row) => conditions.find(each => each.startsWith('of '))?.slice(3);
 
 /** What stays on the skin, in the eye or in the lungs reaches neither kidneys nor an unborn child. */
 export const isOutside = ({ route = '', form = '' }: Pick<DosedMedicine, 'route' | 'form'>): boolean =>
@@ -477,15 +507,25 @@ export interface OtherOrder extends DosedMedicine {
   unit: string;
 }
 
-/** What other orders of the same medicine make in a day, in the kind of the limit. */
-function besides(entry: Entry, kind: string, others: readonly OtherOrder[], part?: string): number {
-  return others
-    .filter(other => entryOf(other) === entry && other.frequency !== 'stat')
-    .reduce((sum, other) => {
-      const once = comparable(other.dose, other.unit, kind, other, part) ?? 0;
-      return sum + once * (timesADay(other.frequency) ?? 0);
-    }, 0);
+/** How much of a medicine one dose of another has, which may be a combined tablet; nothing where it has none. */
+function amountIn(
+  entry: Entry,
+  { kind, part }: Pick<DayLimit, 'kind' | 'part'>,
+  other: OtherOrder,
+): number | undefined {
+  const isWhole = entryOf(other) === entry;
+  if (!isWhole && !partsIn(other).includes(entry.name)) return undefined;
+  return comparable(other.dose, other.unit, kind, other, isWhole ? part : entry.name);
 }
+
+/** What other orders of the same medicine make in a day, in the kind of the limit. */
+const besides = (entry: Entry, limit: Pick<DayLimit, 'kind' | 'part'>, others: readonly OtherOrder[]) =>
+  others
+    .filter(({ frequency }) => frequency !== 'stat')
+    .reduce(
+      (sum, other) => sum + (amountIn(entry, limit, other) ?? 0) * (timesADay(other.frequency) ?? 0),
+      0,
+    );
 
 /**
  * Whether a dose can be meant: its unit, and the highest usual amount at once, a day and a week.
@@ -508,19 +548,14 @@ export function checkDose(
     return { ...NOTHING, unchecked, beyond: manyPieces(dose, unit) };
   }
   const isChild = isDosedByWeight(patient);
-  const own = rowsFor(entry, medicine, patient);
-  // Whoever must not have it at all needs no smaller dose.
-  const hasNone = own.some(isNever);
-  const rows = forPurpose(
-    own.filter(row => !(hasNone && row.conditions.some(isOfKidneys))),
-    medicine,
-  );
+  const rows = limitsFor(entry, medicine, patient);
   const beyond = new Map<string, { text: string; least: number }>();
   let shown = { text: '', least: Infinity };
   let isCompared = false;
   let needsWeight = false;
-  for (const { conditions, limits } of rows) {
-    const part = conditions.find(each => each.startsWith('of '))?.slice(3);
+  for (const row of rows) {
+    const { conditions, limits } = row;
+    const part = partOf(row);
     for (const { span, amount, unit: limitUnit, isPerKg } of limits) {
       const { weightKg } = patient;
       if (isPerKg && weightKg === undefined) {
@@ -548,7 +583,7 @@ export function checkDose(
       }[span];
       if (times === undefined) continue;
       const repeats = span === 'a day' && frequency !== 'stat';
-      const besidesIt = repeats ? besides(entry, kind, others, part) : 0;
+      const besidesIt = repeats ? besides(entry, { kind, part }, others) : 0;
       const sum = given * times + besidesIt;
       if (sum <= least * (isPerKg ? ROUNDING : 1.0001)) continue;
       if ((beyond.get(span)?.least ?? Infinity) <= least) continue;
@@ -594,6 +629,100 @@ export function checkDose(
     limit: shown.text,
     note: entry.note,
   };
+}
+
+/** The most of a substance that a patient has, and that somebody has agreed to. */
+export interface DayTotal {
+  substance: string;
+  /** In the smallest unit of its kind. */
+  total: number;
+}
+
+/** A dose that a patient has had. */
+export interface DoseHad extends OtherOrder {
+  isOfSameOrder: boolean;
+  agreed?: DayTotal;
+}
+
+export interface TooMuchInDay<Had extends DoseHad = DoseHad> extends DayTotal {
+  /** "5000 mg of paracetamol in 24 hours, usually 4000 mg at most" */
+  text: string;
+  /** Those that count, in the order in which they came. */
+  had: Had[];
+  /** Somebody has been asked about as much of it already. */
+  isAgreed: boolean;
+}
+
+interface DayLimit {
+  kind: string;
+  most: number;
+  unit: string;
+  /** As it is compared, with what nobody minds. */
+  upTo: number;
+  /** Of a combined tablet, what the limit is reckoned by. */
+  part?: string;
+}
+
+const AS_NEEDED = /\bprn\b|as.needed/i;
+
+/** Nothing where it has none: it is taken by the week, or goes by a weight that nobody knows. */
+function dayLimitOf(entry: Entry, medicine: DosedMedicine, patient: DosedPatient): DayLimit | undefined {
+  const { frequency = '' } = medicine;
+  const { weightKg } = patient;
+  if (timesADay(frequency) === undefined && !AS_NEEDED.test(frequency)) return undefined;
+  const found = limitsFor(entry, medicine, patient).flatMap(row =>
+    row.limits
+      .filter(({ span, isPerKg }) => span === 'a day' && !(isPerKg && weightKg === undefined))
+      .map(({ amount, unit, isPerKg }): DayLimit => {
+        const most = isPerKg ? tidy(amount * weightKg!) : amount;
+        const { kind, amount: upTo } = scaled(most, unit);
+        const share = isPerKg ? ROUNDING : 1.0001;
+        return { kind, most, unit, upTo: upTo * share, part: partOf(row) };
+      }),
+  );
+  return found.sort((a, b) => a.upTo - b.upTo)[0];
+}
+
+/**
+ * Whether a dose makes it more than usual in a day, with all that the patient has had, whichever orders it was given on: a
+ * combined tablet counts for each of its parts. Who has ordered a medicine at fixed times was asked about those alone.
+ */
+export function tooMuchInDay<Had extends DoseHad>(
+  next: OtherOrder,
+  had: readonly Had[],
+  patient: DosedPatient,
+): TooMuchInDay<Had> | undefined {
+  const own = entryOf(next);
+  const parts = partsIn(next).flatMap(drug => entryOf({ drug }) ?? []);
+  for (const entry of new Set(own ? [own, ...parts] : parts)) {
+    const limit = dayLimitOf(entry, next, patient);
+    const now = limit && amountIn(entry, limit, next);
+    if (!now) continue;
+    const counted = had.flatMap(each => {
+      const amount = amountIn(entry, limit, each);
+      return amount ? [{ each, amount }] : [];
+    });
+    const isPlanned = !AS_NEEDED.test(next.frequency ?? '');
+    if (counted.length === 0 || (isPlanned && counted.every(({ each }) => each.isOfSameOrder))) continue;
+    // A combined tablet has limits of its own.
+    if (own && entry !== own && counted.every(({ each }) => entryOf(each) === own)) continue;
+    // The first dose may be larger on purpose: its limit holds for that day, and where it has none, none does.
+    const others = counted.map(({ each }) => dayLimitOf(entry, each, patient));
+    const limits = [limit, ...others].filter(each => each !== undefined);
+    const highest = limits.reduce((one, other) => (other.upTo > one.upTo ? other : one));
+    const total = counted.reduce((sum, { amount }) => sum + amount, now);
+    if (limits.length <= others.length || total <= highest.upTo) continue;
+    const { most, unit } = highest;
+    const inAll = wordedDose(tidy(total / scaled(1, unit).amount), unit);
+    return {
+      substance: entry.name,
+      total,
+      text: `${inAll} of ${entry.name} in 24 hours, usually ${wordedDose(most, unit)} at most`,
+      had: counted.map(({ each }) => each),
+      isAgreed: had.some(({ agreed }) => agreed?.substance === entry.name && agreed.total >= total),
+    };
+  }
+  return undefined;
 }
 
 export const WEIGH_FIRST = 'Weigh the patient: the dose goes by weight';

@@ -1,6 +1,6 @@
 import { capital } from '#core/kit/words';
 import type { MedicineConcern } from './medicineChecks';
-import { isOneOf, type MetMedicine } from './medicineClasses';
+import { ANTI_INFLAMMATORY, isOneOf, type MetMedicine } from './medicineClasses';
 
 /** Whether the patient has it already, or gets it with the one that is looked at. */
 export interface OtherMedicine extends MetMedicine {
@@ -20,9 +20,6 @@ interface Interaction {
 }
 
 const PRESSURE = 'ACE inhibitors, angiotensin blockers';
-/** Not aspirin: for the heart it is taken beside both on purpose. */
-const ANTI_INFLAMMATORY =
-  'ibuprofen, diclofenac, naproxen, indometacin, ketoprofen, ketorolac, mefenamic acid, meloxicam, piroxicam, celecoxib, etoricoxib';
 const FITS = 'carbamazepine, phenytoin, phenobarbital';
 
 /** What must not meet, or only with care. A hospital's pharmacist has to confirm each row before use. */
@@ -47,6 +44,13 @@ export const INTERACTIONS: readonly Interaction[] = [
     source: 'BNF',
   },
   {
+    between: ['warfarin, heparin, enoxaparin', 'rivaroxaban, apixaban, edoxaban, dabigatran'],
+    harm: 'thins the blood as well: together they make people bleed.',
+    advice: 'Stop one of the two.',
+    isAsked: true,
+    source: 'BNF',
+  },
+  {
     between: ['azathioprine, mercaptopurine', 'allopurinol'],
     harm: 'raises the level of it fourfold: the blood cells fail.',
     advice: 'Give a quarter of the dose, or choose another.',
@@ -56,6 +60,67 @@ export const INTERACTIONS: readonly Interaction[] = [
     between: [PRESSURE, 'spironolactone, potassium chloride'],
     harm: 'raises potassium together with a blood pressure medicine.',
     advice: 'Check potassium and creatinine within a week.',
+    source: 'BNF',
+  },
+  {
+    between: ['spironolactone', 'potassium chloride'],
+    harm: 'raises potassium, and spironolactone keeps it in the body: the heart may stop.',
+    advice: 'Stop one of the two, and check potassium today.',
+    source: 'BNF',
+  },
+  {
+    between: [`${PRESSURE}, spironolactone`, 'co-trimoxazole, trimethoprim'],
+    harm: 'raises potassium within days.',
+    advice: 'Check potassium after 3 to 5 days, or choose another antibiotic.',
+    isAsked: true,
+    source: 'BNF',
+  },
+  {
+    between: [PRESSURE, PRESSURE],
+    harm: 'works in the same way: together they raise potassium and make the kidneys fail.',
+    advice: 'Stop one of the two.',
+    isAsked: true,
+    source: 'BNF',
+  },
+  {
+    between: ['digoxin', 'amiodarone, verapamil, quinine, clarithromycin, erythromycin'],
+    harm: 'raises the level of digoxin: it becomes a poison.',
+    advice: 'Halve the dose of digoxin, and watch pulse and level.',
+    source: 'BNF',
+  },
+  {
+    between: ['beta blockers', 'verapamil'],
+    harm: 'with a beta blocker can stop the heart.',
+    advice: 'Choose another, such as amlodipine.',
+    source: 'BNF',
+  },
+  {
+    between: ['aminophylline, theophylline', 'ciprofloxacin, clarithromycin, erythromycin'],
+    harm: 'raises the level of theophylline: fits, and a racing heart.',
+    advice: 'Choose another antibiotic; else lower the dose and measure the level.',
+    source: 'BNF',
+  },
+  {
+    between: ['colchicine', 'clarithromycin, erythromycin, verapamil, ritonavir'],
+    harm: 'raises the level of colchicine: it has killed.',
+    advice: 'Pause colchicine, or choose another.',
+    source: 'BNF',
+  },
+  {
+    between: [ANTI_INFLAMMATORY, ANTI_INFLAMMATORY],
+    harm: 'is an anti-inflammatory as well: the stomach may bleed, and the kidneys fail.',
+    advice: 'Stop one of the two; paracetamol beside the other.',
+    isAsked: true,
+    source: 'BNF',
+  },
+  {
+    between: [
+      'diazepam, lorazepam, midazolam, clonazepam',
+      'morphine, fentanyl, pethidine, methadone, oxycodone, codeine, tramadol, buprenorphine',
+    ],
+    harm: 'beside a medicine for sleep or fits can stop the breath.',
+    advice: 'Smaller doses of both, and watch the breathing.',
+    isAsked: true,
     source: 'BNF',
   },
   {

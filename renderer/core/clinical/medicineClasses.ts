@@ -8,6 +8,10 @@ export interface MetMedicine {
   drugClass?: string;
 }
 
+/** Not aspirin: for the heart, and in pregnancy, it is taken in small doses on purpose. */
+export const ANTI_INFLAMMATORY =
+  'ibuprofen, diclofenac, naproxen, indometacin, ketoprofen, ketorolac, mefenamic acid, meloxicam, piroxicam, celecoxib, etoricoxib';
+
 /** What the classes hold that rules name, so that a name alone will do. A hospital's pharmacist has to confirm each row. */
 export const MEDICINE_CLASSES: Readonly<Record<string, string>> = {
   anticoagulants:
@@ -16,6 +20,7 @@ export const MEDICINE_CLASSES: Readonly<Record<string, string>> = {
     'aspirin, ibuprofen, diclofenac, naproxen, indometacin, ketoprofen, ketorolac, mefenamic acid, meloxicam, piroxicam, celecoxib, etoricoxib',
   'ACE inhibitors': 'enalapril, lisinopril, ramipril, captopril, perindopril',
   'angiotensin blockers': 'losartan, candesartan, irbesartan, olmesartan, telmisartan, valsartan',
+  'beta blockers': 'atenolol, bisoprolol, carvedilol, metoprolol, propranolol, labetalol',
   diuretics:
     'furosemide, bumetanide, torasemide, hydrochlorothiazide, chlortalidone, indapamide, amiloride, spironolactone, mannitol',
   insulins:

@@ -57,6 +57,37 @@ test('a dose too soon is taken from whoever has confirmed it', async () => {
   expect((await give(0, { timeConfirmed: true })).status).toBe(201);
 });
 
+test('what two orders make too much of in a day is asked about once, and the doctor hears of it', async () => {
+  const { user } = await world.signIn('doctor');
+  const [row] = await world.records('ehr', 'orders');
+  const paracetamol = {
+    ...row,
+    medicationName: 'paracetamol',
+    dosage: '1 g',
+    route: 'oral',
+    doctorId: user.id,
+  };
+  await world.put('ehr', 'orders', [
+    { ...paracetamol, frequency: 'every_6_hours' },
+    { ...paracetamol, _id: 'o2', frequency: 'prn' },
+  ]);
+  const giveOther = (minutes: number) =>
+    ask('/medications/orders/o2/administer', { status: 'given', actualTime: minutesAgo(minutes) });
+  for (const hours of [18, 12, 6]) expect((await give(hours * 60)).status).toBe(201);
+  expect((await giveOther(9 * 60)).status).toBe(201);
+  expect(await world.records('ehr', 'notifications')).toEqual([]);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'DAY_LIMIT' });
+  expect((await give(0, { timeConfirmed: true })).status).toBe(201);
+  expect(await world.records('ehr', 'notifications')).toMatchObject([
+    { recipientUserId: user.id, title: 'More than usual in a day' },
+  ]);
+  const { data } = await ask('/medications/patients/mary/mar');
+  const { medications } = data as { medications: { dosesOfDay: { agreed?: object }[] }[] };
+  expect(medications.flatMap(each => each.dosesOfDay.flatMap(({ agreed }) => agreed ?? []))).toEqual([
+    { substance: 'paracetamol', total: 5_000_000 },
+  ]);
+});
+
 test('an interaction is asked about at a dose until a prescriber has said why both are given', async () => {
   const [row] = await world.records('ehr', 'orders');
   const [earlier, later] = ['2026-01-01T08:00:00Z', '2026-01-02T08:00:00Z'];

@@ -1,13 +1,13 @@
-import { hasRole } from '#servers/kit/accounts';
+import { accountName, hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, changesIn, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { medicinesAsRead } from '#servers/shared/asRead';
-import { isEnded, refillsOf, stateOfMedicine } from '#servers/shared/medicines';
+import { isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
-import { changeOrder, endOrder, orderIn } from '#servers/shared/prescriptions';
+import { changeOrder, endWithRefills, orderAgain, orderIn } from '#servers/shared/prescriptions';
 import { recordRows } from '#servers/shared/recordRows';
 import { needRight } from '#servers/shared/rights';
 import { againOf, productIn, refuseDangers } from './prescribing';
@@ -143,11 +143,7 @@ export default routes('patient:read', ehr => {
     // Said twice, it is stopped all the same.
     if (order.status === 'discontinued') return order;
     const stopped = { status: 'discontinued', discontinuedAt: new Date().toISOString() };
-    const why = 'The prescriber has stopped the medicine';
-    const ended = endOrder(call, running(call), stopped, why);
-    // Else the pharmacy would hand it out again.
-    for (const refill of refillsOf(call, order)) if (!isEnded(refill)) endOrder(call, refill, stopped, why);
-    return ended;
+    return endWithRefills(call, running(call), stopped, 'The prescriber has stopped the medicine');
   });
   ehr.post(
     '/medications/orders/:id/dispense',
@@ -156,14 +152,17 @@ export default routes('patient:read', ehr => {
   );
   ehr.post('/medications/orders/:id/reorder', call => {
     needRight(call, 'order', 'create', 'Only those who treat patients may order for them');
-    const { _id, id, createdAt, updatedAt, startDate, endDate, ...order } = need(call);
+    const order = need(call);
     needAlive(call, order.patientId);
-    const again = againOf(call, orderIn(order));
-    refuseDangers(call, { ...again, _id });
+    const again = againOf(call, orderIn(orderAgain(order)));
+    refuseDangers(call, { ...again, _id: order._id });
     return ordersOf(call).add({
       ...again,
+      doctorId: call.user._id,
+      doctorName: accountName(call.user),
       status: 'pending',
-      reorderOf: _id,
+      reorderOf: order._id,
+      prescribedAnew: true,
       prescribedAt: new Date().toISOString(),
     });
   });

@@ -5,6 +5,7 @@ import { overrideOf, SOLD_DESPITE } from '#areas/pharmacy/services/medicineCheck
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { isOneOf, MEDICINE_CLASSES } from '#core/clinical/medicineClasses';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { apiClient } from '#core/http/apiClient';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { sampleDrugs } from '#servers/sample/formulary';
@@ -147,14 +148,37 @@ test('a pharmacy refills a medicine as often as its prescriber has allowed', asy
     await expect(pharmacyService.refillPrescription(each)).rejects.toThrow('No repeats remain');
 });
 
-test('whoever stops a medicine stops its refill at the pharmacy, too', async () => {
+test('a single dose that is on its way still is not refilled', async () => {
+  const once = { frequency: 'stat', status: 'confirmed' };
+  const [id = ''] = await taken(order('Azithromycin', once));
+  await workAs(world, 'pharmacist');
+  await expect(pharmacyService.refillPrescription(id)).rejects.toThrow('has not been handed out yet');
+  await world.put('ehr', 'orders', [{ _id: id, isDispensed: true }]);
+  await pharmacyService.refillPrescription(id);
+});
+
+test('what a doctor prescribes anew has refills of its own', async () => {
+  const [id = ''] = await taken(order('Amlodipine', { status: 'confirmed', numberOfRepeatsAllowed: 1 }));
+  await apiClient.post(`/medications/orders/${id}/reorder`, {});
+  const again = (await world.records('ehr', 'orders')).find(each => each.reorderOf === id)!;
+  await workAs(world, 'pharmacist');
+  await pharmacyService.refillPrescription(id);
+  await pharmacyService.refillPrescription(again._id);
+  for (const each of [id, again._id])
+    await expect(pharmacyService.refillPrescription(each)).rejects.toThrow('No repeats remain');
+});
+
+test.each([
+  ['doctor', 'discontinued', (id: string) => orders.discontinue(id)],
+  ['pharmacist', 'returned', (id: string) => pharmacyService.returnPrescription(id, { reason: 'Allergy' })],
+] as const)('a %s who decides against a medicine ends its refill, too', async (role, status, end) => {
   const [id = ''] = await taken(order('Amlodipine', { status: 'confirmed' }));
   await workAs(world, 'pharmacist');
   await pharmacyService.refillPrescription(id);
-  await workAs(world, 'doctor');
-  await orders.discontinue(id);
+  await workAs(world, role);
+  await end(id);
   expect((await world.records('ehr', 'orders')).find(each => each.reorderOf === id)).toMatchObject({
-    status: 'discontinued',
+    status,
   });
 });
 

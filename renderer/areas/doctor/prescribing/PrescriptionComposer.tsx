@@ -36,7 +36,7 @@ import {
   stockNotice,
   takeSignature,
 } from './prescribeAndSign';
-import { draftFacts, draftOfOrder, type PrescriptionLine } from './prescriptionDraft';
+import { draftFacts, draftOfOrder, type PrescriptionLine, toMedicationOrderBody } from './prescriptionDraft';
 import { usePrescriptions } from './usePrescriptions';
 import './prescribing.css';
 
@@ -133,6 +133,21 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
     },
     { done: said => said, failed: 'Failed to prescribe medication. Please try again.' },
   );
+
+  // Why it could not be sent was said of what stood there then.
+  const written = JSON.stringify([
+    isSigned,
+    [rx.draft, ...rx.queue.map(({ data }) => data)].map(data => [
+      toMedicationOrderBody(data, patientId),
+      data.approvalReason,
+    ]),
+  ]);
+  const failedAt = useRef({ error: '', written });
+  const { error, clearError } = sending;
+  useEffect(() => {
+    if (failedAt.current.error !== error) failedAt.current = { error, written };
+    else if (error && failedAt.current.written !== written) clearError();
+  }, [error, written, clearError]);
 
   const count = rx.queue.length;
   /** All of it is signed, and nothing else was begun. */

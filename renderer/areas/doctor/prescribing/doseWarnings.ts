@@ -102,10 +102,9 @@ export function doseWarnings(
   ];
 }
 
-const OF_KIDNEYS = /^Not given with kidneys/;
+const isKidneyDanger = ({ kind, severity }: PrescribingWarning) =>
+  kind === 'kidneys' && severity === 'critical';
 
 /** What weak kidneys say against a medicine that stands on the prescription: they may have been measured since. */
 export const newKidneyDangers = (draft: PrescriptionDraft, patient: DosedPatient): PrescribingWarning[] =>
-  draft.warnings.some(({ message }) => OF_KIDNEYS.test(message ?? ''))
-    ? []
-    : doseWarnings(draft, patient).filter(({ message }) => OF_KIDNEYS.test(message ?? ''));
+  draft.warnings.some(isKidneyDanger) ? [] : doseWarnings(draft, patient).filter(isKidneyDanger);

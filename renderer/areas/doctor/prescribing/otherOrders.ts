@@ -2,6 +2,7 @@ import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import type { OtherOrder } from '#core/clinical/doseLimits';
+import { orderedDose } from '#core/clinical/medicineChecks';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
 import { typedNumber } from '#core/kit/typedNumber';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -33,14 +34,6 @@ export function useTakenMedicines(patientId: string): TakenMedicines | undefined
   );
 }
 
-const ordered = (order: MedicationOrder): OtherOrder[] => {
-  const { medicationName, genericName, brandName: brand, strength, form, route, frequency } = order;
-  const dose = typedNumber(order.dosage);
-  if (!dose) return [];
-  const drug = `${medicationName} ${genericName}`.trim();
-  return [{ drug, brand, strength, form, route, frequency, dose, unit: order.dosageUnit }];
-};
-
 const written = (draft: PrescriptionDraft): OtherOrder[] => {
   const dose = typedNumber(draft.dose);
   return dose ? [{ ...medicineOf(draft), dose, unit: draft.doseUnit }] : [];
@@ -50,7 +43,7 @@ const written = (draft: PrescriptionDraft): OtherOrder[] => {
 export const otherOrders = (
   taken: readonly MedicationOrder[] = [],
   beside: readonly PrescriptionDraft[] = [],
-): OtherOrder[] => [...taken.flatMap(ordered), ...beside.flatMap(written)];
+): OtherOrder[] => [...taken.flatMap(order => orderedDose(order) ?? []), ...beside.flatMap(written)];
 
 /** "Has already: amlodipine 5 mg, furosemide 40 mg", for whoever prescribes the next; empty where there is none. */
 export function takenInWords({ orders, isCopy, isMissing }: TakenMedicines): string {

@@ -34,7 +34,7 @@ import {
 import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdministrations';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
 import { getCurrentShift } from '../services/shifts';
-import { allergyTo, doubtfulTime, openInteractions, shortMedicine } from './doseTexts';
+import { allergyTo, doubtAbout, doubtfulTime, openInteractions, shortMedicine } from './doseTexts';
 import { useBeforeChemotherapy } from './useBeforeChemotherapy';
 
 /** What speaks against giving it, from the patient's allergies and results or from the server. */
@@ -48,6 +48,13 @@ interface Warning {
 }
 
 const OVER: Record<string, Warning['over']> = { ORDER_ENDED: 'stopped', DOSE_ALREADY_RECORDED: 'given' };
+
+/** What a colleague's dose may have brought up, in case that the list doesn't tell it yet. */
+const ASKED = {
+  DOSE_TOO_EARLY: 'so soon after the last dose',
+  DAY_LIMIT: 'though it is more than usual in a day',
+};
+const isAsked = (code = ''): code is keyof typeof ASKED => Object.hasOwn(ASKED, code);
 
 interface DoseFormProps {
   dose: MarDose;
@@ -109,6 +116,8 @@ export function DoseForm(props: DoseFormProps) {
   );
   const nurses = useLoaded({ load: loadSecondNurses, when: row.requiresCoSign });
   const unusual = doubtfulTime(dose, now) || meanwhile;
+  // Read and confirmed once, it is no answer to what has come up since.
+  const doubt = doubtAbout(unusual, dose);
   const isGiven = entry.outcome === 'given';
   const medicine = shortMedicine(row.facts);
   const knownAllergy = allergyTo(row, allergies);
@@ -132,7 +141,7 @@ export function DoseForm(props: DoseFormProps) {
       if (whole.outcome === 'given' && !whole.givenAlready && sent.current === undefined) {
         const news = await newsOfDose(dose, serverNow().getTime());
         // Once told, pressing again is the answer.
-        if (news && !(news.code === 'DOSE_TOO_EARLY' && meanwhile)) throw news;
+        if (news && !(isAsked(news.code) && meanwhile)) throw news;
       }
       // After a lost answer the same press is the same dose. As needed, a changed entry would be one more.
       const before = sent.current;
@@ -162,9 +171,9 @@ export function DoseForm(props: DoseFormProps) {
         const over = OVER[code ?? ''];
         // The row then says what holds now, and the question with it.
         if (isChangedMeanwhile(error)) onLookAgain();
-        if (code === 'DOSE_TOO_EARLY') {
-          change({ timeConfirmed: false });
-          setMeanwhile('so soon after the last dose');
+        if (isAsked(code)) {
+          change({ confirmed: '' });
+          setMeanwhile(ASKED[code]);
         }
         // Any other reason, such as a wrong PIN, is shown and mended in the form itself.
         setRefused(allergy || interaction || over ? { text, allergy, interaction, over } : undefined);
@@ -176,9 +185,9 @@ export function DoseForm(props: DoseFormProps) {
       },
     },
   );
-  const missing = missingInEntry(dose, entry, unusual !== '');
+  const missing = missingInEntry(dose, entry, doubt);
   const submit = (whole = entry) => {
-    if (!record.busy && !missingInEntry(dose, whole, unusual !== '')) void record.run(whole);
+    if (!record.busy && !missingInEntry(dose, whole, doubt)) void record.run(whole);
   };
   const hold = () => {
     const held: DoseEntry = {
@@ -271,7 +280,7 @@ export function DoseForm(props: DoseFormProps) {
         </Alert>
         <div className="mr-fields">
           <TextInput
-            label="Reason to give it all the same"
+            label="Reason to give it anyway"
             flex={1}
             value={reason}
             onChange={event => {
@@ -287,7 +296,7 @@ export function DoseForm(props: DoseFormProps) {
             Cancel
           </Button>
           <Button type="submit" variant="default" c="critical.7" disabled={!reason.trim() || record.busy}>
-            Give all the same
+            Give anyway
           </Button>
           <Button onClick={hold} loading={record.busy} autoFocus>
             Hold the dose
@@ -320,7 +329,7 @@ export function DoseForm(props: DoseFormProps) {
       <ActionError of={record} />
       {isGiven && knownAllergy && (
         <Text size="sm" mt="sm" c="critical.7" fw={600}>
-          {knownAllergy}. Given all the same: {entry.allergyOverrideReason.trim()}
+          {knownAllergy}. Given anyway: {entry.allergyOverrideReason.trim()}
         </Text>
       )}
       {!isGiven && (
@@ -342,8 +351,8 @@ export function DoseForm(props: DoseFormProps) {
         <Checkbox
           mt="sm"
           label={`It is right to give it now, ${unusual}`}
-          checked={entry.timeConfirmed}
-          onChange={event => change({ timeConfirmed: event.currentTarget.checked })}
+          checked={entry.confirmed === doubt}
+          onChange={event => change({ confirmed: event.currentTarget.checked ? doubt : '' })}
         />
       )}
       {isGiven && row.isOnHold && (

@@ -22,6 +22,7 @@ import { DoseForm } from './DoseForm';
 import {
   allergyTo,
   answeredInteractions,
+  dayTotalNote,
   elsewhereText,
   historyText,
   openInteractions,
@@ -151,6 +152,7 @@ export function DoseRow(props: DoseRowProps) {
   const { name, form, route } = facts;
   const harm = harmInPregnancy({ medicationName: name || medicationName, form, route }, props.pregnancy);
   const dilution = dilutionNote({ drug: medicationName, route, form });
+  const tooMuch = dayTotalNote(dose);
   return (
     <li className="mr-dose" data-open={isOpen || undefined}>
       <DoseTime dose={dose} now={now} />
@@ -166,6 +168,8 @@ export function DoseRow(props: DoseRowProps) {
         {harm && <div className="mr-danger">{harm}</div>}
         {props.fast && <div className="mr-danger">{props.fast}: nothing by mouth</div>}
         {dilution && <div className="mr-danger">{dilution}</div>}
+        {dose.kidneys && <div className="mr-danger">{dose.kidneys}</div>}
+        {tooMuch && <div className="mr-danger">{tooMuch}</div>}
         {answeredInteractions(dose).map(text => (
           <small key={text} className="mr-note">
             {text}

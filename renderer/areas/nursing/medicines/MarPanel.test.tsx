@@ -139,8 +139,8 @@ test('without a server, a known allergy stops a dose before it waits on this dev
   // Asked about before anything is given, and whoever gives it all the same says why.
   await administer.click();
   await expect.element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis')).toBeVisible();
-  await screen.getByLabelText('Reason to give it all the same').fill('Tolerated last month');
-  await screen.getByRole('button', { name: 'Give all the same' }).click();
+  await screen.getByLabelText('Reason to give it anyway').fill('Tolerated last month');
+  await screen.getByRole('button', { name: 'Give anyway' }).click();
   await expect.element(screen.getByText(/^Allergies and interactions not checked/)).toBeVisible();
   expect(await db.syncQueue.count()).toBe(0);
   await screen.getByRole('button', { name: 'Record 500 mg given' }).click();
@@ -176,8 +176,8 @@ test('bleeding is asked about before a blood thinner, whoever has noted the plat
   await screen.getByRole('button', { name: 'Administer warfarin 5 mg, oral' }).click();
   const question = screen.getByRole('alert').getByText(/Warfarin makes a bleeding more likely/);
   await expect.element(question).toBeVisible();
-  await screen.getByLabelText('Reason to give it all the same').fill('Dr Ravu wants it');
-  await screen.getByRole('button', { name: 'Give all the same' }).click();
+  await screen.getByLabelText('Reason to give it anyway').fill('Dr Ravu wants it');
+  await screen.getByRole('button', { name: 'Give anyway' }).click();
   await screen.getByText('Missed', { exact: true }).click();
   await screen.getByRole('combobox', { name: 'Reason' }).click();
   await expect.element(screen.getByRole('option').first()).toHaveTextContent('Fasting');
@@ -194,10 +194,10 @@ test('an interaction is asked about before the first dose, and its answer stands
   await screen.getByRole('button', { name: 'Administer warfarin 5 mg, oral' }).click();
   const question = screen.getByRole('alert').getByText(/Metronidazole strengthens warfarin/);
   await expect.element(question).toBeVisible();
-  await screen.getByLabelText('Reason to give it all the same').fill('INR is watched');
-  await screen.getByRole('button', { name: 'Give all the same' }).click();
+  await screen.getByLabelText('Reason to give it anyway').fill('INR is watched');
+  await screen.getByRole('button', { name: 'Give anyway' }).click();
   await screen.getByRole('button', { name: 'Record 5 mg given' }).click();
-  await expect.element(screen.getByText(/Given all the same: INR is watched/).first()).toBeVisible();
+  await expect.element(screen.getByText(/Given anyway: INR is watched/).first()).toBeVisible();
   await screen.getByRole('button', { name: 'Administer metronidazole 5 mg, oral' }).click();
   await expect.element(screen.getByRole('button', { name: 'Record 5 mg given' })).toBeVisible();
 });

@@ -5,6 +5,7 @@ import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { resultConcerns } from '#core/clinical/resultDangers';
 import { lengthText } from '#core/display/lengths';
 import { momentText, parseMoment } from '#core/kit/dates';
+import { dayTotalText } from '../services/dosesOfDay';
 import {
   type DoseRecord,
   type MarDose,
@@ -30,8 +31,8 @@ export function unusualTime(dose: MarDose, now: number): string {
 }
 
 /**
- * What somebody has to confirm before they give it: "2 h 6 min late", "only 6 min after the last dose". Of a single dose
- * it is never too late.
+ * What somebody has to confirm before they give it: "2 h 6 min late", "only 6 min after the last dose", "with 5000 mg of
+ * paracetamol in 24 hours". Of a single dose it is never too late.
  */
 export function doubtfulTime(dose: MarDose, now: number): string {
   const from = parseMoment(dose.nextFrom)?.getTime() ?? 0;
@@ -42,8 +43,17 @@ export function doubtfulTime(dose: MarDose, now: number): string {
   const other = dose.isSoonAfterOther && from > now && afterOtherDose(dose);
   const ordered = dose.isUnplanned && `by the order: ${dose.row.facts.frequency}`;
   const unusual = !(dose.row.isOnce && dose.state === 'overdue') && unusualTime(dose, now);
-  return [unusual, ordered, other || after].filter(Boolean).join(', ');
+  const tooMuch = dose.dayTotal && !dose.dayTotal.isAgreed && `with ${dose.dayTotal.text}`;
+  return [unusual, ordered, other || after, tooMuch].filter(Boolean).join(', ');
 }
+
+/** What is confirmed with a doubt: the same as long as nothing but time passes. */
+export const doubtAbout = (doubt: string, { lastGivenAt, elsewhere }: MarDose): string =>
+  doubt && [doubt.replace(/\d+ (min|h|d)\b/g, ''), lastGivenAt, elsewhere?.at].join();
+
+/** What was given in the last day where a dose makes it too much; else empty. */
+export const dayTotalNote = ({ dayTotal }: MarDose): string =>
+  dayTotal ? dayTotalText(dayTotal, at => momentText(new Date(at))) : '';
 
 /** "though paracetamol 1 g was given at 21:53 on another order" */
 function afterOtherDose({ elsewhere }: MarDose): string {
@@ -133,7 +143,7 @@ export const answeredInteractions = ({ interactions = [] }: MarDose): string[] =
     .filter(({ reason }) => reason)
     .map(({ message, reason, by, at }) => {
       const told = [by, momentText(at)].filter(Boolean).join(', ');
-      return `${message} Given all the same: ${reason}${told && ` (${told})`}`;
+      return `${message} Given anyway: ${reason}${told && ` (${told})`}`;
     });
 
 /** Whether whoever fasts may not have it. */

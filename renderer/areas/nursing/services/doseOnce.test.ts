@@ -82,7 +82,7 @@ async function runSchedule(seed: number): Promise<number> {
     const entry = {
       ...EMPTY_ENTRY,
       notes: attempt.name,
-      timeConfirmed: true,
+      confirmed: 'asked',
       ...(dose.row.requiresCoSign && { coSignedById: second.user.id, coSignerPin: SAMPLE_PIN }),
     };
     for (let again = 0; again < 1 + dice.below(3) && attempt.told !== 'done'; again++) {

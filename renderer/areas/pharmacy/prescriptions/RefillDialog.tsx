@@ -1,6 +1,10 @@
 import { Text } from '@mantine/core';
 import type { ActionOptions } from '#ui/data/useAction';
-import type { PharmacyPrescriptionRow, PrescriptionLine } from '../services/prescriptionRows';
+import {
+  mayBeRefilled,
+  type PharmacyPrescriptionRow,
+  type PrescriptionLine,
+} from '../services/prescriptionRows';
 import { CheckedMedicinesDialog } from '../shared/CheckedMedicinesDialog';
 import type { MedicineToCheck } from '../shared/useCheckedMedicines';
 
@@ -24,10 +28,18 @@ const orderedIn = ({ name, facts }: PrescriptionLine): MedicineToCheck => ({
 
 /** The refill of what still waits to be handed out comes on top of it. */
 function notHandedOut({ lines }: PharmacyPrescriptionRow): string {
-  const waiting = lines.filter(({ dispensed }) => dispensed === 0).map(({ name }) => name);
-  return waiting.length > 0
-    ? `Not handed out yet: ${waiting.join(', ')}. With a refill the patient would get it twice.`
-    : '';
+  const waiting = lines.filter(({ dispensed }) => dispensed === 0);
+  const named = (isRefilled: boolean) =>
+    waiting
+      .filter(line => mayBeRefilled(line) === isRefilled)
+      .map(({ name }) => name)
+      .join(', ');
+  return [
+    named(true) && `Not handed out yet: ${named(true)}. With a refill the patient would get it twice.`,
+    named(false) && `Not refilled: ${named(false)}, a single dose that has not been handed out yet.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
 }
 
 /** A second press would be a second order; and what was right months ago may harm by now. */
@@ -36,7 +48,7 @@ export const RefillDialog = ({ row, send, reload, onClose }: RefillDialogProps) 
     title="Refill"
     patientId={row.patientId}
     name={row.patient}
-    medicines={row.lines.map(orderedIn)}
+    medicines={row.lines.filter(mayBeRefilled).map(orderedIn)}
     options={{ isRepeat: true }}
     notice={
       <>

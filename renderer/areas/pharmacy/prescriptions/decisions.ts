@@ -15,9 +15,10 @@ export interface BatchActionResult {
 
 export type Decision = 'approve' | 'return';
 
-const WORDS: Record<Decision, { done: string; of: string; after: string }> = {
+const WORDS: Record<Decision | 'refill', { done: string; of: string; after: string }> = {
   approve: { done: 'Approved', of: 'approved', after: ' — sent to the dispensing queue.' },
   return: { done: 'Returned', of: 'returned', after: ' to the prescriber.' },
+  refill: { done: 'Refilled', of: 'refilled', after: '.' },
 };
 
 const NOT_OURS = 'This prescription is not yet assigned to your pharmacy.';
@@ -66,7 +67,7 @@ export function summariseBatchResults(results: readonly BatchActionResult[], kin
 /** One prescription may stand for several medicines: what was not decided is told by name. */
 export function partialText(
   results: readonly BatchActionResult[],
-  kind: Decision,
+  kind: keyof typeof WORDS,
   nameOf: (orderId: string) => string,
 ): string {
   const failed = results.filter(each => !each.ok);

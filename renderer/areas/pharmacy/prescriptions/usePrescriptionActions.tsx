@@ -12,7 +12,7 @@ import { ReferOutModal } from '../referrals/ReferOutModal';
 import { overrideOf } from '../services/medicineChecks';
 import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
-import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { mayBeRefilled, orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { readAllergies } from '../services/readAllergies';
 import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
 import { needsOwnReview } from './cdsAlertTier';
@@ -229,8 +229,10 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
       if (tab === 'approved')
         return {
           label: 'Refill',
-          hint: 'Create a refill order from this prescription',
-          disabled: busy,
+          hint: row.lines.some(mayBeRefilled)
+            ? 'Create a refill order from this prescription'
+            : 'This single dose has not been handed out yet',
+          disabled: busy || !row.lines.some(mayBeRefilled),
           onClick: () => setOpen({ kind: 'refill', rows: [row] }),
         };
       return undefined;
@@ -288,11 +290,14 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
           <RefillDialog
             row={first}
             reload={reload}
-            send={reasonFor =>
-              decideEach(orderIdsOf(first), id =>
+            send={async reasonFor => {
+              const lines = first.lines.filter(mayBeRefilled);
+              const results = await decideEach(orderIdsOf({ lines }), id =>
                 pharmacyService.refillPrescription(id, overrideOf(reasonFor(id))),
-              ).then(failWhole)
-            }
+              );
+              failWhole(results);
+              setNotice(partialText(results, 'refill', nameIn(first)));
+            }}
             onClose={close}
           />
         )}

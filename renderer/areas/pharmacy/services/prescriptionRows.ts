@@ -1,4 +1,4 @@
-import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { isOnceOnly, type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { normalizeCdsSeverity } from '../vocabulary';
 import { countedIn } from './countedUnits';
@@ -17,6 +17,8 @@ export interface PrescriptionLine {
   /** As it was ordered. */
   name: string;
   facts: MedicineFacts;
+  /** One dose and no more. */
+  isOnce: boolean;
   drugCode: string;
   /** Undefined where nobody said how many. */
   prescribed?: number;
@@ -140,6 +142,7 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
       strength,
       form,
     }),
+    isOnce: isOnceOnly(fields),
     drugCode: codeOf(fields.drugCode, fields.code, fields.medicineCode, fields.medicationCode),
     prescribed: numberOf(
       fields.quantityPrescribed,
@@ -301,8 +304,11 @@ export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRo
 export const outstandingOf = ({ prescribed, dispensed }: PrescriptionLine): number | undefined =>
   prescribed === undefined ? undefined : Math.max(0, prescribed - dispensed);
 
+/** On its way still, a single dose would be handed out twice. */
+export const mayBeRefilled = ({ isOnce, dispensed }: PrescriptionLine): boolean => !isOnce || dispensed > 0;
+
 /** The orders behind a row: whatever is done to a prescription is done to each. */
-export const orderIdsOf = ({ lines }: PharmacyPrescriptionRow): string[] =>
+export const orderIdsOf = ({ lines }: Pick<PharmacyPrescriptionRow, 'lines'>): string[] =>
   lines.map(line => line.orderId).filter(Boolean);
 
 const PLACES: Readonly<Record<string, readonly string[]>> = {

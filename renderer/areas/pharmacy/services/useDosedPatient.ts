@@ -3,7 +3,7 @@ import { readOfPatient } from '#areas/patients/services/patientReads';
 import { patientVitals } from '#areas/patients/services/patientVitals';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
-import { type DosedPatient, isDosedByWeight, isOutgrown } from '#core/clinical/doseLimits';
+import { type DosedPatient, isDosedByWeight, weightForDose } from '#core/clinical/doseLimits';
 import { type KidneyFunction, kidneyFunctionIn } from '#core/clinical/kidneys';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { asNumber } from '#core/kit/answers';
@@ -59,16 +59,11 @@ export function useDosedPatient(patientId: string): DosedPatientNow {
   const kidneys = useKidneys(patientId);
   const ageDays = ageDaysOf(record.data);
   const isKnown = record.data !== undefined && weighed.data !== undefined;
-  const newest = weighed.data ?? undefined;
-  const isOld =
-    newest &&
-    isDosedByWeight({ ageDays, weightKg: ageDays === undefined ? newest.kg : undefined }) &&
-    isOutgrown(newest.at, ageDays);
   return {
     body: isKnown
       ? {
           ageDays,
-          weightKg: isOld ? undefined : newest?.kg,
+          weightKg: weightForDose(weighed.data ?? undefined, ageDays),
           eGFR: kidneys.data?.eGFR,
           doubtfulEGFR: kidneys.data?.doubtful,
         }

@@ -91,7 +91,7 @@ export default {
             };
             const body = administrationOf(
               dose,
-              { ...EMPTY_ENTRY, timeConfirmed: true, ...second },
+              { ...EMPTY_ENTRY, confirmed: 'asked', ...second },
               new Date(Date.now()),
             );
             let isAgain = false;

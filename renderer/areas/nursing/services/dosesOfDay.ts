@@ -1,0 +1,69 @@
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
+import { holdSameSubstance } from '#core/clinical/allergyComparison';
+import {
+  type DayTotal,
+  type DosedPatient,
+  type DoseHad,
+  type TooMuchInDay,
+  tooMuchInDay,
+} from '#core/clinical/doseLimits';
+import { orderedDose } from '#core/clinical/medicineChecks';
+import { medicineFactsOf, wordedRoute } from '#core/clinical/medicineFacts';
+import { idOf } from '#core/kit/answers';
+
+/** At least its name; of what was given in theatre little more is known. */
+type Ordered = Pick<MedicationOrder, 'medicationName'> & Partial<MedicationOrder>;
+
+/** A dose that somebody was given, as its order says it. */
+export interface GivenDose {
+  order: Ordered;
+  at: number;
+  /** What was agreed to as it was given. */
+  agreed?: DayTotal;
+}
+
+/** Against anaphylaxis, an overdose of opioids or a low sugar the next dose follows within minutes. */
+const AGAIN_AT_ONCE = /\b(adrenaline|epinephrine|naloxone|atropine|glucose|dextrose)\b/i;
+
+/** Inhaled or under the tongue, a medicine is given again after minutes, too. */
+export const isGivenAgainAtOnce = ({ medicationName, route }: Ordered): boolean =>
+  AGAIN_AT_ONCE.test(medicationName) || /inhal|nebuli|tongue/.test(wordedRoute(route));
+
+/** An hour less than a day: nobody gives a dose of every morning to the minute. */
+const DAY = 23 * 3_600_000;
+
+type Had = DoseHad & { name: string; at: number };
+
+/** What a dose makes too much of in a day, with all that was given before on whichever orders. */
+export function dayTotalWith(
+  order: Ordered,
+  given: readonly GivenDose[],
+  patient: DosedPatient,
+  now: number,
+): TooMuchInDay<Had> | undefined {
+  const before = given.filter(
+    ({ at, order: other }) =>
+      at <= now && now - at < DAY && holdSameSubstance(other.medicationName, order.medicationName),
+  );
+  if (before.length === 0 || isGivenAgainAtOnce(order)) return undefined;
+  const next = orderedDose(order);
+  const had = before.flatMap(({ order: other, at, agreed }): Had[] => {
+    const dose = orderedDose(other);
+    const { name, dose: amount } = medicineFactsOf(other);
+    const isOfSameOrder = idOf(other) !== '' && idOf(other) === idOf(order);
+    return dose
+      ? [{ ...dose, name: [name, amount].filter(Boolean).join(' '), at, agreed, isOfSameOrder }]
+      : [];
+  });
+  return next && tooMuchInDay(next, had, patient);
+}
+
+/** "With this dose 5000 mg of paracetamol in 24 hours, usually 4000 mg at most. Given: paracetamol 1 g (18:00, 06:05)." */
+export function dayTotalText({ text, had }: TooMuchInDay<Had>, timeOf: (moment: number) => string): string {
+  const sorted = had.toSorted((a, b) => a.at - b.at);
+  const told = [...new Set(sorted.map(({ name }) => name))].map(name => {
+    const times = sorted.filter(each => each.name === name).map(({ at }) => timeOf(at));
+    return `${name} (${times.join(', ')})`;
+  });
+  return `With this dose ${text}. Given: ${told.join(' and ')}.`;
+}
