@@ -106,6 +106,15 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       'theatre-counts': [{ ...swab, finalCount: 10 }],
     },
   ],
+  [
+    ['May have an older record: MRN7'],
+    {
+      patients: [
+        { _id, firstName: 'Anna', lastName: 'Vagi' },
+        { _id: 'old', firstName: 'ANNA', lastName: 'Vagi', dateOfBirth: '1981-04-02', mrn: 'MRN7' },
+      ],
+    },
+  ],
 ])('the head of a patient says %j', async (texts, found) => {
   for (const [table, rows] of Object.entries(found)) await world.put('ehr', table, rows as { _id: string }[]);
   expect(await told()).toEqual(texts);

@@ -8,6 +8,7 @@ import type { Patient } from '../sample/patients';
 import { criticalVitalsOf } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
+import { namesakesOfAnyAge } from './namesakes';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
@@ -83,6 +84,19 @@ const pregnancy: Tell = (call, patientId) => {
   return now ? [{ kind: 'pregnancy', text: pregnancyText(now), isUrgent: false }] : [];
 };
 
+/** Registered in haste, without a date of birth: allergies and medicines may stand in the record of before. */
+const olderRecords: Tell = (call, patientId) => {
+  const patient = call.table<Patient>('ehr:patients').get(patientId);
+  if (!patient || patient.dateOfBirth) return [];
+  const others = namesakesOfAnyAge(call, patient).filter(({ _id }) => _id !== patientId);
+  if (others.length === 0) return [];
+  const numbers = others.slice(0, 2).map(({ mrn }) => mrn);
+  const more = others.length > 2 ? ` or ${others.length - 2} others of this name` : '';
+  return [
+    { kind: 'record', text: `May have an older record: ${numbers.join(', ')}${more}`, isUrgent: false },
+  ];
+};
+
 /**
  * What each part of the hospital tells everybody who has the patient before them, the gravest first. All else stays where
  * it was found: infections that are passed on by sex, HIV, what somebody has told in Mental Health.
@@ -97,6 +111,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'blood bank': transfusionReactions,
   wards: isolation,
   maternity: pregnancy,
+  registration: olderRecords,
 };
 
 /** They have the patient's name before them, and not the patient. */

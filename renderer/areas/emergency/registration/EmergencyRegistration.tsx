@@ -1,4 +1,4 @@
-import { Alert, Button, Group, Select, SimpleGrid, Switch, TextInput } from '@mantine/core';
+import { Alert, Button, Group, Select, SimpleGrid, Stack, Switch, TextInput } from '@mantine/core';
 import { IconCircleCheck, IconCloudUpload } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
@@ -270,15 +270,20 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
       )}
       {duplicates.length > 0 && (
         <Alert color="warning" mt="md" title="There may be an older record of this person">
-          {duplicates.slice(0, SHOWN_RECORDS).map(each => (
-            <PatientCell
-              key={idOf(each)}
-              patient={each}
-              under={each.allergies?.length ? `Allergies: ${each.allergies.join(', ')}` : undefined}
-            />
-          ))}
-          {duplicates.length > SHOWN_RECORDS &&
-            `${duplicates.length - SHOWN_RECORDS} more have this name: ask for a date of birth or a number.`}
+          <Stack gap="xs" align="flex-start">
+            {duplicates.slice(0, SHOWN_RECORDS).map(each => (
+              <PatientCell
+                key={idOf(each)}
+                patient={each}
+                under={each.allergies?.length ? `Allergies: ${each.allergies.join(', ')}` : undefined}
+              />
+            ))}
+            {duplicates.length > SHOWN_RECORDS &&
+              `${duplicates.length - SHOWN_RECORDS} more have this name: ask for a date of birth or a number.`}
+            <span>
+              The two records stay apart. Whoever treats the patient has to open the other one, too.
+            </span>
+          </Stack>
         </Alert>
       )}
     </Dialog>

@@ -1,0 +1,36 @@
+import type { Call } from '../kit/routes';
+import { isSameName, searchForm } from '../kit/searchText';
+import { compareKeys, type Fields, type Row } from '../kit/table';
+import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
+
+const MOST_NAMESAKES = 20;
+
+/** Where one of both has no date of birth, name and sex are all there is to go by; who came last stands first. */
+export function namesakesOfAnyAge(call: Call, wanted: Fields): (Patient & Row)[] {
+  const table = call.table<Patient>('ehr:patients');
+  const lastName = searchForm(String(wanted.lastName ?? '')).trim();
+  const sexOf = ({ gender }: Fields) => /^(fe)?male$/.exec(String(gender).toLowerCase())?.[0];
+  const sex = sexOf(wanted);
+  const visits = call.table<Encounter>('ehr:encounters');
+  const lastSeen = ({ _id }: Patient) =>
+    visits
+      .by('patientId', _id)
+      .map(({ startedAt }) => startedAt)
+      .sort()
+      .at(-1) ?? '';
+  return table
+    .all()
+    .filter(
+      each =>
+        (!wanted.dateOfBirth || !each.dateOfBirth) &&
+        !each.isDeceased &&
+        table.text(each, ['lastName']).trim() === lastName &&
+        isSameName(each.firstName, wanted.firstName) &&
+        (!sex || !sexOf(each) || sexOf(each) === sex),
+    )
+    .map(each => ({ each, seen: lastSeen(each) }))
+    .sort((a, b) => compareKeys(b.seen, a.seen))
+    .slice(0, MOST_NAMESAKES)
+    .map(({ each }) => each);
+}
