@@ -25,6 +25,23 @@ export interface DepartmentMemberRow {
 export const departmentsHere = (call: Call): (Department & Row)[] =>
   call.table<Department>('departments').by('facilityId', call.facilityId);
 
+/** Forms say "General" where nobody has chosen: then it is the department of the visit, else that of its doctor. */
+export function departmentOfVisit(
+  call: Call,
+  told: unknown,
+  { departmentId, department, doctorId }: Partial<Encounter>,
+): Pick<Encounter, 'departmentId' | 'department'> {
+  const here = departmentsHere(call);
+  const named = here.find(({ name }) => name === told);
+  if (!named && departmentId && department) return { departmentId, department };
+  const doctor = call.table<StaffMember>('staff').first('userId', doctorId);
+  const found =
+    named ??
+    here.find(({ _id }) => _id === doctor?.departmentId) ??
+    here.find(({ name }) => name === 'Outpatients');
+  return { departmentId: found?._id ?? '', department: found?.name ?? String(told ?? '') };
+}
+
 /** Switched off: it takes nobody, and stands in no list but its own. */
 export const isSwitchedOff = ({ status, state }: Fields): boolean =>
   status !== 'active' || ['disabled', 'locked_off'].includes(String(state));

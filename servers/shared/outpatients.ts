@@ -2,8 +2,7 @@ import type { Call } from '../kit/routes';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import type { Department } from '../sample/places';
-import type { StaffMember } from '../sample/staff';
-import { departmentsHere, isSwitchedOff } from './departmentFigures';
+import { isSwitchedOff } from './departmentFigures';
 import { endForgottenVisits } from './emergencyVisits';
 import { enrolOnce } from './enrolments';
 import { presentEncounter } from './patientNow';
@@ -14,23 +13,6 @@ interface Arrival {
   doctorId?: string;
   doctorName?: string;
   sourceType: 'appointment' | 'assignment';
-}
-
-/** Forms say "General" where nobody has chosen: then it is the department of the visit, else that of its doctor. */
-export function departmentOfVisit(
-  call: Call,
-  told: unknown,
-  { departmentId, department, doctorId }: Partial<Encounter>,
-): Pick<Encounter, 'departmentId' | 'department'> {
-  const here = departmentsHere(call);
-  const named = here.find(({ name }) => name === told);
-  if (!named && departmentId && department) return { departmentId, department };
-  const doctor = call.table<StaffMember>('staff').first('userId', doctorId);
-  const found =
-    named ??
-    here.find(({ _id }) => _id === doctor?.departmentId) ??
-    here.find(({ name }) => name === 'Outpatients');
-  return { departmentId: found?._id ?? '', department: found?.name ?? String(told ?? '') };
 }
 
 /** Who went home: the visit that their check-in opened ends with the appointment, unless a doctor works in it. */

@@ -9,12 +9,13 @@ import { todayOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import type { Department } from '#servers/sample/places';
 import { type FormerBed, leaveBed, type Stay, stateOf, takeBed } from './beds';
 import { tellBloodBank } from './bloodUnits';
 import { changeDoctor } from './careTeam';
 import { finalDiagnosisOf } from './codeSets';
 import { deathsOf } from './deaths';
-import { departmentsHere, isSwitchedOff } from './departmentFigures';
+import { departmentOfVisit, departmentsHere, isSwitchedOff } from './departmentFigures';
 import { type Endable, endingWith, giveBack } from './endings';
 import { enrolmentsOf, enrolOnce } from './enrolments';
 import { endTasks } from './followPatient';
@@ -371,9 +372,10 @@ export function closeStay(call: Call, stay: Stay | undefined, fields: Fields): S
   return ended;
 }
 
-/** Whoever is to come again stands in the list of the department, or nobody would miss them. */
-function goOnOutside(call: Call, { patientId, departmentId, doctorId }: Stay): void {
-  const department = departmentsHere(call).find(({ _id }) => _id === departmentId);
+/** Whoever is to come again stands in the list of their doctor's department, or nobody would miss them. */
+function goOnOutside(call: Call, { patientId, doctorId }: Stay): void {
+  const { departmentId } = departmentOfVisit(call, undefined, { doctorId });
+  const department = call.table<Department>('departments').get(departmentId);
   if (!department || isSwitchedOff(department)) return;
   enrolOnce(call, {
     patientId,

@@ -5,7 +5,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { codedVisit } from '#servers/shared/codeSets';
-import { departmentOfVisit } from '#servers/shared/outpatients';
+import { departmentOfVisit } from '#servers/shared/departmentFigures';
 
 interface Diagnosis {
   diagnosisText?: string;

@@ -101,8 +101,9 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   );
   const end = { isInfectious: true, continueAsOutpatient: true };
   await ask('PATCH', `/inpatient/admissions/${admissionId}/discharge`, end);
+  const doctor = (await world.records('ehr', 'staff')).find(each => each.userId === visit!.doctorId);
   expect((await enrolments()).filter(({ status }) => status === 'active')).toMatchObject([
-    { departmentId: visit!.departmentId, sourceRecordType: 'inpatient_admission' },
+    { departmentId: doctor!.departmentId, sourceRecordType: 'inpatient_admission' },
   ]);
   expect(await task()).toMatchObject({ status: 'cancelled' });
   expect(await state(target._id)).toMatchObject({
