@@ -1,3 +1,4 @@
+import { isDoctorAmong } from '#core/kit/roles';
 import { type AccountRow, accountsOf, roleName } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 
@@ -13,9 +14,7 @@ export function treats(call: Call, userId: string): boolean {
   return account !== undefined && isCarer(account);
 }
 
-/** A doctor by their own role: administrators are none. */
-export const isDoctor = ({ roles }: Pick<AccountRow, 'roles'>): boolean =>
-  roles.some(role => /doctor|physician|medical officer/.test(roleName(role)));
+export const isDoctor = ({ roles }: Pick<AccountRow, 'roles'>): boolean => isDoctorAmong(roles);
 
 /** Results on HIV and other sexually transmitted infections are for the laboratory and for those who treat the patient. */
 export const readsSexualHealth = ({ user, session }: Call): boolean =>

@@ -66,9 +66,6 @@ export function latestAutopsy(call: Call, deathId: string): Postmortem | undefin
   return cases.findLast(({ status }) => status !== 'cancelled') ?? cases.at(-1);
 }
 
-const HOLDING = ['pending', 'assigned', 'in_progress', 'completed'];
-export const holdsBody = (autopsy?: Postmortem): boolean => HOLDING.includes(autopsy?.status ?? '');
-
 /** Who lies in a bay follows from the deaths: no bay is free while somebody is in it. */
 export const occupantOfBay = (call: Call, bayId: string): Death | undefined =>
   deathsOf(call)

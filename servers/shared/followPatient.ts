@@ -1,3 +1,4 @@
+import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import type { Call } from '#servers/kit/routes';
 import type { Stay } from './beds';
 
@@ -16,7 +17,6 @@ interface Care {
   reason?: string;
   facilityId?: string;
 }
-const OPEN = ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'];
 const WAITING = ['pending', 'requested'];
 
 const tell = (call: Call) =>
@@ -27,7 +27,9 @@ const openTasks = (call: Call, patientId: string) =>
   call
     .table<Task>('clinical-tasks')
     .by('patientId', patientId)
-    .filter(task => task.wardId && OPEN.includes(task.status) && task.facilityId === call.facilityId);
+    .filter(
+      task => task.wardId && OPEN_TASK_STATUSES.includes(task.status) && task.facilityId === call.facilityId,
+    );
 
 /** Whoever looked after somebody in a ward does so no longer, once they have left it. */
 function endCare(call: Call, patientId: string, reason: string, isMeant: (care: Care) => boolean): void {

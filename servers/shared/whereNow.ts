@@ -1,3 +1,4 @@
+import { hasBegun } from '#areas/theatre/services/bookingStates';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Bed } from '../sample/beds';
@@ -30,7 +31,7 @@ function justLeft(call: Call, patientId: unknown): (SampleBooking & Row) | undef
   return bookingsOf(call, patientId).findLast(booking => {
     const leftAt = Date.parse(String(booking.outOfTheatreTime ?? booking.actualEndTime));
     return (
-      ['in_progress', 'completed', 'aborted'].includes(booking.status) &&
+      hasBegun(booking.status) &&
       booking.outcome !== 'death_on_table' &&
       Date.now() - leftAt < LONGEST_WAY &&
       !rowsOf('ehr:theatre-recoveries').some(({ bookingId }) => bookingId === booking._id) &&
@@ -90,6 +91,5 @@ export function wardWithoutBed(call: Call, stay: Encounter & Fields): string | u
 /** Whoever was operated on since they came has been seen, whatever nobody has pressed. */
 export const wasOperatedSince = (call: Call, patientId: unknown, since: string): boolean =>
   bookingsOf(call, patientId).some(
-    ({ status, actualStartTime }) =>
-      ['in_progress', 'completed', 'aborted'].includes(status) && String(actualStartTime ?? '') >= since,
+    ({ status, actualStartTime }) => hasBegun(status) && String(actualStartTime ?? '') >= since,
   );

@@ -30,3 +30,7 @@ export const holdsRole = (
   [...normalizeUserRoles({ role }), ...normalizeUserRoles({ roles })].some(each =>
     wanted.includes(each.replace(/-+/g, ' ')),
   );
+
+/** Whether one of these roles is a doctor's own: administrators are none. */
+export const isDoctorAmong = (roles: readonly unknown[]): boolean =>
+  roles.some(role => /doctor|physician|medical[ -]officer/.test(normalizeRoleName(role)));

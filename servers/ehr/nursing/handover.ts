@@ -1,6 +1,7 @@
 import { fastInWords } from '#areas/catering/services/fasting';
 import { reasonLabel } from '#areas/nursing/services/medicationAdministrationRules';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { ACTIVE_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { counted } from '#core/display/counts';
 import { capital, inSentence } from '#core/kit/words';
 import { accountName } from '#servers/kit/accounts';
@@ -252,7 +253,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const tasks = call
     .table('clinical-tasks')
     .by('patientId', patient._id)
-    .filter(task => ['pending', 'acknowledged', 'in_progress', 'on_hold'].includes(String(task.status)));
+    .filter(task => ACTIVE_TASK_STATUSES.includes(String(task.status)));
   // Also what the pharmacy has not brought yet: the next shift gives it.
   const medicines = currentMedicinesOf(call, patient._id);
   const isNews = dangers.length > 0 || told.some(({ isUrgent }) => isUrgent);

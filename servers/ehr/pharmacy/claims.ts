@@ -6,6 +6,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { claimBatches, remittances, type SalePayer } from '#servers/sample/pharmacySales';
 import { sum } from '#servers/shared/billing/money';
+import { isBill } from '#servers/shared/billing/owed';
 import { PHARMACY_STAFF, pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { salesOf, schemesOf } from './sales';
 
@@ -27,7 +28,7 @@ function create(call: Call) {
   const _id = crypto.randomUUID();
   const claims = salesOf(call)
     .by('facilityId', pharmacyOf(call))
-    .filter(sale => !['draft', 'deleted', 'refunded'].includes(sale.billingStatus))
+    .filter(isBill)
     .flatMap(sale => {
       const payer = sale.payers.find(each => each.schemeId === scheme._id && !isClaimed(call, each));
       if (!payer || payer.coveredAmount <= 0) return [];

@@ -9,6 +9,7 @@ import { dayThere } from '#servers/kit/wallClock';
 import type { Sale } from '#servers/sample/pharmacySales';
 import { chargesOf } from '#servers/shared/billing/charges';
 import { sum } from '#servers/shared/billing/money';
+import { isBill } from '#servers/shared/billing/owed';
 import { overriddenBy } from '#servers/shared/medicines';
 import { daysInPeriod, isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { PHARMACY_STAFF, pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
@@ -172,9 +173,7 @@ function unbilled(call: Call): number | null {
 
 function financial(call: Call): Fields {
   if (!seesMoney(call)) return {};
-  const sales = (inPeriod(call, 'pharmacy-sales') as unknown as Sale[]).filter(
-    ({ billingStatus }) => !['draft', 'deleted', 'refunded'].includes(billingStatus),
-  );
+  const sales = (inPeriod(call, 'pharmacy-sales') as unknown as Sale[]).filter(isBill);
   const batches = call.table('pharmacy-claim-batches').by('facilityId', pharmacyOf(call));
   const claims = (rows: readonly Row[]) => rows.reduce((total, each) => total + Number(each.claimCount), 0);
   const rejected = claims(batches.filter(each => each.status === 'rejected'));
@@ -245,8 +244,7 @@ function chart(call: Call) {
   };
   for (const row of call.table('dispensings').by('facilityId', pharmacyOf(call))) add(row.dispensedAt, 1, 0);
   for (const sale of call.table<Sale>('pharmacy-sales').by('facilityId', pharmacyOf(call)))
-    if (!['draft', 'deleted', 'refunded'].includes(sale.billingStatus))
-      add(sale.createdAt, 0, sale.totalAmount);
+    if (isBill(sale)) add(sale.createdAt, 0, sale.totalAmount);
   return [...points].sort(([a], [b]) => a.localeCompare(b)).map(([name, sums]) => ({ name, ...sums }));
 }
 

@@ -7,6 +7,7 @@ import type { NetworkPlace } from '#servers/sample/network';
 import type { Patient } from '#servers/sample/patients';
 import { type StoredSharing, sharingRequests } from '#servers/sample/referralCases';
 import { notify } from '#servers/shared/notifications';
+import { isGranted, stateOfSharing } from '#servers/shared/recordRows';
 import { casesOf, now } from '#servers/shared/referrals/cases';
 import { placeOf, placesOf, shownLevel } from '#servers/shared/referrals/directory';
 import { checkSensitive, settingsOf } from '#servers/shared/referrals/history';
@@ -19,12 +20,6 @@ const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toIS
 const BREAK_GLASS_HOURS = 72;
 const USUAL_HOURS = 30 * 24;
 
-/** Access ends by itself. */
-const statusOf = ({ status, expiresAt }: StoredSharing) =>
-  ['approved', 'emergency'].includes(status) && expiresAt && expiresAt < now() ? 'expired' : status;
-
-const hasAccess = (each: StoredSharing) => ['approved', 'emergency'].includes(statusOf(each));
-
 function shown(call: Call, row: Sharing): Fields {
   const patient = call.table<Patient>('patients').get(row.patientId);
   const name = (id?: string) => placesOf(call).get(id)?.name;
@@ -36,7 +31,7 @@ function shown(call: Call, row: Sharing): Fields {
         : undefined;
   return {
     ...row,
-    status: statusOf(row),
+    status: stateOfSharing(row),
     patientName: patient?.fullName,
     patientMrn: patient?.mrn,
     requestingFacilityName: name(row.requestingFacilityId),
@@ -60,7 +55,7 @@ const ownAccess = (call: Call, patientId: string, sourceFacilityId: string, faci
       each =>
         each.requestingFacilityId === facilityId &&
         each.sourceFacilityId === sourceFacilityId &&
-        hasAccess(each) &&
+        isGranted(each) &&
         mayPassOn(each),
     );
 
@@ -121,7 +116,7 @@ function decidable(call: Call<'id'>, role: 'owner' | 'via' | 'either', states: r
   if (!myRole) refuse(404, 'There is no such request');
   if (!isAdmin(call.user)) refuse(403, 'An Admin decides about records of other facilities');
   if (role !== 'either' && myRole !== role) refuse(403, 'The other facility decides this');
-  if (!states.includes(statusOf(row))) refuse(422, `This request is ${statusOf(row)} already`);
+  if (!states.includes(stateOfSharing(row))) refuse(422, `This request is ${stateOfSharing(row)} already`);
   return row;
 }
 
@@ -167,7 +162,7 @@ function locations(call: Call<'patientId'>) {
     const own = requestsOf(call)
       .by('patientId', patientId)
       .filter(each => each.requestingFacilityId === call.facilityId && each.sourceFacilityId === place._id);
-    const open = own.find(hasAccess);
+    const open = own.find(isGranted);
     if (open) return { state: 'shared', route: open.route };
     const waiting = own.find(each => each.status === 'requested');
     return waiting ? { state: 'requested', route: waiting.route, stage: waiting.stage } : { state: 'none' };

@@ -1,3 +1,4 @@
+import { autopsyHoldsBody } from '#areas/registries/services/deathRules';
 import { primaryCauseOfDeath } from '#core/clinical/causeOfDeath';
 import { isAdmin } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
@@ -15,7 +16,6 @@ import { csvText } from '#servers/shared/csv';
 import {
   type Death,
   deathsOf,
-  holdsBody,
   latestAutopsy,
   needDeath,
   occupantOfBay,
@@ -141,7 +141,7 @@ function change(call: Call<'id'>): Fields {
     const to = death.releasedTo ? ` to ${death.releasedTo}` : '';
     if (death.bodyStatus === 'Released')
       refuse(409, `The body has been released already${to}`, { code: 'BODY_RELEASED' });
-    if (holdsBody(latestAutopsy(call, death._id)))
+    if (autopsyHoldsBody(latestAutopsy(call, death._id)))
       refuse(409, 'An autopsy needs the body', { code: 'AUTOPSY_HOLDS_BODY' });
     changes.releasedAt = new Date().toISOString();
   }

@@ -1,3 +1,8 @@
+import {
+  ACTIVE_POSTMORTEM_STATUSES,
+  DOCTOR_EDITABLE_STATUSES,
+  UNEXAMINED_STATUSES,
+} from '#areas/registries/services/postmortemStatuses';
 import { causesOfAutopsy, readCauses } from '#core/clinical/causeOfDeath';
 import { accountName, isAdmin } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
@@ -32,8 +37,6 @@ const SECTIONS = [
 const CONCLUSION = [
   ...['primaryCauseOfDeath', 'primaryCauseIcdCode', 'mannerOfDeath', 'causeChangedByAutopsy', 'doctorNotes'],
 ];
-const ACTIVE = ['pending', 'assigned', 'in_progress', 'completed', 'reviewed'];
-const WITH_DOCTOR = ['assigned', 'in_progress'];
 const RANK = ['routine', 'urgent', 'stat'];
 
 const now = () => new Date().toISOString();
@@ -258,7 +261,7 @@ function needOwn(call: Call<'id'>): Postmortem {
   const found = need(call);
   if (found.assignedDoctorId !== call.user._id)
     refuse(403, 'This autopsy is not assigned to you', { code: 'NOT_YOURS' });
-  mustBe(found, ...WITH_DOCTOR);
+  mustBe(found, ...DOCTOR_EDITABLE_STATUSES);
   return found;
 }
 
@@ -417,7 +420,7 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
   ehr.get('/registry/postmortems', call => {
     const { status, search } = call.query;
     const words = typedWords(search);
-    const active = isAdmin(call.user) ? ACTIVE : WITH_DOCTOR;
+    const active = isAdmin(call.user) ? ACTIVE_POSTMORTEM_STATUSES : DOCTOR_EDITABLE_STATUSES;
     const wanted = status === 'active' ? active : status?.split(',');
     const rows = mine(call).filter(each => {
       if (wanted && status !== 'all' && !wanted.includes(each.status)) return false;
@@ -455,7 +458,7 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
     const open = (userId: string) =>
       postmortemsOf(call)
         .by('assignedDoctorId', userId)
-        .filter(({ status }) => WITH_DOCTOR.includes(status)).length;
+        .filter(({ status }) => DOCTOR_EDITABLE_STATUSES.includes(status)).length;
     return listed(
       staffHere(call)
         .filter(isDoctor)
@@ -467,14 +470,14 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
   ehr.patch('/registry/postmortems/:id/assign', call => {
     needAdmin(call);
     const found = need(call);
-    mustBe(found, 'pending', ...WITH_DOCTOR);
+    mustBe(found, ...UNEXAMINED_STATUSES);
     checkRequired(call.body, ['assignedDoctorId']);
     return shown(call, givenTo(call, found, call.body.assignedDoctorId));
   });
   ehr.patch('/registry/postmortems/:id/priority', call => {
     needAdmin(call);
     const found = need(call);
-    mustBe(found, 'pending', ...WITH_DOCTOR);
+    mustBe(found, ...UNEXAMINED_STATUSES);
     const { priority, note } = call.body as Record<string, string>;
     if (!RANK.includes(priority ?? '')) refuse(400, 'Choose a priority');
     const details = { from: found.priority, to: priority };
@@ -527,7 +530,7 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
   ehr.post('/registry/postmortems/:id/cancel', call => {
     needAdmin(call);
     const found = need(call);
-    mustBe(found, 'pending', ...WITH_DOCTOR);
+    mustBe(found, ...UNEXAMINED_STATUSES);
     checkRequired(call.body, ['reason']);
     const { reason } = call.body;
     const certificateHoldReleased = endHold(call, found);

@@ -9,6 +9,7 @@ import { dayThere } from '#servers/kit/wallClock';
 import type { Sale } from '#servers/sample/pharmacySales';
 import type { StockBatch } from '#servers/sample/pharmacyStock';
 import { sum } from '#servers/shared/billing/money';
+import { isBill } from '#servers/shared/billing/owed';
 import { isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { countsOf, mostFirst, percentile } from '#servers/shared/reports/days';
@@ -80,9 +81,7 @@ function interventions(call: Call) {
 function money(call: Call) {
   if (!isAdmin(call.user) && !hasRole(call.user, ['senior pharmacist']))
     refuse(403, 'Only senior pharmacists and administrators see the money of the pharmacy');
-  const sales = inPeriod<Sale>(call, 'pharmacy-sales').filter(
-    ({ billingStatus }) => !['draft', 'deleted', 'refunded'].includes(billingStatus),
-  );
+  const sales = inPeriod<Sale>(call, 'pharmacy-sales').filter(isBill);
   const prices = new Map(
     rowsIn<StockBatch>(call, 'pharmacy-stock', pharmacyOf(call)).map(each => [
       each.medicineId,

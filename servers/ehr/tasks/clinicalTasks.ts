@@ -1,3 +1,4 @@
+import { ACTIVE_TASK_STATUSES, OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { accountName } from '#servers/kit/accounts';
 import { Refusal, refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
@@ -38,13 +39,11 @@ interface Task {
 type Held = Task & Row;
 
 const HOUR = 3_600_000;
-const AT_WORK = ['pending', 'acknowledged', 'in_progress', 'on_hold'];
-const OPEN = [...AT_WORK, 'missed'];
 
 const table = (call: Call) => call.table<Task>('clinical-tasks');
 const isHere = (call: Call) => (task: Held) => !call.facilityId || task.facilityId === call.facilityId;
 const ofHere = (call: Call) => table(call).all().filter(isHere(call));
-const isOpen = (task: Task) => OPEN.includes(task.status);
+const isOpen = (task: Task) => OPEN_TASK_STATUSES.includes(task.status);
 const timeOf = (value: unknown) => Date.parse(String(value ?? ''));
 const isOverdue = (task: Task) => isOpen(task) && timeOf(task.dueAt) < Date.now();
 
@@ -122,7 +121,14 @@ type Step = (call: Call, task: Held, body: Fields) => Partial<Task>;
 const ends =
   (status: string, field: string, least?: number): Step =>
   (call, task, body) => {
-    mustBe(task, ...(status === 'noted' ? ['missed'] : status === 'declined' ? AT_WORK : OPEN));
+    mustBe(
+      task,
+      ...(status === 'noted'
+        ? ['missed']
+        : status === 'declined'
+          ? ACTIVE_TASK_STATUSES
+          : OPEN_TASK_STATUSES),
+    );
     const reason = reasonIn(body, field, least);
     const entry = { action: status, at: new Date().toISOString(), reason, by: accountName(call.user) };
     return { status, actionHistory: [...(task.actionHistory ?? []), entry] };
@@ -153,7 +159,7 @@ const STEPS: Record<string, Step> = {
     return { status: 'in_progress', holdHistory: [...before.reverse(), resumed] };
   },
   complete: (call, task, { completedAt, completionNotes, lateReason }) => {
-    mustBe(task, ...OPEN);
+    mustBe(task, ...OPEN_TASK_STATUSES);
     if (CARE.includes(String(task.type)) && !isCarer(call.user) && task.assigneeId !== call.user._id)
       refuse(403, 'Those who treat the patient say that this was done', { code: 'NO_RIGHT' });
     if (Array.isArray(task.medicationOrderIds) && task.medicationOrderIds.length > 0)
@@ -179,14 +185,14 @@ const STEPS: Record<string, Step> = {
     return { snoozeUntil: futureIn(body, 'snoozeUntil') };
   },
   reschedule: (call, task, body) => {
-    mustBe(task, ...OPEN);
+    mustBe(task, ...OPEN_TASK_STATUSES);
     const to = futureIn(body, 'newDueDate');
     const entry = { rescheduledAt: new Date().toISOString(), to, by: accountName(call.user) };
     const status = task.status === 'missed' ? 'pending' : task.status;
     return { status, dueAt: to, rescheduleHistory: [...(task.rescheduleHistory ?? []), entry] };
   },
   'request-reassignment': (call, task, body) => {
-    mustBe(task, ...OPEN);
+    mustBe(task, ...OPEN_TASK_STATUSES);
     const reason = reasonIn(body, 'reason');
     const entry = {
       action: 'request_reassignment',
@@ -198,7 +204,7 @@ const STEPS: Record<string, Step> = {
   },
   reassign: (call, task, { newAssigneeId }) => {
     refuseLeft(call, newAssigneeId);
-    mustBe(task, ...OPEN, 'declined', 'skipped', 'noted');
+    mustBe(task, ...OPEN_TASK_STATUSES, 'declined', 'skipped', 'noted');
     const person = staffNamed(call, newAssigneeId) ?? refuse(422, 'This person does not work here');
     const entry = {
       action: 'reassigned',
@@ -217,7 +223,7 @@ const STEPS: Record<string, Step> = {
     };
   },
   cancel: (_, task, body) => {
-    mustBe(task, ...OPEN, 'declined', 'noted');
+    mustBe(task, ...OPEN_TASK_STATUSES, 'declined', 'noted');
     return {
       status: 'cancelled',
       closedAt: new Date().toISOString(),
@@ -448,7 +454,7 @@ export default routes({ read: 'task:read', write: 'task:update' }, ehr => {
     return { groups: countBy(wantedTasks(call), field, label) };
   });
   ehr.get('/clinical-tasks/nurse-active', call => {
-    const { nurseId, status = AT_WORK.join(','), shiftDate, shiftType } = call.query;
+    const { nurseId, status = ACTIVE_TASK_STATUSES.join(','), shiftDate, shiftType } = call.query;
     const id = accountId(call, nurseId);
     const wards = coverageOf(call, nurseId, { shiftDate, shiftType }).map(each => each.wardId);
     const { page: _, limit: __, ...query } = call.query;

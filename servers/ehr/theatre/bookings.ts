@@ -1,4 +1,4 @@
-import { BOOKING_STATE_MACHINE, nextStates } from '#areas/theatre/services/bookingStates';
+import { BOOKING_STATE_MACHINE, hasBegun, nextStates } from '#areas/theatre/services/bookingStates';
 import { PREOP_READINESS_CHECKS } from '#areas/theatre/services/checklists';
 import { isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -585,7 +585,7 @@ function changeStatus(call: Call<'id'>) {
   if (['cancelled', 'postponed'].includes(status) && !isWithdrawn)
     tellOfChange(call, booking, `Operation ${status}`, accountName(call.user));
   const changed = changeBooking(call, booking, { ...fields, status });
-  if (['in_progress', 'completed', 'aborted'].includes(status)) tellWard(call, booking.patientId);
+  if (hasBegun(status)) tellWard(call, booking.patientId);
   return bedKept ? { ...changed, bedKept } : changed;
 }
 

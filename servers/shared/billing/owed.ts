@@ -1,5 +1,5 @@
 import type { Call } from '../../kit/routes';
-import type { Row } from '../../kit/table';
+import type { Fields, Row } from '../../kit/table';
 import type { Encounter } from '../../sample/encounters';
 import { pharmacyOf } from '../pharmacyShelves';
 import { openBedDays } from './bedDays';
@@ -18,19 +18,21 @@ export interface Owed {
   total: number;
 }
 
-const NOT_OWED = ['draft', 'cancelled', 'superseded', 'deleted', 'refunded'];
-const isOwed = (row: Row) =>
-  !row.deletedAt && !NOT_OWED.includes(String(row.billingStatus ?? row.status).toLowerCase());
+const NO_BILLS = ['draft', 'cancelled', 'superseded', 'deleted', 'refunded'];
+
+/** Whether an invoice or a sale counts: a draft does not yet, and what was taken back does no more. */
+export const isBill = (row: Fields): boolean =>
+  !row.deletedAt && !NO_BILLS.includes(String(row.billingStatus ?? row.status).toLowerCase());
 
 /** What a patient owes the hospital, its pharmacy and its laboratory: three registers that know nothing of each other. */
 export function amountOwed(call: Call, patientId: unknown): Owed {
   const id = String(patientId);
   const own = invoicesOf(call)
     .by('patientId', id)
-    .filter(each => each.facilityId === call.facilityId && isOwed(each));
+    .filter(each => each.facilityId === call.facilityId && isBill(each));
   // The hospital's register may hold an invoice of the others already.
   const taken = new Set(own.map(each => each.sourceInvoiceNumber).filter(Boolean));
-  const balance = (rows: readonly Row[]) => sum(rows.filter(isOwed).map(each => each.balanceAmount));
+  const balance = (rows: readonly Row[]) => sum(rows.filter(isBill).map(each => each.balanceAmount));
   const elsewhere = (table: string, isOurs: (row: Row) => boolean) =>
     call
       .table(table)

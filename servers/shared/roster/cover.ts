@@ -1,3 +1,4 @@
+import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { counted } from '#core/display/counts';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
@@ -148,8 +149,6 @@ export function keepBedsToTheEnd(
   }
 }
 
-const OPEN_TASKS = ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'];
-
 /**
  * Whoever goes without a handover leaves what they had to do in that shift to everybody on the ward: under their name no
  * colleague would see it.
@@ -164,7 +163,7 @@ export function leaveTasks(call: Call, staffId: string, wardId: string, from: nu
   };
   const left = tasks
     .by('assigneeId', userId)
-    .filter(each => each.wardId === wardId && OPEN_TASKS.includes(each.status) && isOfShift(each));
+    .filter(each => each.wardId === wardId && OPEN_TASK_STATUSES.includes(each.status) && isOfShift(each));
   for (const each of left) tasks.update(each._id, { assigneeId: null, assigneeName: null });
   if (left.length > 0) call.announce('/clinical-tasks', 'task:changed', { facilityId: call.facilityId });
 }

@@ -1,3 +1,4 @@
+import { gravityOf } from '#core/clinical/conditionWords';
 import { shortLength } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
@@ -27,18 +28,11 @@ export const needsTerminalClean = (bed: Bed | undefined, next: string): boolean 
 export const holdOf = (bed: Bed, hold: BedAllocation | undefined): BedAllocation | undefined =>
   hold && (!bed.patientId || !hold.patientId || hold.patientId === bed.patientId) ? hold : undefined;
 
-/** Servers have many words for how somebody is; a bed shows three. */
-function conditionTone(condition: unknown): 'critical' | 'warning' | 'stable' {
-  const word = asText(condition).toLowerCase();
-  if (word.includes('crit')) return 'critical';
-  return /warn|serious|guarded|unstable|deteriorat/.test(word) ? 'warning' : 'stable';
-}
-
 export function bedToneOf(bed: Bed): BedTone {
   if (awayLabel(bed)) return 'in_theatre';
   if (isHeld(bed) && bed.criticalFindings.length > 0) return 'critical';
   const { tone = 'available' } = BED_STATUSES[bedStatusOf(bed.status) as BedStatus] ?? {};
-  return bed.status === 'occupied' ? conditionTone(bed.patientCondition) : tone;
+  return bed.status === 'occupied' ? (gravityOf(bed.patientCondition) ?? 'stable') : tone;
 }
 
 /** Where the patient of a bed is meanwhile; empty for whoever lies in it. */

@@ -1,3 +1,4 @@
+import { gravityOf } from '#core/clinical/conditionWords';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
 import type { ShiftBed } from '../services/activeShift';
@@ -35,9 +36,8 @@ function acuityOf(row: ListedPatient): AcuityLabel | undefined {
   if (criticalFindings.length > 0 && !isDeceased) return 'Critical';
   const given = acuityWords.map(word => capital(word.toLowerCase())).find(isAcuity);
   if (given) return given;
-  const word = (condition || status).toLowerCase();
-  if (word.includes('crit')) return 'Critical';
-  return /warn|serious|guarded|unstable|deteriorat/.test(word) ? 'High' : undefined;
+  const gravity = gravityOf(condition || status);
+  return gravity && (gravity === 'critical' ? 'Critical' : 'High');
 }
 
 /** With what was found of them elsewhere, where their own list does not tell it. */

@@ -2,6 +2,7 @@ import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDateTime, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { AutopsyOfDeath, DeceasedListRow } from './death';
+import { PRE_REVIEW_POSTMORTEM_STATUSES, UNEXAMINED_STATUSES } from './postmortemStatuses';
 
 export { primaryCauseOfDeath, writeCauses } from '#core/clinical/causeOfDeath';
 
@@ -53,10 +54,8 @@ export function formatCertifierName(certifiedBy: unknown, staff: readonly object
   return /^dr\.?\s/i.test(found) ? found : `Dr ${found}`;
 }
 
-/** While the findings are not reviewed, the body may be needed again. */
-const HOLDING = ['pending', 'assigned', 'in_progress', 'completed'];
 export const autopsyHoldsBody = (autopsy: Pick<AutopsyOfDeath, 'status'> | undefined): boolean =>
-  HOLDING.includes(autopsy?.status ?? '');
+  PRE_REVIEW_POSTMORTEM_STATUSES.includes(autopsy?.status ?? '');
 export const AUTOPSY_HOLDS_BODY =
   'The body can be released once the autopsy findings are reviewed, or the autopsy is cancelled.';
 
@@ -110,7 +109,7 @@ export function certificateStateOf(
       canOrderAutopsy: false,
       orderBlockedReason: 'Death certificate already issued — void it before ordering an autopsy',
     };
-  if (autopsy && ['pending', 'assigned', 'in_progress'].includes(autopsy.status))
+  if (autopsy && UNEXAMINED_STATUSES.includes(autopsy.status))
     return {
       status: 'Withheld',
       label: 'Withheld (Pending autopsy)',

@@ -12,12 +12,11 @@ import {
   text,
 } from '#core/kit/records';
 
-/** In these a case still has to be worked on. */
-export const ACTIVE_POSTMORTEM_STATUSES = ['pending', 'assigned', 'in_progress', 'completed', 'reviewed'];
-/** Until the findings are reviewed, the body stays. */
-export const PRE_REVIEW_POSTMORTEM_STATUSES = ['pending', 'assigned', 'in_progress', 'completed'];
-/** In these the doctor of the case examines; a returned case is one of them again. */
-export const DOCTOR_EDITABLE_STATUSES = ['assigned', 'in_progress'];
+export {
+  ACTIVE_POSTMORTEM_STATUSES,
+  DOCTOR_EDITABLE_STATUSES,
+  PRE_REVIEW_POSTMORTEM_STATUSES,
+} from './postmortemStatuses';
 
 export const POSTMORTEM_IMAGE_TYPES = ['image/jpeg', 'image/png'];
 export const POSTMORTEM_IMAGE_MAX_BYTES = 10_485_760;

@@ -12,6 +12,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientLine } from '#ui/people/PatientBar';
 import type { Navigate } from '#ui/shell/views';
+import { hasBegun } from '../services/bookingStates';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { openCounts, whereAndWhen } from '../shared/caseRules';
 import { EmergencyMark, OperationName } from '../shared/Operation';
@@ -23,7 +24,6 @@ import { CaseOverview } from './CaseOverview';
 import { CaseTeam } from './CaseTeam';
 import { CaseTimeline } from './CaseTimeline';
 import { ClinicalRecordsTabs } from './ClinicalRecordsTabs';
-import { hasRecords } from './clinicalRecords';
 import { SafetyChecklist } from './SafetyChecklist';
 import { useCase } from './useCase';
 import { useLiveCase } from './useLiveCase';
@@ -156,7 +156,7 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
                 Open record
               </Button>
             )}
-            {tab === 'records' && known && hasRecords(known.status) && (
+            {tab === 'records' && known && hasBegun(known.status) && (
               <Button
                 variant="default"
                 leftSection={<IconFileText size={16} />}

@@ -1,7 +1,4 @@
-const DURING = ['in_progress', 'completed', 'aborted'];
-
-/** Whether an operation has begun: only then something is written down of it. */
-export const hasRecords = (status: string): boolean => DURING.includes(status);
+import { hasBegun } from '../services/bookingStates';
 
 const CLINICAL_RECORD_SUBTABS = [
   { value: 'anaesthesia', label: 'Anaesthesia' },
@@ -17,7 +14,7 @@ export type RecordTab = (typeof CLINICAL_RECORD_SUBTABS)[number]['value'];
 
 /** The records that an operation has in its state, for whoever opens it. */
 export function recordTabs(status: string, canManage: boolean, outcome = '') {
-  if (!hasRecords(status)) return [];
+  if (!hasBegun(status)) return [];
   return CLINICAL_RECORD_SUBTABS.filter(({ value }) => {
     // Somebody whose operation was stopped wakes up from it, too.
     if (value === 'recovery') return status !== 'in_progress' && outcome !== 'death_on_table';

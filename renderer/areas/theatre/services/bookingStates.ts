@@ -23,3 +23,6 @@ export const nextStates = (
 
 /** An operation that was asked for and that nobody has decided on. */
 export const isRequest = (status: string): boolean => status === 'requested' || status === 'under_review';
+
+/** Somebody is or was on the table: only then something is written down of the operation. */
+export const hasBegun = (status: string): boolean => ['in_progress', 'completed', 'aborted'].includes(status);

@@ -1,13 +1,13 @@
 import type { TheatreDose } from '#areas/nursing/services/medicationAdministrationRules';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { parseMoment } from '#core/kit/dates';
+import { hasBegun } from './bookingStates';
 import { operatingTheatresService } from './operatingTheatresService';
 import type { TheatreBooking } from './theatreBooking';
 import type { AnaesthesiaAgent } from './theatreRecords';
 
 /** What somebody had during an operation matters to each dose of the day after it. */
 const RECENT_MS = 24 * 3_600_000;
-const BEGAN = ['in_progress', 'completed', 'aborted'];
 
 export interface TheatreMedicines {
   booking: TheatreBooking;
@@ -34,9 +34,7 @@ export function momentOfDose(time: string, booking: TheatreBooking): Date | unde
 export function recentOperations(bookings: readonly TheatreBooking[], now = Date.now()): TheatreBooking[] {
   return bookings.filter(({ status, actualStartTime, actualEndTime, scheduledStart }) => {
     const last = parseMoment(actualEndTime || actualStartTime || scheduledStart)?.getTime();
-    return (
-      BEGAN.includes(status) && (status === 'in_progress' || (last !== undefined && now - last < RECENT_MS))
-    );
+    return hasBegun(status) && (status === 'in_progress' || (last !== undefined && now - last < RECENT_MS));
   });
 }
 

@@ -1,5 +1,6 @@
 import { MONTHS } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
+import { isBill } from '#servers/shared/billing/owed';
 import type { Call } from '../../../kit/routes';
 import type { Fields } from '../../../kit/table';
 import type { Sale } from '../../../sample/pharmacySales';
@@ -116,7 +117,7 @@ const dispatch: ReportTable = (call, days) =>
 const medicines: ReportTable = (call, { isIn }) =>
   newest(
     rowsIn<Sale>(call, 'pharmacy-sales', pharmacyOf(call))
-      .filter(each => isIn(each.createdAt) && !['draft', 'deleted', 'refunded'].includes(each.billingStatus))
+      .filter(each => isIn(each.createdAt) && isBill(each))
       .map(each => ({
         date: each.createdAt,
         invoice: each.invoiceNumber,

@@ -1,4 +1,5 @@
 import type { Stay } from '#areas/inpatient/services/stay';
+import { hasBegun } from '#areas/theatre/services/bookingStates';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { timesOf } from '#areas/theatre/services/theatreBooking';
 import { formatClock, paddedDay } from '#core/display/dates';
@@ -42,7 +43,7 @@ export function caseDetail(booking: TheatreBooking): string {
 /** The button of an operation: its report, once there can be one. */
 export function reportLabel({ status, reportPublishedAt }: TheatreBooking): string | undefined {
   if (reportPublishedAt) return 'View report';
-  return ['in_progress', 'completed', 'aborted'].includes(status) ? 'Operative report' : undefined;
+  return hasBegun(status) ? 'Operative report' : undefined;
 }
 
 export const admissionDetail = ({ admissionDate, dischargeDate, ward, bedNumber }: Stay): string =>

@@ -14,6 +14,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PatientBar } from '#ui/people/PatientBar';
 import type { PostmortemCase } from '../../services/postmortem';
 import { postmortemService } from '../../services/postmortemService';
+import { UNEXAMINED_STATUSES } from '../../services/postmortemStatuses';
 import { POSTMORTEM_PRIORITIES, POSTMORTEM_STATUSES } from '../../vocabulary';
 import { AutopsyReportModal } from '../report/AutopsyReportModal';
 import { AutopsyFindingsView } from './AutopsyFindingsView';
@@ -50,7 +51,6 @@ export function AutopsyCaseDetail({ id, ...props }: AutopsyCaseDetailProps) {
   );
 }
 
-export const ASSIGNABLE = ['pending', 'assigned', 'in_progress'];
 const WITH_REPORT = ['reviewed', 'finalized'];
 const dayOf = (moment: string) => formatDay(moment, 'short');
 
@@ -81,7 +81,7 @@ function Case({ found, loaded, onBack, onAssign, onOpenDeath }: CaseProps) {
       />
       <Oldness from={loaded} failed="The autopsy could not be loaded." />
       <div className="pm-actions">
-        {ASSIGNABLE.includes(status) && (
+        {UNEXAMINED_STATUSES.includes(status) && (
           <Button
             size="xs"
             variant={found.assignedDoctorId ? 'default' : undefined}

@@ -16,9 +16,10 @@ import { useRegister } from '#ui/table/useRegister';
 import { DeceasedManagementTabs } from '../../deaths/DeceasedManagementTabs';
 import type { PostmortemCase, PostmortemStats } from '../../services/postmortem';
 import { postmortemService } from '../../services/postmortemService';
+import { UNEXAMINED_STATUSES } from '../../services/postmortemStatuses';
 import { POSTMORTEM_PRIORITIES, POSTMORTEM_STATUSES } from '../../vocabulary';
 import type { PostmortemOptions } from '../DoctorPostmortemsPage';
-import { ASSIGNABLE, AutopsyCaseDetail } from './AutopsyCaseDetail';
+import { AutopsyCaseDetail } from './AutopsyCaseDetail';
 import { AutopsyOrderDialog } from './AutopsyOrderDialog';
 import './cases.css';
 
@@ -197,7 +198,10 @@ function CaseRegister({ onOpen, onAssign }: CaseRegisterProps) {
         }
         actions={found => [
           found.status !== 'pending' &&
-            ASSIGNABLE.includes(found.status) && { label: 'Reassign', onClick: () => onAssign(found) },
+            UNEXAMINED_STATUSES.includes(found.status) && {
+              label: 'Reassign',
+              onClick: () => onAssign(found),
+            },
         ]}
       >
         <ViewTabs
