@@ -126,6 +126,7 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
     // Routes read a form's body themselves; answered before that, its sender may find the line cut instead.
     const refuses = fault.mode === 'status' || fault.mode === 'nonsense';
     if (refuses && request.isMultipart()) for await (const _ of request.raw);
+    if (refuses) reply.header('cache-control', 'private, no-cache');
     if (fault.mode === 'status') {
       const status = fault.status ?? 503;
       return reply
@@ -314,7 +315,8 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
     if (!wanted || wanted === own) return own;
     return isMember(session.account, wanted) ? wanted : refuse(403, 'You are not a member of this facility');
   };
-  const tables = <T extends object = Row>(name: string) => tableOf<T>(world, route.server, name);
+  // Lists ask for the same few tables once for each of their thousands of rows.
+  const tables = onceFor(name => tableOf(world, route.server, name));
   const told = Object.entries({ ...asked, ...fields }).filter(([name]) => RECORDS.test(name));
   const all = [...Object.values(params), ...told.flatMap(([, value]) => [value].flat().map(String))];
   const named = new Set(route.anyFacility || !session ? [] : all);
@@ -340,14 +342,14 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
     get hospitals() {
       return isGuest ? hospitalsOf(world, own) : [facility()];
     },
-    table: <T extends object = Row>(name: string) => {
-      const table = tables<T>(name);
+    table: onceFor(name => {
+      const table = tables(name);
       // What another server keeps under the same identifier goes with the record here.
       const isOwn = !name.includes(':') || name.startsWith(`${route.server}:`);
       return named.size && isOwn
         ? table.asAsked(named, row => worlds.isOpenHere(whole, route, table.name, row))
         : table;
-    },
+    }),
     live: namespace => worlds.speaker(world, route.server, namespace),
     announce: (namespace, ...news) =>
       announceTo(worlds.speaker(world, route.server, namespace), facility(), ...news),
@@ -355,6 +357,18 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
   const whole: Call = Object.create(call, { table: { value: tables } });
   if (/PUT|PATCH/.test(route.method)) for (const name of worlds.unreadIn(call)) delete fields[name];
   return call;
+}
+
+function onceFor(find: (name: string) => Table): Call['table'] {
+  const found = new Map<string, Table>();
+  return <T extends object = Row>(name: string) => {
+    let table = found.get(name);
+    if (!table) {
+      table = find(name);
+      found.set(name, table);
+    }
+    return table as unknown as Table<T>;
+  };
 }
 
 /** A laboratory names itself in its questions, and means the hospitals that it serves. */

@@ -31,6 +31,8 @@ export function compareKeys(a: Key, b: Key): number {
   return a < b ? -1 : a > b ? 1 : 0;
 }
 
+const NONE: ReadonlySet<Row> = new Set();
+
 let undo: (() => void)[] | undefined;
 
 /** Nothing stays of what throws at once: whoever is refused tries again, and half of it would then count twice. */
@@ -187,7 +189,7 @@ export class Table<T extends object = Row> {
       this.indexes.set(field, index);
       for (const row of this.rows.values()) addToIndex(index, field, row);
     }
-    return index.get(value) ?? new Set();
+    return index.get(value) ?? NONE;
   }
 
   /** What a search looks in: these fields, or every text and number of the record, as `typedWords` are. */

@@ -11,6 +11,18 @@ import { servedHospitals } from './servedHospitals';
 const KNOWN_EVERYWHERE = ['patients', 'facilities', 'accounts'];
 const GO_WITH_PATIENT = ['immunization', 'vaccine-schedules', 'studies'];
 
+const places = new WeakMap<Call, readonly string[]>();
+
+/** Where somebody works, asked once for each request: a list may have thousands of rows. */
+function placesOf(call: Call): readonly string[] {
+  let known = places.get(call);
+  if (!known) {
+    known = [...call.hospitals, ...servedHospitals(call)].filter(Boolean);
+    places.set(call, known);
+  }
+  return known;
+}
+
 /**
  * Whether a record that a request names is there for whoever asks: it belongs to their facility or
  * concerns it, as a referral does its receiver, or it is shared with them and only read. Servers ask this for every route.
@@ -22,7 +34,7 @@ export function isOpenHere(call: Call, route: Route, table: string, row: Row): b
   if (request) return isOpenHere(call, route, 'requests', request);
   // A laboratory works for hospitals: what it found belongs to the one that asked.
   const facilityId = (call.server === 'lis' && row.requestingFacilityId) || row.facilityId;
-  const here = [...call.hospitals, ...servedHospitals(call)].filter(Boolean);
+  const here = placesOf(call);
   if (here.length === 0 && !isPlatformAdmin(call.user)) return true;
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (GO_WITH_PATIENT.includes(table) && patient) return isPatientHere(call, patient);

@@ -41,19 +41,35 @@ export async function exchange(url: string, init: RequestInit, options: Exchange
   });
 }
 
-/** Addresses of which their server has said itself that browsers have to ask before they repeat an answer. */
-const isAskedAbout = new Set<string>();
-const MOST_ADDRESSES = 5_000;
+/** Servers that tell browsers with their answers to ask before they repeat one, and addresses where they don't. */
+const asksToBeAsked = new Set<string>();
+const exceptions = new Set<string>();
+const MOST_EXCEPTIONS = 5_000;
+
+const saysToAsk = ({ headers }: Response) =>
+  /\bno-(cache|store)\b(?!=)/.test(headers.get('Cache-Control') ?? '');
 
 /**
  * What a browser keeps by itself is no answer before the server has said that it still holds. Told so with a request,
  * browsers also ask each time whether the page may send it at all, which is the whole way once more. So they are told only
- * where the server has not done it with its last answer.
+ * where the server doesn't do it with its answers; one that comes without is asked for again.
  */
-function noteKeeping(url: string, headers: Headers): void {
-  if (isAskedAbout.size > MOST_ADDRESSES) isAskedAbout.clear();
-  if (/\bno-(cache|store)\b(?!=)/.test(headers.get('Cache-Control') ?? '')) isAskedAbout.add(url);
-  else isAskedAbout.delete(url);
+async function read(url: string, init: RequestInit): Promise<Response> {
+  const { origin } = new URL(url);
+  const isTold = asksToBeAsked.has(origin) && !exceptions.has(url);
+  const response = await fetch(url, { cache: isTold ? 'default' : 'no-cache', ...init });
+  if (saysToAsk(response)) {
+    asksToBeAsked.add(origin);
+    exceptions.delete(url);
+    return response;
+  }
+  // Browsers keep neither refusals nor empty answers by themselves.
+  if (response.status !== 200) return response;
+  if (exceptions.size > MOST_EXCEPTIONS) exceptions.clear();
+  exceptions.add(url);
+  if (!isTold) return response;
+  await response.body?.cancel();
+  return fetch(url, { cache: 'no-cache', ...init });
 }
 
 /**
@@ -62,12 +78,8 @@ function noteKeeping(url: string, headers: Headers): void {
  * key nothing is repeated: a sign-in's code and a refresh token work only once.
  */
 async function fetchFrom(url: string, init: RequestInit): Promise<Response> {
-  const isRead = !isWrite(init.method);
-  const response = await fetch(url, {
-    cache: isRead && !isAskedAbout.has(url) ? 'no-cache' : 'default',
-    ...init,
-  });
-  if (isRead) noteKeeping(url, response.headers);
+  if (!isWrite(init.method)) return read(url, init);
+  const response = await fetch(url, init);
   const hasKey = new Headers(init.headers).has('Idempotency-Key');
   if (!response.redirected || init.method?.toUpperCase() !== 'POST' || !hasKey) return response;
   await response.body?.cancel();

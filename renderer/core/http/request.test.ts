@@ -298,24 +298,34 @@ describe('a path that names a record of this device', () => {
   });
 });
 
-it('browsers are told to ask anew only where the server has not told them with its last answer', async () => {
+it('browsers are told to ask anew only where the server does not tell them with its answers', async () => {
   let rule = 'max-age=600';
   const server = createServer((_request, answer) =>
     answer.writeHead(200, { 'Content-Type': 'application/json', 'Cache-Control': rule }).end('{}'),
   );
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/beds`;
+  const { port } = server.address() as AddressInfo;
   const sent = vi.spyOn(globalThis, 'fetch');
-  const modeOf = async (method = 'GET') => {
-    await exchange(address, { method }, {});
-    return sent.mock.lastCall?.[1]?.cache;
+  const modesOf = async (path: string, method = 'GET') => {
+    sent.mockClear();
+    await exchange(`http://127.0.0.1:${port}/${path}`, { method }, {});
+    return sent.mock.calls.map(([, init]) => init?.cache);
   };
-  expect([await modeOf(), await modeOf()]).toEqual(['no-cache', 'no-cache']);
-  rule = 'private, no-cache';
-  expect([await modeOf(), await modeOf()]).toEqual(['no-cache', 'default']);
-  rule = 'max-age=600';
-  expect([await modeOf(), await modeOf(), await modeOf('POST')]).toEqual(['default', 'no-cache', 'default']);
+  const steps: [rule: string, path: string, modes: (RequestCache | undefined)[]][] = [
+    ['max-age=600', 'beds', ['no-cache']],
+    ['private, no-cache', 'beds', ['no-cache']],
+    ['private, no-cache', 'beds', ['default']],
+    ['private, no-cache', 'wards', ['default']],
+    // What comes without may be the browser's own copy.
+    ['max-age=600', 'wards', ['default', 'no-cache']],
+    ['max-age=600', 'wards', ['no-cache']],
+  ];
+  for (const [said, path, modes] of steps) {
+    rule = said;
+    expect(await modesOf(path)).toEqual(modes);
+  }
+  expect(await modesOf('beds', 'POST')).toEqual([undefined]);
   sent.mockRestore();
   server.close();
 });
