@@ -42,6 +42,7 @@ function accountOf(call: Call, encounterId: string): Fields {
     ward: stay?.ward,
     bedNumber: stay?.bedNumber,
     startedAt: stay?.startedAt,
+    endedAt: stay?.endedAt,
     // Whoever stays on after the bill runs up another.
     status: status === 'closed' && bedDays.length > 0 ? 'open' : status,
     chargeCount: posted.length + bedDays.length,

@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -23,7 +24,11 @@ import { PostChargeModal } from './PostChargeModal';
 const columns: Column<ChargeAccount>[] = [
   patientColumn(row => ({ ...row, patientName: row.patientName || row.encounterId.slice(0, 8) })),
   { id: 'type', title: 'Encounter', value: row => CHARGE_ENCOUNTER_TYPES.label(row.encounterType) },
-  { id: 'place', title: 'Ward and bed', value: row => row.place },
+  {
+    id: 'place',
+    title: 'Ward and bed',
+    value: row => [row.place, row.endedAt && `left ${momentText(row.endedAt)}`].filter(Boolean).join(' · '),
+  },
   { id: 'charges', title: 'Charges', value: row => row.chargeCount, align: 'right' },
   moneyColumn('total', 'Running total', row => row.runningTotal),
   {
@@ -61,10 +66,15 @@ export function EncounterChargesPanel() {
     };
     return <AccountView key={open.encounterId} patient={open} onBack={back} />;
   }
+  const accountsFor = (patient: BillingPatient | null) =>
+    (accounts.data ?? []).filter(({ patientId }) => patientId === patient?._id);
   const choose = (patient: BillingPatient | null) => {
-    if (patient?.encounterId) setOpen(patient);
+    // An earlier stay may not be billed yet.
+    const hasOthers = accountsFor(patient).some(({ encounterId }) => encounterId !== patient?.encounterId);
+    if (patient?.encounterId && !hasOthers) setOpen(patient);
     else setChosen(patient);
   };
+  const own = accountsFor(chosen);
   return (
     <>
       <PageHeader title="Encounter Charges">
@@ -83,7 +93,7 @@ export function EncounterChargesPanel() {
         <Toolbar>
           <PatientEncounterPicker w={360} value={chosen} onChange={choose} />
         </Toolbar>
-        {chosen && (
+        {chosen && own.length === 0 && (
           <Alert color="yellow" m="md" role="status">
             {chosen.patientName || 'This patient'} has no active encounter, so there is no charge account.
             Admit or register an encounter first.
@@ -99,7 +109,7 @@ export function EncounterChargesPanel() {
               label="Charge accounts"
               name="charge accounts"
               people
-              rows={rows}
+              rows={own.length > 0 ? own : rows}
               columns={columns}
               rowKey={row => row.encounterId}
               pageSize={20}

@@ -65,6 +65,8 @@ export interface ChargeAccount {
   dateOfBirth: string;
   gender: string;
   place: string;
+  /** When the patient has left: nobody asks them at the bed any more. */
+  endedAt: string;
   chargeCount: number;
   runningTotal: number;
   status: string;
@@ -130,6 +132,7 @@ const accountOf = (record: Fields): ChargeAccount => ({
   dateOfBirth: asText(record.dateOfBirth),
   gender: asText(record.gender),
   place: [record.ward, record.bedNumber].map(asText).filter(Boolean).join(', '),
+  endedAt: asText(record.endedAt),
   chargeCount: asNumber(record.chargeCount) ?? 0,
   runningTotal: asNumber(record.runningTotal) ?? 0,
   status: asText(record.status).toLowerCase(),
