@@ -195,7 +195,7 @@ const PresentStay = ({ stay, onMeant }: { stay: Stay; onMeant?: () => void }) =>
 
 const Problem = ({ of }: { of: ReactNode }) =>
   of ? (
-    <p className="em-problem" role="alert">
+    <p className="em-problem" role="alert" data-problem>
       {of}
     </p>
   ) : null;

@@ -47,7 +47,7 @@ export function TriageLevels({ label, levels, value, onChange, error, disabled }
     row.current?.querySelectorAll('button')[next]?.focus();
   };
   return (
-    <div>
+    <div data-problem={error ? true : undefined}>
       <div ref={row} className="em-levels" role="radiogroup" aria-label={label} onKeyDown={move}>
         {levels.map((each, index) => (
           <UnstyledButton

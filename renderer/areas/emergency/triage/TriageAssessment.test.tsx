@@ -19,9 +19,11 @@ test('somebody with critical values is not sorted among those who can wait witho
       />
     </VeltoProvider>,
   );
-  await page.getByRole('radio', { name: /Non-urgent/ }).click();
   await page.getByRole('textbox', { name: 'SpO₂' }).fill('82');
   await page.getByRole('textbox', { name: 'Temperature' }).fill('41');
+  await page.getByRole('button', { name: 'Save triage' }).click();
+  await expect.element(page.getByText('Choose a triage category')).toBeInViewport();
+  await page.getByRole('radio', { name: /Non-urgent/ }).click();
   await page.getByText('Seizure', { exact: true }).click();
   await page.getByRole('button', { name: 'Save triage' }).click();
   await expect.element(page.getByText('3 findings are critical. Keep Non-urgent?')).toBeVisible();
