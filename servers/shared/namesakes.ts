@@ -4,6 +4,22 @@ import { compareKeys, type Fields, type Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 
+/** Of one name, birth date and sex: one person with two records, or two whom everybody will mix up. */
+export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
+  const born = String(patient.dateOfBirth ?? '').slice(0, 10);
+  const table = call.table<Patient>('ehr:patients');
+  return [born, `${born}T00:00:00.000Z`]
+    .flatMap(day => (born ? table.by('dateOfBirth', day) : []))
+    .filter(
+      each =>
+        each._id !== patient._id &&
+        !each.isDeceased &&
+        isSameName(each.firstName, patient.firstName) &&
+        isSameName(each.lastName, patient.lastName) &&
+        each.gender === patient.gender,
+    );
+}
+
 const MOST_NAMESAKES = 20;
 
 /** Where one of both has no date of birth, name and sex are all there is to go by; who came last stands first. */

@@ -115,6 +115,25 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       ],
     },
   ],
+  ...[
+    ['1981-04-02T00:00:00.000Z', ['Same name and birth date as MRN7']] as const,
+    ['1982-04-02', []] as const,
+  ].map(([dateOfBirth, texts]): [string[], Record<string, object[]>] => [
+    [...texts],
+    {
+      patients: [
+        { _id, firstName: 'Anna', lastName: 'Vagi', dateOfBirth },
+        {
+          _id: 'old',
+          firstName: 'Anna',
+          lastName: 'Vagi',
+          gender: 'female',
+          dateOfBirth: '1981-04-02',
+          mrn: 'MRN7',
+        },
+      ],
+    },
+  ]),
 ])('the head of a patient says %j', async (texts, found) => {
   for (const [table, rows] of Object.entries(found)) await world.put('ehr', table, rows as { _id: string }[]);
   expect(await told()).toEqual(texts);

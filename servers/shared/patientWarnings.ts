@@ -8,7 +8,7 @@ import type { Patient } from '../sample/patients';
 import { criticalVitalsOf } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
-import { namesakesOfAnyAge } from './namesakes';
+import { bornAlike, namesakesOfAnyAge } from './namesakes';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
@@ -84,17 +84,18 @@ const pregnancy: Tell = (call, patientId) => {
   return now ? [{ kind: 'pregnancy', text: pregnancyText(now), isUrgent: false }] : [];
 };
 
-/** Registered in haste, without a date of birth: allergies and medicines may stand in the record of before. */
-const olderRecords: Tell = (call, patientId) => {
+/** Allergies and medicines may stand in the record of before: nothing joins the two. */
+const otherRecords: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
-  if (!patient || patient.dateOfBirth) return [];
-  const others = namesakesOfAnyAge(call, patient).filter(({ _id }) => _id !== patientId);
+  if (!patient) return [];
+  const others = patient.dateOfBirth
+    ? bornAlike(call, patient)
+    : namesakesOfAnyAge(call, patient).filter(({ _id }) => _id !== patientId);
   if (others.length === 0) return [];
   const numbers = others.slice(0, 2).map(({ mrn }) => mrn);
   const more = others.length > 2 ? ` or ${others.length - 2} others of this name` : '';
-  return [
-    { kind: 'record', text: `May have an older record: ${numbers.join(', ')}${more}`, isUrgent: false },
-  ];
+  const what = patient.dateOfBirth ? 'Same name and birth date as' : 'May have an older record:';
+  return [{ kind: 'record', text: `${what} ${numbers.join(', ')}${more}`, isUrgent: false }];
 };
 
 /**
@@ -111,7 +112,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'blood bank': transfusionReactions,
   wards: isolation,
   maternity: pregnancy,
-  registration: olderRecords,
+  registration: otherRecords,
 };
 
 /** They have the patient's name before them, and not the patient. */
