@@ -2,8 +2,8 @@
  * The highest usual doses. More is asked back; these are no advice for treatment, and a hospital's pharmacist has to
  * confirm each figure before use, first those that say so.
  *
- * A medicine: name=other names|units a dose is written in|units of a rate|not under|by body "surface", or only
- * "diluted" into a vein|what to know|source. Below it who (when): at once, a day, a week or as a rate; each limit holds.
+ * A medicine: name=other names|units a dose is written in|units of a rate|not under|by body "surface", only "diluted"
+ * into a vein, "no vein" or "vein only" where another way kills|what to know|source. Below it who (when): at once, a day, a week or as a rate; each limit holds.
  * "kidneys under 30" is the filtration rate in mL per minute, and a limit of 0 says that it isn't given then.
  *
  * Sources: BNF: British National Formulary, BNFC: BNF for Children, FIGO: FIGO misoprostol chart 2017, IMSN:
@@ -75,7 +75,7 @@ ampicillin|mg, g|||||WHO-PB
 benzylpenicillin|mg, g, units||||600 mg = 1 million units|BNF
   adult: 2400 mg, 14400 mg a day
   child: 60 mg per kg, 2400 mg
-benzathine benzylpenicillin|mg, g, units||||900 mg = 1.2 million units; into the muscle only, in a vein it kills|WHO-MF
+benzathine benzylpenicillin|mg, g, units|||no vein|900 mg = 1.2 million units; into the muscle only, in a vein it kills|WHO-MF
   adult: 1800 mg, 1800 mg a week
   child: 37.5 mg per kg, 1800 mg, 37.5 mg per kg a week
 phenoxymethylpenicillin|mg|||||BNF
@@ -452,7 +452,7 @@ montelukast|mg||6 months|||BNF
   child (under 180 months): 5 mg, 5 mg a day
 prednisolone|mg||||more in few illnesses|BNF
   adult: 60 mg, 60 mg a day
-  child: 2 mg per kg, 60 mg
+  child: 2 mg per kg, 60 mg, 2 mg per kg a day, 60 mg a day
 hydrocortisone|mg, applications|||||BNF
   adult (oral): 20 mg, 30 mg a day
   adult (injected): 500 mg
@@ -516,13 +516,13 @@ insulin soluble|units|units per hour|||never mg or mL; in a vein 10 units only a
   adult (intravenous): rate 0.1 units per hour per kg
   child (subcutaneous): 0.5 units per kg, 25 units
   child (intravenous): rate 0.1 units per hour per kg
-insulin isophane|units||||never mg or mL, never in a vein|ISMP to be confirmed first
+insulin isophane|units|||no vein|never mg or mL, never in a vein|ISMP to be confirmed first
   adult (subcutaneous): 0.5 units per kg, 50 units
   child (subcutaneous): 0.5 units per kg, 50 units
-insulin biphasic|units||||never mg or mL, never in a vein|ISMP to be confirmed first
+insulin biphasic|units|||no vein|never mg or mL, never in a vein|ISMP to be confirmed first
   adult (subcutaneous): 0.5 units per kg, 50 units
   child (subcutaneous): 0.5 units per kg, 50 units
-insulin glargine|units||||never mg or mL, never in a vein|ISMP to be confirmed first
+insulin glargine|units|||no vein|never mg or mL, never in a vein|ISMP to be confirmed first
   adult (subcutaneous): 0.5 units per kg, 50 units
   child (subcutaneous): 0.5 units per kg, 50 units
 glucose|mL, g||||against low sugar; never 50% undiluted for children|WHO-PB
@@ -618,7 +618,8 @@ potassium chloride|mmol, tablets|mmol per hour||diluted|600 mg = 8 mmol; injecti
   child (intravenous): rate 0.2 mmol per hour per kg
 magnesium sulfate|g, mg, mL|g per hour|||muscle: 5 g in each buttock; 1 g = 4 mmol|SmPC
   adult (intravenous): 4000 mg
-  adult (intramuscular): 10000 mg
+  adult (intramuscular; order once): 10000 mg
+  adult (intramuscular; order daily): 5000 mg
   adult (intravenous): rate 2 g per hour
   child: 50 mg per kg, 2000 mg
 sodium bicarbonate|mL, mmol, mg, tablets||||8.4%: 1 mL = 1 mmol|BNF
@@ -650,15 +651,19 @@ midazolam|mg||||in a vein for sedation, half above 60 years; more only for fits,
   child (other): 0.5 mg per kg, 10 mg
 phenobarbital|mg|||||MSF
   adult (oral): 180 mg, 180 mg a day
-  adult (injected): 20 mg per kg, 1000 mg
+  adult (injected; order once): 20 mg per kg, 1000 mg
+  adult (injected; order daily): 200 mg, 600 mg a day
   child (oral): 8 mg per kg, 180 mg, 8 mg per kg a day
-  child (injected): 20 mg per kg, 1000 mg
+  child (injected; order once): 20 mg per kg, 1000 mg
+  child (injected; order daily): 5 mg per kg, 300 mg, 10 mg per kg a day
 phenytoin|mg|mg per minute|||faster it stops the heart|BNF
   adult (oral): 500 mg, 500 mg a day
-  adult (injected): 20 mg per kg, 2000 mg
+  adult (injected; order once): 20 mg per kg, 2000 mg
+  adult (injected; order daily): 200 mg, 400 mg a day
   adult (injected): rate 50 mg per minute
   child (oral): 5 mg per kg, 300 mg, 10 mg per kg a day
-  child (injected): 20 mg per kg, 2000 mg
+  child (injected; order once): 20 mg per kg, 2000 mg
+  child (injected; order daily): 5 mg per kg, 150 mg, 10 mg per kg a day
   child (injected): rate 1 mg per minute per kg
 carbamazepine|mg|||||BNF
   adult: 800 mg, 2000 mg a day
@@ -719,7 +724,7 @@ propofol|mg|||||BNF
 lidocaine|mg, mL, applications||||with adrenaline 500 mg, 7 mg per kg; 1% = 10 mg per mL|SmPC
   adult: 200 mg
   child: 3 mg per kg, 200 mg
-bupivacaine|mg, mL||||0.5% = 5 mg per mL; never in a vein|SmPC
+bupivacaine|mg, mL|||no vein|0.5% = 5 mg per mL; never in a vein|SmPC
   adult: 2 mg per kg, 150 mg
   child: 2 mg per kg, 150 mg
 suxamethonium|mg|||||BNF
@@ -739,7 +744,8 @@ azathioprine|mg||||a quarter of it with allopurinol|BNF
   adult: 3 mg per kg, 3 mg per kg a day
   child: 3 mg per kg, 3 mg per kg a day
 cyclophosphamide|mg, g|||surface|by surface area, in cycles: a second person checks|ISMP
-vincristine|mg||||by surface area; into a vein only, into the spine it kills|ISMP
+  adult (oral): 200 mg, 200 mg a day
+vincristine|mg|||vein only|by surface area; into a vein only, into the spine it kills|ISMP
   adult: 2 mg, 2 mg a week
 doxorubicin|mg|||surface|by surface area, in cycles|ISMP
 cisplatin|mg|||surface|by surface area, per cycle and not per day|ISMP

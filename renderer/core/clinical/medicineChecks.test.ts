@@ -169,6 +169,18 @@ test.each([
     'makes 6 g',
   ],
   [
+    'a depot of penicillin into a vein',
+    { medicationName: 'benzathine benzylpenicillin', route: 'intravenous', frequency: 'stat' },
+    ADULT,
+    'Never into a vein: ',
+  ],
+  [
+    'vincristine anywhere else',
+    { medicationName: 'vincristine', route: 'other', frequency: 'stat' },
+    ADULT,
+    'Only into a vein: ',
+  ],
+  [
     'a capsule of soft gel',
     { medicationName: 'ibuprofen', form: 'soft gel capsule' },
     { ...OLD, eGFR: 20 },

@@ -16,6 +16,7 @@ import {
   LIKELY_ADULT,
   type OtherOrder,
   WEIGH_FIRST,
+  wrongWay,
 } from './doseLimits';
 import { askAboutSlip } from './growth';
 import { ANTI_INFLAMMATORY, isOneOf } from './medicineClasses';
@@ -169,6 +170,8 @@ export function doseConcerns(
     const kidneys = kidneyDanger(medicine, patient);
     const doubt = kidneyDoubt(medicine, patient);
     const dilution = dilutionNote(medicine);
+    const way = wrongWay(medicine);
+    if (way) found.push(doseConcern('critical', way, 'Choose another route.'));
     if (daily)
       found.push(
         doseConcern(

@@ -252,7 +252,10 @@ function checkInterval(call: Call, order: Row, at: number, own: readonly Adminis
   );
 }
 
-/** By the rule of the screens. Answers what was agreed to, so that nobody is asked about as much of it again. */
+/**
+ * By the rule of the screens. Answers what was agreed to, now or at an earlier dose, so that nobody is asked about as much of
+ * it again.
+ */
 function checkDayTotal(call: Call, order: Row, at: number): DayTotal | undefined {
   const body = bodyOfPatient(call, order.patientId);
   const given = administrations(call)
@@ -264,11 +267,13 @@ function checkDayTotal(call: Call, order: Row, at: number): DayTotal | undefined
       return other ? [{ order: medicationOrderOf(other), at: time, agreed: each.agreedInDay }] : [];
     });
   const found = body && dayTotalWith(medicationOrderOf(order), given, body, at);
-  if (!found || found.isAgreed) return undefined;
+  if (!found) return undefined;
+  const { substance, total } = found;
+  if (found.isAgreed) return { substance, total };
   const text = dayTotalText(found, time => clockThere(call, time));
   if (!call.body.timeConfirmed && !wasGiven(call, at)) refuse(422, text, { code: 'DAY_LIMIT' });
   tellDoctors(call, order, 'More than usual in a day', `given at ${clockThere(call, at)}. ${text}`);
-  return call.body.timeConfirmed ? { substance: found.substance, total: found.total } : undefined;
+  return call.body.timeConfirmed ? { substance, total } : undefined;
 }
 
 /**

@@ -141,7 +141,7 @@ export function DoseForm(props: DoseFormProps) {
       if (whole.outcome === 'given' && !whole.givenAlready && sent.current === undefined) {
         const news = await newsOfDose(dose, serverNow().getTime());
         // Once told, pressing again is the answer.
-        if (news && !(isAsked(news.code) && meanwhile)) throw news;
+        if (news && !(isAsked(news.code) && meanwhile === ASKED[news.code])) throw news;
       }
       // After a lost answer the same press is the same dose. As needed, a changed entry would be one more.
       const before = sent.current;

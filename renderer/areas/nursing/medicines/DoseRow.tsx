@@ -9,7 +9,7 @@ import {
 } from '@tabler/icons-react';
 import { HELD_AT_PHARMACY } from '#areas/pharmacy/services/currentMedicines';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { dilutionNote } from '#core/clinical/doseLimits';
+import { dilutionNote, wrongWay } from '#core/clinical/doseLimits';
 import { harmInPregnancy } from '#core/clinical/medicineChecks';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import type { PregnancyNow } from '#core/clinical/pregnancy';
@@ -151,7 +151,8 @@ export function DoseRow(props: DoseRowProps) {
   const { facts, medicationName } = dose.row;
   const { name, form, route } = facts;
   const harm = harmInPregnancy({ medicationName: name || medicationName, form, route }, props.pregnancy);
-  const dilution = dilutionNote({ drug: medicationName, route, form });
+  const dilution =
+    dilutionNote({ drug: medicationName, route, form }) || wrongWay({ drug: medicationName, route });
   const tooMuch = dayTotalNote(dose);
   return (
     <li className="mr-dose" data-open={isOpen || undefined}>
