@@ -4,6 +4,7 @@ import {
   gestationOn as gestationBy,
   isRaisedPressure,
   isSeverePressure,
+  TERM_DAYS,
   termOf,
 } from '#core/clinical/pregnancy';
 import { addDays } from '#core/kit/dates';
@@ -16,7 +17,6 @@ import { latestOf, readingsOf } from './readings';
 export { ANC_WEEKS, termOf };
 
 const DAY = 86_400_000;
-const TERM_DAYS = 280;
 
 export interface AncVisit {
   id: string;

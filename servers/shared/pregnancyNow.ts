@@ -1,4 +1,4 @@
-import { gestationOn, type PregnancyNow } from '#core/clinical/pregnancy';
+import { gestationOn, type PregnancyNow, TERM_DAYS } from '#core/clinical/pregnancy';
 import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import { dayThere, todayOf } from '../kit/wallClock';
@@ -9,7 +9,6 @@ import { latestPressure, type Pregnancy, pressureFlagOf } from './maternity';
 
 /** Of a record that nobody has closed the weeks would go on. */
 const LONGEST_DAYS = 44 * 7;
-const TERM_DAYS = 280;
 /** So long after a birth its dangers go on. */
 const AFTER_BIRTH = 42;
 

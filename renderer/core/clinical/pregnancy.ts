@@ -1,7 +1,8 @@
 import { counted } from '#core/display/counts';
 import { addDays, dateOnly, formatDay, parseDay } from '#core/kit/dates';
 
-const TERM_DAYS = 280;
+/** From the last period to the expected delivery. */
+export const TERM_DAYS = 280;
 const DAY = 86_400_000;
 
 /** Weeks of the eight antenatal contacts of the WHO. */

@@ -34,12 +34,13 @@ export function getUserDisplayName(user: NamedPerson | null | undefined, fallbac
   return trimmed(name) || candidates.map(emailLocalPart).find(Boolean) || '';
 }
 
+/** How servers name records among themselves: nobody reads that out. */
+export const INNER_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i;
+
 /** The number that staff read out: never the record's inner identifier. */
 export function patientNumber(patient: NumberedPerson): string {
   const numbers = [patient.mrn, patient.veltoId, patient.hospitalNumber, patient.patientId].map(asText);
-  return (
-    firstOf(...numbers.filter(number => !/^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i.test(number))) ?? ''
-  );
+  return firstOf(...numbers.filter(number => !INNER_ID.test(number))) ?? '';
 }
 
 /** The two letters of an avatar without a picture. */

@@ -68,3 +68,6 @@ export function movedTo<Row>(rows: readonly Row[], from: number, to: number): re
   next.splice(to, 0, ...next.splice(from, 1));
   return next;
 }
+
+export const EMAIL_ADDRESS_SHAPE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+export const looksLikeEmail = (text: string): boolean => EMAIL_ADDRESS_SHAPE.test(text);

@@ -4,6 +4,7 @@ import { type Answer, exchange } from '#core/http/exchange';
 import { getAuthToken } from '#core/http/request';
 import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { looksLikeEmail } from '../kit/words';
 
 const SIGN_IN_MS = 20_000;
 const USER_AGENT = 'VeltoDesktop/1.0';
@@ -22,13 +23,10 @@ function textForPeople(body: unknown): string {
   return text && text.length < 200 && !TECHNICAL.test(text) ? text : REFUSED;
 }
 
-/** What counts as an e-mail address; anything else that somebody signs in with is a user name. */
-export const EMAIL_ADDRESS_SHAPE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
-
-/** Whom a typed text names: an e-mail address, or a user name. */
+/** Whom a typed text names: an e-mail address, or else a user name. */
 export function identifierFields(identifier?: string): { email?: string; username?: string } {
   if (!identifier) return {};
-  return EMAIL_ADDRESS_SHAPE.test(identifier) ? { email: identifier } : { username: identifier };
+  return looksLikeEmail(identifier) ? { email: identifier } : { username: identifier };
 }
 
 /** A call before anybody is signed in. It is never queued, cached or repeated: it may carry a password. */

@@ -1,3 +1,5 @@
+export { looksLikeEmail } from '#core/kit/words';
+
 /** Monday first, as the servers' schedules count them. */
 export const SCHEDULE_WEEKDAY_NAMES = 'Monday Tuesday Wednesday Thursday Friday Saturday Sunday'.split(' ');
 
@@ -27,8 +29,6 @@ export interface ReportContact {
   label: string;
   email: string;
 }
-
-export const looksLikeEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
 
 const ENDINGS: Readonly<Record<number, string>> = { 1: 'st', 2: 'nd', 3: 'rd', 21: 'st', 22: 'nd', 23: 'rd' };
 const ordinal = (day: number) => `${day}${ENDINGS[day] ?? 'th'}`;

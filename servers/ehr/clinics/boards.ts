@@ -1,3 +1,4 @@
+import { ARM_LIMITS } from '#core/clinical/malnutrition';
 import { addDays, daysBetween } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
@@ -264,9 +265,9 @@ function paediatrics(call: Call) {
     const muac =
       !muacAt || !isMeasurable
         ? undefined
-        : muacAt.muac! < 11.5
+        : muacAt.muac! < ARM_LIMITS.severe
           ? 'sam'
-          : muacAt.muac! < 12.5
+          : muacAt.muac! < ARM_LIMITS.moderate
             ? 'mam'
             : undefined;
     return {

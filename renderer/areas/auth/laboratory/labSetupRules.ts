@@ -1,6 +1,6 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
-import { twoDigits } from '#core/kit/words';
+import { looksLikeEmail, twoDigits } from '#core/kit/words';
 import { checkPasswordRules } from '#core/session/sessionStore';
 import { validateUsername } from '../services/usernameRules';
 import {
@@ -11,7 +11,6 @@ import {
   phoneProblem,
 } from '../setup/facilityRules';
 import { placeMissing } from '../setup/placeMissing';
-import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
 
 export const LAB_OPERATING_DAYS = [
   'monday',
@@ -136,7 +135,7 @@ export function labAdminProblem(values: LabAdminValues): Problem | undefined {
     ['adminLastName', isBlank(values.adminLastName), 'Last name is required.'],
     ['adminUsername', inUsername !== undefined, inUsername ?? ''],
     ['emailAddress', email === '', 'Email address is required.'],
-    ['emailAddress', !EMAIL_ADDRESS_SHAPE.test(email), 'Please enter a valid email address.'],
+    ['emailAddress', !looksLikeEmail(email), 'Please enter a valid email address.'],
     ['phoneNumber', inPhone !== undefined, inPhone ?? ''],
     ['address', isBlank(values.address), 'Address is required.'],
     [asNumber(latitude) === undefined ? 'latitude' : 'longitude', hasNoPlace, placeMissing('laboratory')],

@@ -1,6 +1,6 @@
 import { asNumber, asText } from '#core/kit/answers';
+import { looksLikeEmail } from '#core/kit/words';
 import { PHONE_DIAL_CODES } from '../settings/profile/dialCodes';
-import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
 import { placeMissing } from './placeMissing';
 
 /** What the facility step asks, kept while the set-up runs. */
@@ -85,11 +85,7 @@ function detailsProblem(values: FacilityInfoValues, label: string): Problem | un
   return firstProblem([
     ['hospitalName', isBlank(values.hospitalName), `${label} name is required.`],
     ['emailAddress', isBlank(values.emailAddress), 'Email address is required.'],
-    [
-      'emailAddress',
-      !EMAIL_ADDRESS_SHAPE.test(values.emailAddress.trim()),
-      'Please enter a valid email address.',
-    ],
+    ['emailAddress', !looksLikeEmail(values.emailAddress.trim()), 'Please enter a valid email address.'],
     ['phoneNumber', inPhone !== undefined, inPhone ?? ''],
     ['address', isBlank(values.address), 'Address is required.'],
     ['country', !values.country, "Please select the facility's country."],

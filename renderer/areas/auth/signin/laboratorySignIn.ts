@@ -3,6 +3,7 @@ import { LIS_API_BASE_URL } from '#core/config/settings';
 import { exchange } from '#core/http/exchange';
 import { getAuthToken } from '#core/http/request';
 import { type Fields, isRecord } from '#core/kit/answers';
+import { looksLikeEmail } from '#core/kit/words';
 import { persistLisAuth, sessionIn } from '#core/lab/labSession';
 import { identifierFields } from '#core/session/authCalls';
 import {
@@ -10,7 +11,6 @@ import {
   getDefaultLaboratoryId,
   type StoredSessionUser,
 } from '#core/session/sessionStore';
-import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
 import { orderedRolesOf, ROLE_DASHBOARD_ROUTES, switchDashboard } from '../shared/roleRouting';
 import type { Credentials } from '../shared/usePageSignIn';
 
@@ -67,7 +67,7 @@ export async function openLaboratoryAccount(
   if (!laboratoryId) return false;
   const { emailOrUsername, password } = credentials;
   const [firstWord = '', ...others] = user.name.split(' ');
-  const isEmail = EMAIL_ADDRESS_SHAPE.test(emailOrUsername);
+  const isEmail = looksLikeEmail(emailOrUsername);
   const registration = {
     email: isEmail ? emailOrUsername : `${emailOrUsername}@${NO_MAIL_DOMAIN}`,
     username: emailOrUsername,

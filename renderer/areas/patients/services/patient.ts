@@ -1,12 +1,11 @@
 import { warningsIn } from '#core/clinical/patientWarnings';
 import type { PregnancyNow } from '#core/clinical/pregnancy';
-import { getUserDisplayName } from '#core/display/names';
+import { getUserDisplayName, INNER_ID } from '#core/display/names';
 import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
 /** A platform ID, or the temporary one of a patient who has none yet. */
-const PLATFORM_ID = /^(?:VEL|TEMP)[a-z0-9-]+$/i;
-const INNER_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i;
+export const PLATFORM_PATIENT_ID_PATTERN = /^(?:VEL|TEMP)[a-z0-9-]+$/i;
 
 /**
  * The identifier for addresses. List rows may carry the platform ID in its place, which no server finds, and in `id`
@@ -17,7 +16,10 @@ export function recordIdOf({ patientUUID, patientUuid, _id, id, patientId }: Fie
     asText(value).trim(),
   );
   const inner = [named, other].filter(value => INNER_ID.test(value!));
-  return [stated, own, ...inner, named, other].find(value => value && !PLATFORM_ID.test(value)) ?? '';
+  return (
+    [stated, own, ...inner, named, other].find(value => value && !PLATFORM_PATIENT_ID_PATTERN.test(value)) ??
+    ''
+  );
 }
 
 const onPlatform = text('veltoId');
@@ -231,4 +233,4 @@ export interface Duplicate extends RecordBy<typeof duplicateOf> {
 
 /** The ID that people read out to each other: the first of the patient's numbers that is one. */
 export const platformIdOf = ({ mrn, veltoId }: Pick<Patient, 'mrn' | 'veltoId'>): string =>
-  [mrn, veltoId].find(id => PLATFORM_ID.test(id)) ?? '';
+  [mrn, veltoId].find(id => PLATFORM_PATIENT_ID_PATTERN.test(id)) ?? '';

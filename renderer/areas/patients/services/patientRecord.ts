@@ -1,3 +1,5 @@
+export { PLATFORM_PATIENT_ID_PATTERN } from './patient';
+
 /** What a registration may say. Anything else that a caller's record holds stays here. */
 export const PATIENT_WRITABLE_FIELDS = [
   'firstName',
@@ -70,6 +72,3 @@ const ONLY_AT_REGISTRATION: readonly string[] = [
 export const PATIENT_UPDATE_FIELDS: readonly string[] = PATIENT_WRITABLE_FIELDS.filter(
   field => !ONLY_AT_REGISTRATION.includes(field),
 );
-
-/** A platform ID, or the temporary one of a patient who has none yet. */
-export const PLATFORM_PATIENT_ID_PATTERN = /^(?:VEL|TEMP)[a-z0-9-]+$/i;

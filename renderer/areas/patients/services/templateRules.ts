@@ -1,6 +1,7 @@
 import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { asText } from '#core/kit/answers';
 import { NOT_A_NUMBER } from '#core/kit/typedNumber';
+import { looksLikeEmail } from '#core/kit/words';
 import type { ReadField, RecognitionTemplate, TemplateField, TemplateInstance } from './documentReviewRecord';
 import {
   parsePaperBoolean,
@@ -110,7 +111,7 @@ function phoneProblem({ minDigits = 7 }: TemplateField, value: string): string |
 }
 
 const emailProblem = (value: string) =>
-  /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(value.toLowerCase()) ? undefined : `"${value}" is not an email address`;
+  looksLikeEmail(value) ? undefined : `"${value}" is not an email address`;
 
 const RULES: Record<string, (field: TemplateField, value: string) => string | undefined> = {
   text: textProblem,

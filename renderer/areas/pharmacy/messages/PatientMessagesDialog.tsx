@@ -1,6 +1,7 @@
 import { Select, SimpleGrid, Switch, Text, TextInput } from '@mantine/core';
 import { idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { looksLikeEmail } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -23,7 +24,7 @@ const check = ({ preferredChannel: channel, optedOut, ...form }: Preferences): P
     ...(needs('sms') &&
       !form.contactPhone.trim() && { contactPhone: 'Enter a number, or choose another channel' }),
     ...(needs('email') &&
-      !/^\S+@\S+$/.test(form.contactEmail.trim()) && {
+      !looksLikeEmail(form.contactEmail.trim()) && {
         contactEmail: 'Enter an address, or choose another channel',
       }),
   };

@@ -1,4 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { looksLikeEmail } from '#core/kit/words';
 import { getFacilityName } from '#core/session/sessionStore';
 import { buildTransferPayload, type TransferForm, validateTransfer } from '../case/transfer/transferRules';
 import type { DestinationEntry, OutsideFacilityEntry, RoutePreview } from '../services/destinations';
@@ -96,8 +97,6 @@ export function visibleComposerSteps(mode: ReferralMode, priority?: string) {
 export const isOverseasReferral = ({ mode, outsideEntry, outsideTyped }: ReferralDraft): boolean =>
   mode === 'outside' && (outsideEntry ? outsideEntry.isOverseas : outsideTyped?.isOverseas) === true;
 
-const EMAIL = /^\S+@\S+\.\S+$/;
-
 function checkDestination(draft: ReferralDraft): string {
   const { mode, facilityStatus, outsideTyped, bypassReasonCode } = draft;
   if (mode === 'return' && !draft.returnTarget) return 'Choose the facility to return the patient to.';
@@ -109,7 +108,7 @@ function checkDestination(draft: ReferralDraft): string {
     if (!draft.outsideEntry && isBlank(outsideTyped?.name))
       return 'Choose the facility outside Velto, or enter its name.';
     const email = draft.outsideEntry ? '' : asText(outsideTyped?.email).trim();
-    return email && !EMAIL.test(email) ? 'Check the facility’s email address.' : '';
+    return email && !looksLikeEmail(email) ? 'Check the facility’s email address.' : '';
   }
   if (!draft.departmentId) return 'Please select a department.';
   if (mode === 'internal' && draft.referringToOwnDept && !draft.clinicianId)

@@ -3,6 +3,7 @@ import { getSupportFacility } from '#areas/departments/services/departmentCalls'
 import { patientService } from '#areas/patients/services/patientService';
 import { withWeighings } from '#areas/registries/services/childMeasurements';
 import { VaccinePlanPanel } from '#areas/registries/shared/VaccinePlanPanel';
+import { ARM_LIMITS } from '#core/clinical/malnutrition';
 import { dateOnly, parseDay, parseMoment } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -13,10 +14,9 @@ import { IntakeFormsPanel } from '../shared/IntakeFormsPanel';
 
 const MONTH = 30.4375 * 86_400_000;
 const MOST_WEIGHINGS = 500;
-/** Below the first a child is malnourished, below the second severely. */
 const MUAC_LIMITS = [
-  { y: 12.5, colour: 'orange.6' },
-  { y: 11.5, colour: 'red.7' },
+  { y: ARM_LIMITS.moderate, colour: 'orange.6' },
+  { y: ARM_LIMITS.severe, colour: 'red.7' },
 ];
 
 /** All that was measured of a child, wherever, by the age that it had. */

@@ -1,6 +1,7 @@
 import { validateUsername } from '#areas/auth/services/usernameRules';
 import { USUAL_CHART_ACTIONS, validateNurseChartActions } from '#areas/nursing/services/nurseChartActions';
 import { type NurseScope, validateNurseScope } from '#areas/nursing/services/nurseScopeRules';
+import { looksLikeEmail } from '#core/kit/words';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { StaffMember } from '../services/staffMember';
 import type { StaffFormValues } from '../services/staffPayload';
@@ -84,8 +85,6 @@ interface Circumstances {
   before?: StaffForm;
 }
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
-
 /** Whose licence has to be known, and how the messages call them. */
 const LICENSED: Readonly<Record<string, string>> = {
   Doctor: 'doctors',
@@ -118,7 +117,7 @@ export function checkStaff(
   };
   need(form.firstName.trim(), 'firstName', 'First name is required.');
   need(form.lastName.trim(), 'lastName', 'Last name is required.');
-  need(EMAIL.test(form.email), 'email', 'A valid email address is required.');
+  need(looksLikeEmail(form.email), 'email', 'A valid email address is required.');
   need(form.phone.trim(), 'phone', 'Phone number is required.');
   need(role, 'role', 'Please select a role.');
   const username = before ? undefined : validateUsername(form.username);

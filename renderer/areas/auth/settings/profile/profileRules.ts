@@ -1,8 +1,8 @@
 import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { looksLikeEmail } from '#core/kit/words';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { validateUsername } from '../../services/usernameRules';
 import type { FacilityContactDetails, FullProfile } from '../../services/userSettingsService';
-import { EMAIL_ADDRESS_SHAPE } from '../../shared/emailShape';
 import { USUAL_DIAL_CODE } from './dialCodes';
 
 /** What a member of staff says about themselves. */
@@ -82,7 +82,7 @@ export function profileProblems(
     const problem = validateUsername(edited.username, { required: true });
     if (problem) problems.username = problem;
   }
-  if (edited.email !== saved.email && !EMAIL_ADDRESS_SHAPE.test(edited.email.trim()))
+  if (edited.email !== saved.email && !looksLikeEmail(edited.email.trim()))
     problems.email = 'Enter an email address, like name@example.com.';
   return problems;
 }

@@ -1,1 +1,0 @@
-export { EMAIL_ADDRESS_SHAPE } from '#core/session/authCalls';
