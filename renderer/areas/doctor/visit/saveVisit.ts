@@ -125,13 +125,15 @@ async function saveMeasured({ patientId }: VisitPlan, progress: VisitProgress): 
 /** Only who waits to be treated begins to be treated: not somebody who has gone to a ward since. */
 const BEFORE_TREATMENT = ['arrived', 'triaged', 'observation'];
 
-async function beginTreatment(row: Fields): Promise<void> {
-  const { type, emergencyVisitId, _id } = namedVisitOf(row);
+async function beginTreatment({ row, clinicianId }: VisitPlan): Promise<void> {
+  const { type, emergencyVisitId, _id } = namedVisitOf(isRecord(row) ? row : {});
   const id = emergencyVisitId || _id;
   if (type.toUpperCase() !== 'ED' || !id) return;
-  const status = asText((await emergencyService.getById(id)).status).toLowerCase();
-  if (BEFORE_TREATMENT.includes(status))
-    await emergencyService.updateStatus(id, { status: 'treatment_in_progress' });
+  const visit = await emergencyService.getById(id);
+  if (!BEFORE_TREATMENT.includes(asText(visit.status).toLowerCase())) return;
+  await emergencyService.updateStatus(id, { status: 'treatment_in_progress' });
+  // Registered in haste, nobody has a doctor: results and alarms need somebody who hears them.
+  if (!visit.doctorId) await emergencyService.assignDoctor(id, { doctorId: clinicianId });
 }
 
 const MEASURED_AS: Partial<Record<VitalEntry['slug'], readonly string[]>> = {
@@ -186,7 +188,7 @@ export async function saveVisit(plan: VisitPlan, progress: VisitProgress): Promi
   ]);
   if (unmeasured.length > 0) problems.push(`vital signs (${unmeasured.join(', ')})`);
 
-  const { patientId, lines, signature, row } = plan;
+  const { patientId, lines, signature } = plan;
   const visit = progress.visitId ? { encounterId: progress.visitId, encounterType: 'outpatient' } : undefined;
   if (lines.length === 0) await withdrawUnsigned(progress.medicines);
   const medicines =
@@ -197,7 +199,7 @@ export async function saveVisit(plan: VisitPlan, progress: VisitProgress): Promi
   progress.signed += medicines.length - failed.length;
   if (failed.length > 0)
     problems.push(`${failed.length} prescription(s): ${failed.map(({ problem }) => problem).join('; ')}`);
-  if (problems.length === 0) void beginTreatment(isRecord(row) ? row : {}).catch(() => {});
+  if (problems.length === 0) void beginTreatment(plan).catch(() => {});
   await keepDraft(plan, progress, medicines).catch(() => problems.push('the draft to go on with'));
   return { medicines, problems };
 }

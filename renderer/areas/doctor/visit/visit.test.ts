@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import * as events from '#areas/doctor/services/diagnosisEvents';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { openVisitService, outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
+import { emergencyVisitOf } from '#areas/emergency/services/emergencyVisit';
 import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
@@ -103,6 +105,21 @@ test('without the visit nothing else is saved', async () => {
   await expect(saveVisit(plan, progress)).rejects.toThrow('Refused');
   expect(measure).not.toHaveBeenCalled();
   expect(prescribe).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['', 1],
+  ['d2', 0],
+])('in the emergency department, a patient of doctor "%s" gets %d new one', async (doctorId, times) => {
+  const visit = emergencyVisitOf({ _id: 'e1', status: 'triaged', doctorId });
+  vi.spyOn(emergencyService, 'getById').mockResolvedValue(visit);
+  const begin = vi.spyOn(emergencyService, 'updateStatus').mockResolvedValue({});
+  const assign = vi.spyOn(emergencyService, 'assignDoctor').mockResolvedValue({});
+  assign.mockClear();
+  await saveVisit({ ...plan, row: { type: 'ED', emergencyVisitId: 'e1' } }, progress);
+  await vi.waitFor(() => expect(begin).toHaveBeenCalledWith('e1', { status: 'treatment_in_progress' }));
+  await vi.waitFor(() => expect(assign).toHaveBeenCalledTimes(times));
+  if (times) expect(assign).toHaveBeenCalledWith('e1', { doctorId: 'd1' });
 });
 
 const frame = { patientId: 'p1', clinicianId: 'd1', keepOpen: true, accepted: new Set(['fever']) };
