@@ -127,7 +127,8 @@ test('whoever asked for an admission hears of each decision and treats the patie
   )!;
   const doctor = (await world.signIn('doctor')).user;
   const [bed] = (await bedsOf('Surgical Ward')).filter(each => each.status === 'available');
-  const request = { requestType: 'admission', patientId, toWardId: bed!.wardId, reason: 'Sepsis' };
+  const why = { reason: 'Sepsis', notes: 'Droplet precautions' };
+  const request = { requestType: 'admission', patientId, toWardId: bed!.wardId, ...why };
   const decide = async (decision: string, body = {}) => {
     const asked = await ask('POST', '/inpatient/transfers', request, 'doctor');
     await ask('PATCH', `/inpatient/transfers/${asked.data._id}/${decision}`, body);
@@ -141,7 +142,7 @@ test('whoever asked for an admission hears of each decision and treats the patie
   const stay = (await world.records('ehr', 'encounters')).find(
     each => each.patientId === patientId && each.type === 'IPD' && each.status === 'active',
   );
-  expect(stay).toMatchObject({ doctorId: doctor.id, bedId: bed!._id });
+  expect(stay).toMatchObject({ doctorId: doctor.id, bedId: bed!._id, patientNotes: why.notes });
 
   const order = { _id: 'given', kind: 'medication', status: 'dispensed', patientId };
   await world.put('ehr', 'orders', [order]);

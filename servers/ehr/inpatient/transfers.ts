@@ -135,7 +135,8 @@ function approve(call: Call<'id'>) {
   if (!toBedId) refuse(400, 'Choose a bed');
   needFreeBed(call, toBedId);
   const meta = (transfer.requestMeta ?? {}) as Fields;
-  const whose = { patientId: transfer.patientId, chiefComplaint: transfer.reason };
+  const { patientId, reason: chiefComplaint, notes } = transfer;
+  const whose = { patientId, chiefComplaint, notes };
   const visit = staysOf(call)
     .by('patientId', transfer.patientId)
     .find(each => each.status === 'active' && each.facilityId === call.facilityId);

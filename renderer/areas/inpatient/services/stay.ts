@@ -49,7 +49,7 @@ export const stayOf = recordReader(
     dischargeOutcome: text('dischargeOutcome'),
     dischargeSummaryPublishedAt: text('dischargeSummaryPublishedAt'),
     dischargeSummaryPublishedByName: text('dischargeSummaryPublishedByName'),
-    notes: text('notes'),
+    notes: text('notes', 'admissionNotes'),
     patientNotes: text('patientNotes'),
     lengthOfStay: number('lengthOfStay', 'calculatedLengthOfStay'),
   },
