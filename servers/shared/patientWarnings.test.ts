@@ -118,7 +118,8 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   ...[
     ['1981-04-02T00:00:00.000Z', ['Same name and birth date as MRN7']] as const,
     ['1982-04-02', []] as const,
-  ].map(([dateOfBirth, texts]): [string[], Record<string, object[]>] => [
+    ['1981-04-02', [], 'elsewhere'] as const,
+  ].map(([dateOfBirth, texts, facilityId]): [string[], Record<string, object[]>] => [
     [...texts],
     {
       patients: [
@@ -130,6 +131,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
           gender: 'female',
           dateOfBirth: '1981-04-02',
           mrn: 'MRN7',
+          facilityId,
         },
       ],
     },

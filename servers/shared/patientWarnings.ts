@@ -9,6 +9,7 @@ import { criticalVitalsOf } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { bornAlike, namesakesOfAnyAge } from './namesakes';
+import { isPatientHere } from './patientHere';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
@@ -88,9 +89,9 @@ const pregnancy: Tell = (call, patientId) => {
 const otherRecords: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!patient) return [];
-  const others = patient.dateOfBirth
-    ? bornAlike(call, patient)
-    : namesakesOfAnyAge(call, patient).filter(({ _id }) => _id !== patientId);
+  const alike = patient.dateOfBirth ? bornAlike(call, patient) : namesakesOfAnyAge(call, patient);
+  // What nobody here may open would help nobody, and tell who is a patient elsewhere.
+  const others = alike.filter(each => each._id !== patientId && isPatientHere(call, each));
   if (others.length === 0) return [];
   const numbers = others.slice(0, 2).map(({ mrn }) => mrn);
   const more = others.length > 2 ? ` or ${others.length - 2} others of this name` : '';
