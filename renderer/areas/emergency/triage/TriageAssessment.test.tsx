@@ -7,6 +7,7 @@ import { emergencyService } from '../services/emergencyService';
 import { TriageAssessment } from './TriageAssessment';
 
 test('somebody with critical values is not sorted among those who can wait without a question', async () => {
+  await page.viewport(1300, 700);
   await startWork('headnurse');
   const [visit] = await emergencyService.getAllV2({ status: 'arrived' });
   const { _id, patientId, patientName } = visit!;
@@ -21,6 +22,8 @@ test('somebody with critical values is not sorted among those who can wait witho
   );
   await page.getByRole('textbox', { name: 'SpO₂' }).fill('82');
   await page.getByRole('textbox', { name: 'Temperature' }).fill('41');
+  // At the foot of the form the levels are out of sight.
+  await page.getByText('Draw a body map next').click();
   await page.getByRole('button', { name: 'Save triage' }).click();
   await expect.element(page.getByText('Choose a triage category')).toBeInViewport();
   await page.getByRole('radio', { name: /Non-urgent/ }).click();
