@@ -45,11 +45,11 @@ test('a national list is imported, reviewed and made a country’s default; a ho
   await take('codes.csv', CODES);
   await button('Import 4 rows').click();
   await told('Imported codes.csv: 4 added, 0 updated.');
-  await button('On to search words').click();
+  await button('Continue to search words').click();
   await take('words.csv', 'Term,Code\nSik malaria,M1\nNothing,');
   await button('Import 2 rows').click();
   await told('Imported words.csv: 1 search words (replacing 0).');
-  await button('On to the crosswalk').click();
+  await button('Continue to the crosswalk').click();
   await button('Make the crosswalk').click();
   await told('The crosswalk is made.');
   await button('Review it').click();

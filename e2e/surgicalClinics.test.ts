@@ -138,7 +138,7 @@ test('a pregnancy is counted by the date that somebody chose, and a raised press
   await button(page, 'Expected delivery: 16 weeks today').click();
   await button(page, 'Register pregnancy').click();
   // She has just given birth, by the record: whoever registers it is asked.
-  await button(page, 'Register it all the same').click();
+  await button(page, 'Register it anyway').click();
   await page.getByText('No ANC visits yet.').waitFor();
 
   await button(page, 'Record ANC visit').click();

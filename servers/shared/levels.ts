@@ -353,7 +353,7 @@ export function changeLevel(call: Call, change: LevelChange): Fields {
   // The later decision counts, also one for today: what was planned before would overrule it on its day.
   const plans = call.table('ehr:level-changes');
   for (const { _id, status } of plans.by('facilityId', facilityId))
-    if (status === 'scheduled') plans.update(_id, { status: 'cancelled', cancelReason: 'Decided anew' });
+    if (status === 'scheduled') plans.update(_id, { status: 'cancelled', cancelReason: 'Decided again' });
   if (effectiveFrom && effectiveFrom > new Date().toISOString()) {
     const planned = { ...change, ...by, facilityName, status: 'scheduled' };
     noteDecision(call, facilityId, {

@@ -113,7 +113,7 @@ export default surveillance((serve, server) => {
     'resolveUnmatchedDiagnosis',
     call => {
       const resolvedIcd10Code = codeOf(call.body.resolvedIcd10Code);
-      if (!/^[A-Z]\d\d(\.\w{1,4})?$/.test(resolvedIcd10Code)) refuse(400, 'This is no ICD-10 code');
+      if (!/^[A-Z]\d\d(\.\w{1,4})?$/.test(resolvedIcd10Code)) refuse(400, 'This is not an ICD-10 code');
       const { isReviewed, resolvedIcd10Code: given } =
         unmatchedOf(call).find(each => each._id === call.params.id) ??
         refuse(404, 'There is no such diagnosis in your area');

@@ -60,7 +60,7 @@ export default surveillance((serve, server) => {
       if (!maySee(call, facility)) refuse(403, 'This facility is outside your area');
       const latitude = Number(call.body.latitude);
       const longitude = Number(call.body.longitude);
-      if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180)) refuse(400, 'This is no position');
+      if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180)) refuse(400, 'This is not a position');
       // Whoever only corrects a position doesn't name the district: it is the one in which the place lies.
       const country = await loadCountryAreas(facility.countryCode);
       const code = call.body.districtCode || country?.assignDistrictCode(latitude, longitude);

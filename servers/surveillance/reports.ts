@@ -262,7 +262,7 @@ export default surveillance((serve, server) => {
     call => {
       checkRequired(call.body, ['name', 'email']);
       const table = call.table<{ email: string }>('report-recipients');
-      if (!/^\S+@\S+\.\S+$/.test(String(call.body.email))) refuse(400, 'This is no e-mail address');
+      if (!/^\S+@\S+\.\S+$/.test(String(call.body.email))) refuse(400, 'This is not an email address');
       if (table.first('email', call.body.email))
         refuse(409, 'This address gets reports already', { code: 'DUPLICATE' });
       return table.add(call.body);

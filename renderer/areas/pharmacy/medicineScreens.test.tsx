@@ -166,8 +166,8 @@ test('a medicine that the patient is allergic to is not sold over the counter wi
   await expect.element(page.getByText(/^Nothing was sold\./)).toBeVisible();
   expect(await sales()).toHaveLength(before);
   await button('Checkout').click();
-  await page.getByLabelText('Why it is sold all the same').fill('Took it last year without harm');
-  await button('Sell it all the same').click();
+  await page.getByLabelText('Why it is sold anyway').fill('Took it last year without harm');
+  await button('Sell it anyway').click();
   await expect.element(page.getByText(/to be paid by the patient/)).toBeVisible();
   expect((await sales()).at(-1)).toMatchObject({
     notes: 'Sold despite a warning: Took it last year without harm',

@@ -18,7 +18,7 @@ async function tellOfTakenCots(babies: readonly string[]): Promise<void> {
   const { Toast } = await import('#ui/feedback/Toast');
   for (const baby of babies)
     Toast.warning(
-      `${baby}: somebody else has the cot by now. The birth is sent again without one: give the baby another from the list of the newborn unit.`,
+      `${baby}: somebody else has the cot now. The birth is sent again without one: give the baby another from the list of the newborn unit.`,
       0,
     );
 }

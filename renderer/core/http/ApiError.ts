@@ -44,7 +44,7 @@ export function isOfflineError(error: unknown): error is ApiError {
 /** What follows the sentence about a failed write, where nobody can say that nothing was saved. */
 export const unheardNote = (error: unknown): string =>
   error instanceof ApiError && error.mayHaveArrived
-    ? ' It may have been saved all the same: look before you enter it anew.'
+    ? ' It may have been saved anyway: look before you enter it again.'
     : '';
 
 export function statusOf(error: unknown): number | undefined {

@@ -304,7 +304,7 @@ describe('writing', () => {
       // Nobody knows yet that the line is dead: the answer may be all that was lost.
       await world.fail({ mode: 'cut' });
       await expect(apiClient.post(path, { name: 'Cut' }, options)).rejects.toMatchObject({
-        message: expect.stringContaining('It may have been saved all the same'),
+        message: expect.stringContaining('It may have been saved anyway'),
         mayHaveArrived: true,
       });
       await goOffline();

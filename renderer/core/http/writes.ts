@@ -44,7 +44,7 @@ const NAMES_NOBODY =
 const NO_ROOM =
   'This was not saved: the server cannot be reached, and this computer has no room left for unsent work. Please write it down, and free some space.';
 const NO_ANSWER_NO_ROOM =
-  'The server did not answer, and this computer has no room left for unsent work. This may have been saved all the same: write it down, free some space, and look before you enter it again.';
+  'The server did not answer, and this computer has no room left for unsent work. This may have been saved anyway: write it down, free some space, and look before you enter it again.';
 const WAITS_BEHIND_OTHERS =
   'Earlier changes to this record are still waiting to be sent. Please try again when they have been synced.';
 

@@ -63,7 +63,7 @@ const LARGE = 50_000;
 
 const notSent = (changed: string) => `${changed} So it was not sent. Try it again if it still holds.`;
 const mayBeSaved = (changed: string) =>
-  `This may have been saved, but no answer came. ${changed} Look whether it was: tried again, it counts only once.`;
+  `This may have been saved, but no answer came. ${changed} Check whether it was: tried again, it counts only once.`;
 
 const MAY_BE_OLD =
   'This may have been saved when you entered it, but no answer came, and somebody has changed it since. Look at the record before you try it again.';

@@ -26,7 +26,7 @@ export function useUnclear() {
     onDone: () => setUnclear(false),
     hint: isUnclear && (
       <Text size="sm" c="yellow.8" mb="md" role="status">
-        It may have arrived all the same. Pressed again here without a change, it is counted only once.
+        It may have arrived anyway. Pressed again here without a change, it is counted only once.
       </Text>
     ),
   };

@@ -23,7 +23,7 @@ const discard = () =>
     unansweredForms.size > 0
       ? {
           title: 'Close without an answer?',
-          message: 'This may have arrived all the same. Look whether it did before you enter it anew.',
+          message: 'This may have arrived anyway. Check whether it did before you enter it again.',
           confirmLabel: 'Close',
           cancelLabel: 'Go back',
           danger: true,

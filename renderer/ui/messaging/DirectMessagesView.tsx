@@ -174,7 +174,7 @@ export function DirectMessagesView({ user, initialOptions, useChatRoster }: Dire
             <EmptyState
               type="messages"
               title="No conversation open"
-              description="Choose one at the left, or start a new one."
+              description="Choose one on the left, or start a new one."
             />
           )}
         </div>

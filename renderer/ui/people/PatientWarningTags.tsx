@@ -14,7 +14,7 @@ export function PatientWarningTags({ patient, resultsBelow = false }: PatientWar
   const warnings = usePatientWarnings(patient).filter(({ kind }) => !resultsBelow || kind !== 'result');
   if (patientDeath(patient) || warnings.length === 0) return null;
   return (
-    <ul className="pt-warnings" aria-label="To know of this patient">
+    <ul className="pt-warnings" aria-label="Important about this patient">
       {warnings.map(({ kind, text, isUrgent }) => (
         <li key={`${kind} ${text}`}>
           <Tag color={isUrgent ? 'critical' : 'warning'}>{text}</Tag>

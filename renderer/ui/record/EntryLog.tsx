@@ -96,7 +96,7 @@ export function EntryLog<Entry>(props: EntryLogProps<Entry>) {
       {voiding && onVoid && (
         <ReasonDialog
           title={`Mark “${head(voiding).title}” as entered in error?`}
-          message="It stays in the record, marked with your reason. This cannot be taken back."
+          message="It stays in the record, marked with your reason. This cannot be undone."
           confirmLabel="Mark as error"
           danger
           done="Marked as entered in error"

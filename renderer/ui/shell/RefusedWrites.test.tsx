@@ -67,14 +67,14 @@ test('what somebody has changed meanwhile is decided alone, after a question tha
   await expect.element(page.getByText('4.4')).toBeVisible();
   await expect.element(page.getByRole('button', { name: /^Try (all|\d)/ })).not.toBeInTheDocument();
   await page.getByRole('button', { name: 'Try again' }).nth(1).click();
-  const question = page.getByText('New note, Rose Gavera: send it all the same?');
+  const question = page.getByText('New note, Rose Gavera: send it anyway?');
   await expect.element(question).toBeVisible();
   await page.getByRole('button', { name: 'Not now' }).click();
   // While it fades, the next one would stand beside it.
   await expect.element(question).not.toBeInTheDocument();
   expect((await world.records('ehr', 'patient-notes')).map(({ note }) => note)).not.toContain('Potassium');
   await page.getByRole('button', { name: 'Try again' }).nth(1).click();
-  await page.getByRole('button', { name: 'Send it all the same' }).click();
+  await page.getByRole('button', { name: 'Send it anyway' }).click();
   await expect.element(page.getByText('4.4')).not.toBeInTheDocument();
   expect((await world.records('ehr', 'patient-notes')).map(({ note }) => note)).toContain('Potassium');
 });

@@ -89,9 +89,9 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
     const sure =
       !isOvertakenByOthers(write) ||
       (await prompt.confirm({
-        title: `${[titleOf(write), about.person].filter(Boolean).join(', ')}: send it all the same?`,
+        title: `${[titleOf(write), about.person].filter(Boolean).join(', ')}: send it anyway?`,
         message: `${write.message} Sent now, it takes the place of that.`,
-        confirmLabel: 'Send it all the same',
+        confirmLabel: 'Send it anyway',
         cancelLabel: 'Not now',
         danger: true,
       }));

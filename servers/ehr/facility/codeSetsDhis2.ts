@@ -51,7 +51,7 @@ function adxFile(call: Call) {
   if (!call.facilityId) refuse(422, 'Only who works in a hospital exports its figures.');
   const set = setsOf(call).need(call.body.codeSetId);
   const period = textOf(call.body.period);
-  const [, year, month] = /^(\d{4})(0[1-9]|1[0-2])$/.exec(period) ?? refuse(400, `${period} is no month`);
+  const [, year, month] = /^(\d{4})(0[1-9]|1[0-2])$/.exec(period) ?? refuse(400, `${period} is not a month`);
   const { tz = 'UTC' } = call.query;
   const first = `${year}-${month}-01`;
   if (first > todayOf(call)) refuse(422, 'This month has not begun yet.');

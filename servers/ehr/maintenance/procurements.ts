@@ -127,7 +127,7 @@ function change(call: At): Fields {
   if (!isOwnDraft) needSupervisor(call);
   needSame(call, purchase);
   const wasAgreed = ['awaiting_approval', 'approved'].includes(purchase.status);
-  return step(call, purchase, wasAgreed ? 'Purchase changed, to be approved anew' : 'Purchase changed', {
+  return step(call, purchase, wasAgreed ? 'Purchase changed, to be approved again' : 'Purchase changed', {
     ...fieldsOf(call, purchase),
     status: 'draft',
     revision: purchase.revision + 1,

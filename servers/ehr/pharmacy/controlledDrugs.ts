@@ -196,7 +196,7 @@ function count(call: Call) {
   checkRequired(call.body, ['medicineId', 'countedQuantity']);
   const medicineId = String(call.body.medicineId);
   const counted = Number(call.body.countedQuantity);
-  if (!(counted >= 0)) refuse(400, 'The counted quantity is no number');
+  if (!(counted >= 0)) refuse(400, 'The counted quantity is not a number');
   const expectedBalance = balanceOf(call, medicineId);
   const discrepancy = expectedBalance === undefined ? undefined : counted - expectedBalance;
   const result = { ...call.body, countedQuantity: counted, expectedBalance, discrepancy };

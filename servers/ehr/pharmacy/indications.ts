@@ -25,7 +25,7 @@ function read(given: Fields): Guideline {
   for (const name of NUMBERS) {
     const value = text(name);
     row[name] = value === '' ? undefined : Number(value);
-    if (value !== '' && !(Number(value) >= 0)) problems.push(`${name}: "${value}" is no number`);
+    if (value !== '' && !(Number(value) >= 0)) problems.push(`${name}: "${value}" is not a number`);
   }
   const icdCode = text('icdCode').toUpperCase();
   if (!row.genericName) problems.push('The medicine is missing');

@@ -104,7 +104,7 @@ function changeItem(call: Call<'id'>) {
   const quantity = Number(call.body.quantity);
   const items = itemsOf(call, patientId);
   const line = items.find(each => each.id === call.params.id) ?? refuse(404, 'This line is not in the cart');
-  if (!(quantity >= 0)) refuse(422, 'The quantity is no number');
+  if (!(quantity >= 0)) refuse(422, 'The quantity is not a number');
   if (quantity > 0) checkStock(call, line.medicineId, quantity);
   const changed = items.map(each => (each === line ? counted(line, quantity) : each));
   return keep(

@@ -44,7 +44,7 @@ function readBundle(bytes: Buffer): Fields {
     refuse(422, 'This file could not be read. Upload the letter as a PDF or a photo instead.');
   }
   if (bundle?.resourceType !== 'Bundle' || resourcesOf(bundle, 'Composition').length === 0)
-    refuse(422, 'This is no patient summary. Upload the letter as a PDF or a photo instead.');
+    refuse(422, 'This is not a patient summary. Upload the letter as a PDF or a photo instead.');
   return bundle;
 }
 

@@ -211,7 +211,7 @@ test('whoever is alive after all lies in their bed again, or has one asked for; 
   const needing = news.filter(({ title }) => title === 'A newborn needs a bed');
   expect(new Set(needing.map(({ patientId }) => patientId))).toEqual(new Set(['eve']));
   expect(told).toContain(
-    'Ada Low is alive, and lies in MW-ada. Ended with the record, to be decided on anew: Amoxicillin, Laboratory: Full blood count.',
+    'Ada Low is alive, and lies in MW-ada. Ended with the record, to be decided on again: Amoxicillin, Laboratory: Full blood count.',
   );
   expect(told.some(message => message.startsWith('Ben Low is alive, and needs a bed in Medical Ward.'))).toBe(
     true,

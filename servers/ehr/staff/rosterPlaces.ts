@@ -268,7 +268,7 @@ export default routes('everybody', ehr => {
   });
   on('offer', call => {
     const place = needChangeable(call, 'assign');
-    if (place.assignedNurseId) refuse(409, 'Somebody has this shift by now', { code: 'SHIFT_TAKEN' });
+    if (place.assignedNurseId) refuse(409, 'Somebody has this shift now', { code: 'SHIFT_TAKEN' });
     if (!isLive(call, place))
       refuse(409, 'Only shifts of a published roster are offered', { code: 'ROSTER_STATE' });
     offer(call, place._id, String(call.body.mode ?? 'first'));

@@ -331,7 +331,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       if (['completed', 'cancelled', 'processed'].includes(String(row.status)))
         refuse(409, `A colleague has marked it as ${row.status} already.`, { code: 'ALREADY_DECIDED' });
       if (name === 'specimen' && call.body.status !== nextOfSpecimen(row))
-        refuse(409, `The specimen is ${row.status ?? 'labelled'} by now.`, { code: 'ALREADY_DECIDED' });
+        refuse(409, `The specimen is ${row.status ?? 'labelled'} now.`, { code: 'ALREADY_DECIDED' });
       return announced(call, call.table(table).update(row._id, { status: call.body.status }));
     });
   on('updateImplant', call => {

@@ -176,7 +176,7 @@ export default surveillance(serve => {
         .toLowerCase();
       const geoLevel = String(call.body.geoLevel ?? 'country');
       const geoCodes = codesOf(call.body.geoCodes);
-      if (!/^\S+@\S+\.\S+$/.test(email)) refuse(400, 'This is no e-mail address');
+      if (!/^\S+@\S+\.\S+$/.test(email)) refuse(400, 'This is not an email address');
       const invitations = call.table<Invitation>(INVITATIONS);
       if (findAccount(call.world, 'surveillance', email) || invitations.first('email', email))
         refuse(409, 'This person has an account or an invitation already', { code: 'EMAIL_TAKEN' });

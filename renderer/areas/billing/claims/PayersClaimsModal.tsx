@@ -208,7 +208,7 @@ function AddPayer({ invoice, covered, reload, onAdded, onClose }: AddPayerProps)
     save: async ({ payerType, payerName, policyNumber, coverage, mode }) => {
       const cover = coverageOf(totalAmount, coverage, mode);
       const together = sumMoney([covered, payerType === 'patient' ? 0 : cover.coverageAmount]);
-      const message = `Together they would cover ${formatMoney(together)} of ${formatMoney(totalAmount)}. Add this payer all the same?`;
+      const message = `Together they would cover ${formatMoney(together)} of ${formatMoney(totalAmount)}. Add this payer anyway?`;
       await makeSure(
         together > totalAmount
           ? { title: 'More than the bill', message, confirmLabel: 'Add payer' }

@@ -43,7 +43,7 @@ async function tellDue(row: InvoiceRecord, shown: number, error: unknown): Promi
   const now = isChangedMeanwhile(error) && (await invoicingService.readAgain(row).catch(() => undefined));
   if (!now) throw error;
   const due = Math.max(0, balanceOf(now));
-  throw new Error(`${formatMoney(due)} is due by now, not ${formatMoney(shown)}. Check the amount.`);
+  throw new Error(`${formatMoney(due)} is due now, not ${formatMoney(shown)}. Check the amount.`);
 }
 
 interface PayInvoiceDialogProps {

@@ -36,7 +36,7 @@ const checkRefund = (amount: number | '', { reason }: RefundDraft): Problems<Ref
 const closedText = (invoice: InvoiceRecord): string => {
   if (invoice.replacedBy) return `This invoice was replaced by ${invoice.replacedBy}. Refund that one.`;
   if (isInactive(invoice)) return 'This invoice was deleted.';
-  return `This invoice is ${INVOICE_STATUSES.label(invoice.status).toLowerCase()} by now: there is nothing to give back on it.`;
+  return `This invoice is ${INVOICE_STATUSES.label(invoice.status).toLowerCase()} now: there is nothing left to refund on it.`;
 };
 
 interface RefundDialogProps {

@@ -44,7 +44,7 @@ test('the amount follows what is owed until somebody types; a payment that fails
   // Another part of it is paid while the dialog stands open.
   await world.put('ehr', 'invoices', [{ _id, paidAmount: total - 15, balanceAmount: 15 }]);
   await button(/^Record payment of \D*20\.00/).click();
-  await expect.element(page.getByText(/^\D*15\.00 is due by now/)).toBeVisible();
+  await expect.element(page.getByText(/^\D*15\.00 is due now/)).toBeVisible();
   await expect.element(amount).toHaveValue('15.00');
   expect(await seriousFindings()).toEqual([]);
 
@@ -55,7 +55,7 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await expect.element(amount).toHaveValue('12.50');
   // Nobody is told that a payment was not saved which may have been.
   await button('Cancel').click();
-  await expect.element(page.getByText(/^This may have arrived all the same/)).toBeVisible();
+  await expect.element(page.getByText(/^This may have arrived anyway/)).toBeVisible();
   await button('Go back').click();
   await world.heal();
   await button(/^Record payment of \D*12\.50/).click();
@@ -174,7 +174,7 @@ test('a drawer whose closing nobody answered keeps its count, and pressing again
   await page.getByLabelText(/^Reason for variance/).fill('Till was robbed');
   await world.fail({ server: 'ehr', mode: 'cut', method: 'POST', path: '/close', times: 1 });
   await button('Close Shift').click();
-  await expect.element(page.getByText(/It may have arrived all the same/)).toBeVisible();
+  await expect.element(page.getByText(/It may have arrived anyway/)).toBeVisible();
   expect((await shifts()).find(each => each._id === own!._id)).toMatchObject({ status: 'closed' });
   await button('Close Shift').click();
   await expect.element(page.getByText(/^⚠️ Variance/)).toBeVisible();

@@ -27,7 +27,7 @@ export function EditFeeScheduleItemModal({ item, onClose, onSuccess }: EditFeeSc
     save: async (form, before = feeEditOf(item)) => {
       const message = priceGap(form, item);
       await makeSure(
-        message ? { title: 'No price until then?', message, confirmLabel: 'Save all the same' } : undefined,
+        message ? { title: 'No price until then?', message, confirmLabel: 'Save anyway' } : undefined,
       );
       return feeScheduleService.updateFeeScheduleItem(item.id, feeEditBody(form, before));
     },

@@ -41,7 +41,7 @@ export function PublishMenuDialog({ weekStart, reload, onClose }: PublishMenuDia
     >
       <Loaded
         from={preview}
-        failed="What this would do could not be loaded. The menu can be published all the same."
+        failed="What this would do could not be loaded. The menu can be published anyway."
       >
         {({ changes, gaps, patientsWithAllergyMatches }) => (
           <>

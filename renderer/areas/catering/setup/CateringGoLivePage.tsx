@@ -45,7 +45,7 @@ export function CateringGoLivePage({ onNavigate }: ScreenProps) {
         text: 'Ward Meals opens for the nurses of the wards that you serve.',
         question: {
           title: 'Open Ward Meals on the wards?',
-          message: `Nurses of ${counted(served, 'ward')} then sign their lists every day, and the kitchen cooks by what they say. This can't be taken back here.`,
+          message: `Nurses of ${counted(served, 'ward')} then sign their lists every day, and the kitchen cooks by what they say. This can't be undone here.`,
           confirmLabel: 'Go live',
         },
         go: async () => {

@@ -78,7 +78,7 @@ export function problemOf({ mealTimes, accounts, nurseManagers }: SetupForm): st
   const wrong = [...typedList(accounts), ...typedList(nurseManagers)].find(
     address => !looksLikeEmail(address),
   );
-  if (wrong) return `"${wrong}" is no email address.`;
+  if (wrong) return `"${wrong}" is not an email address.`;
   if (mealTimes.some(({ serveAt, cutoffAt }) => !serveAt || !cutoffAt))
     return 'Each meal needs the time at which it is served, and until when wards may change it.';
   const late = mealTimes.find(({ serveAt, cutoffAt }) => cutoffAt > serveAt);

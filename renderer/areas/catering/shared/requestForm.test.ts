@@ -32,5 +32,5 @@ test.each([
 test('nobody is asked for a meal of this morning', () => {
   const now = { day: '2026-03-04', time: '15:00' };
   const timeOf = (date: string) => checkRequest({ ...firstRequest('Surgery', date) }, now).time;
-  expect([timeOf('2026-03-04'), timeOf('2026-03-05')]).toEqual(['This time is over.', undefined]);
+  expect([timeOf('2026-03-04'), timeOf('2026-03-05')]).toEqual(['This time has passed.', undefined]);
 });

@@ -35,7 +35,7 @@ export const checkRequest = (
   ...(!occasion.trim() && { occasion: 'Say what the occasion is.' }),
   ...(!date && { date: 'On which day?' }),
   ...(!time && { time: 'At what time?' }),
-  ...(date && time && `${date} ${time}` < `${now.day} ${now.time}` && { time: 'This time is over.' }),
+  ...(date && time && `${date} ${time}` < `${now.day} ${now.time}` && { time: 'This time has passed.' }),
   ...(!(Number(people) > 0) && { people: 'Say how many people.' }),
   ...(needs.length === 0 && { needs: 'Choose what you need.' }),
 });

@@ -46,7 +46,7 @@ function Requisition({ items, first, onClose, onDone }: RaiseRequisitionDialogPr
     first: { lines: first, neededBy: '', sendTo: settings.emails.accounts, note: '' },
     check: ({ lines, sendTo }) => ({
       ...(cleanLineItems(lines).length === 0 && { lines: 'Add at least one item with a quantity.' }),
-      ...(sendTo.trim() && !looksLikeEmail(sendTo.trim()) && { sendTo: 'This is no email address.' }),
+      ...(sendTo.trim() && !looksLikeEmail(sendTo.trim()) && { sendTo: 'This is not an email address.' }),
     }),
     save: async ({ lines, neededBy, sendTo, note }) => {
       const wanted = cleanLineItems(lines).map(({ partId, name, unit, qty }) => ({

@@ -86,7 +86,7 @@ export function AppointmentSchedulingForm(props: AppointmentSchedulingFormProps)
         const isMeant = await confirm({
           title: `Book over the appointment of ${clash.patientName || 'somebody else'}?`,
           message: `The doctor sees ${clash.patientName || 'somebody else'} at ${at}.`,
-          confirmLabel: 'Book all the same',
+          confirmLabel: 'Book anyway',
           cancelLabel: 'Choose another time',
         });
         if (!isMeant) throw new Error(`${at} is taken: choose another time.`);

@@ -262,7 +262,7 @@ export const ConsultationsCard = ({ consultations, patients, onOpen }: Consultat
     <Loaded
       from={consultations}
       failed="Your consultation requests could not be loaded."
-      empty={<None>You wait for nobody's opinion</None>}
+      empty={<None>No request is waiting for an answer</None>}
     >
       {rows => (
         <Rows label="Consultation requests" rows={rows} pageSize={PAGE}>

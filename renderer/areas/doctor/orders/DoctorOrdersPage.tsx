@@ -150,7 +150,7 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
     async (order: OrderRow) => {
       const isSure = await prompt.confirm({
         title: `Stop ${order.orderDetails} for ${patientName(order.patient)}?`,
-        message: `Nobody gives or dispenses it any more. To go on later, it has to be prescribed anew.${
+        message: `Nobody gives or dispenses it any more. To go on later, it has to be prescribed again.${
           isHandedOut(order) ? ' Some of it has been handed out already: tell the ward or the patient.' : ''
         }`,
         confirmLabel: 'Stop order',

@@ -16,7 +16,7 @@ export function NewOrderButton({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) 
       </Button>
       {isOpen && (
         <Dialog
-          title="Whom is the order for?"
+          title="Who is the order for?"
           sub="The patient's page opens. What can be ordered stands there under “Order”."
           size={480}
           onClose={close}

@@ -26,7 +26,7 @@ test.each([
   { visit: 'active', recordedIn: 'patient-vitals' },
   { visit: 'completed', recordedIn: 'growth-patient-vitals' },
 ])(
-  'a child who was weighed as a baby is weighed anew before the dose ($visit visit)',
+  'a child who was weighed as a baby is weighed again before the dose ($visit visit)',
   async ({ visit, recordedIn }) => {
     const { world } = await startWork('doctor');
     await world.put('ehr', 'patients', [child]);

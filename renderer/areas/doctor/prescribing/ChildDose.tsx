@@ -72,7 +72,7 @@ export function ChildDose({ patientId, draft, weight, person, limit }: ChildDose
             disabled={!typed.trim()}
             onClick={() => recording.run()}
           >
-            {question ? 'Record it all the same' : 'Record weight'}
+            {question ? 'Record it anyway' : 'Record weight'}
           </Button>
         </Group>
       )}

@@ -13,7 +13,7 @@ export function MedicineWarnings({ of }: { of: Prescriptions }) {
       <MedicineConcerns of={draft.warnings} />
       {dangerous.length > 0 && (
         <TextInput
-          label="Why it is given all the same"
+          label="Why it is given anyway"
           withAsterisk
           value={draft.overrideReason}
           onChange={event => change({ overrideReason: event.currentTarget.value })}

@@ -201,9 +201,7 @@ export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null)
       !numberOfRepeatsAllowed.trim() || /^\d+$/.test(numberOfRepeatsAllowed.trim()) ? '' : 'A whole number',
     approvalReason: gate?.kind === 'approval' && !draft.approvalReason.trim() ? reasonWanted(draft) : '',
     overrideReason:
-      isDangerous && !draft.overrideReason.trim()
-        ? 'Say why it is given all the same, or choose another'
-        : '',
+      isDangerous && !draft.overrideReason.trim() ? 'Say why it is given anyway, or choose another' : '',
   };
   return Object.fromEntries(Object.entries(problems).filter(([, text]) => text));
 }

@@ -62,7 +62,7 @@ export function impossibleDose(
   const written = wordedDose(draft.dose, doseUnit);
   const { refused } = checkDose({ drug, form }, dose, doseUnit);
   if (refused) return refused;
-  if (doseUnit === '%') return 'A percentage is no dose: enter what is given, such as mL or drops';
+  if (doseUnit === '%') return 'A percentage is not a dose: enter what is given, such as mL or drops';
   const mostMl = INFUSED.test(form)
     ? MOST_ML.infused
     : INJECTED.test(form)

@@ -352,7 +352,7 @@ export function usePrescriptions(
           void checks.checkAgain();
         }
         throw new Error(
-          `${against.data.drug}: ${heard[at]![0]!.message} This was recorded after the medicine was written. Remove it, or edit it to say why it is given all the same.`,
+          `${against.data.drug}: ${heard[at]![0]!.message} This was recorded after the medicine was written. Remove it, or edit it to say why it is given anyway.`,
         );
       }
       const lines = await Promise.all(items.map(withStanding));

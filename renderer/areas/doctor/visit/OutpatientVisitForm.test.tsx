@@ -67,7 +67,7 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
   await button(/^Doxycycline 100 mg/).click();
   await expect.element(page.getByText(/^Pregnant, week 25: doxycycline/)).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
-  await field('Why it is given all the same').fill('Scrub typhus');
+  await field('Why it is given anyway').fill('Scrub typhus');
   await button('Add In Rx').click();
   await button('Sign electronically').click();
   await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/prescribe-medication', times: 1 });

@@ -103,7 +103,7 @@ export function CodeSetDetails({ set, all, mayEdit, reload }: CodeSetDetailsProp
     async () => {
       const agreed = await prompt.confirm({
         title: 'Rebuild the crosswalk?',
-        message: `Automatic mappings of ${nameOf(set)} are worked out anew from the codes of now. Those that are new wait for review.`,
+        message: `Automatic mappings of ${nameOf(set)} are worked out again from the codes of now. Those that are new wait for review.`,
         confirmLabel: 'Rebuild',
       });
       if (agreed) await codeSetsService.rebuildCrosswalks(set._id);

@@ -307,7 +307,7 @@ function AdxExport({ set, config }: AdxExportProps) {
           w={160}
           value={period}
           disabled={run.busy}
-          error={period.length === 6 && !month && 'This is no month.'}
+          error={period.length === 6 && !month && 'This is not a month.'}
           onChange={event => setPeriod(event.currentTarget.value)}
         />
         {month && (

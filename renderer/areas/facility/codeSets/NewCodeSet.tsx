@@ -56,7 +56,7 @@ export function NewCodeSet({ scope, countries, onClose }: NewCodeSetProps) {
           <p>
             <b>{set.name}</b> is created as a draft: {describeCodeSet(set)}.
           </p>
-          {next('codes', 'On to its codes')}
+          {next('codes', 'Continue to codes')}
         </div>
       ) : (
         <NewCodeSetFacts
@@ -83,7 +83,7 @@ export function NewCodeSet({ scope, countries, onClose }: NewCodeSetProps) {
             content: (
               <div className="crl-cs-stack">
                 <ImportPanel key="codes" set={set} kind="codes" onDone={() => isImported('codes')} />
-                {next('words', 'On to search words')}
+                {next('words', 'Continue to search words')}
               </div>
             ),
           },
@@ -94,7 +94,7 @@ export function NewCodeSet({ scope, countries, onClose }: NewCodeSetProps) {
             content: (
               <div className="crl-cs-stack">
                 <ImportPanel key="index" set={set} kind="index" onDone={() => isImported('index')} />
-                {next('crosswalk', 'On to the crosswalk')}
+                {next('crosswalk', 'Continue to the crosswalk')}
               </div>
             ),
           },

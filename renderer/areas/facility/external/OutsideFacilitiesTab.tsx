@@ -177,7 +177,7 @@ function OutsideDialog({ entry, scope, countries, onClose, onSaved }: OutsideDia
       ...(name.trim() === '' && { name: 'Enter the name' }),
       ...(!scope.global && !countryCode && { countryCode: 'Choose a country that you govern' }),
       ...(email.trim() !== '' &&
-        !/^\S+@\S+\.\S+$/.test(email.trim()) && { email: 'This is no e-mail address' }),
+        !/^\S+@\S+\.\S+$/.test(email.trim()) && { email: 'This is not an email address' }),
     }),
     save: async form => {
       const body = buildOutsideFacilityPayload(form);

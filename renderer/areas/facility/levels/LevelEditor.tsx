@@ -89,7 +89,7 @@ export function LevelEditor({
             placeholder: 'e.g. Ministry gazette 2026/14',
           },
         }}
-        submit={(isNone ? 'Take the level away' : `Change level to ${chosen?.levelCode}`) + from}
+        submit={(isNone ? 'Remove the level' : `Change level to ${chosen?.levelCode}`) + from}
         banners={{ setError, setNotice }}
         onFailed={() => void onChanged()}
         onDone={() => {

@@ -106,7 +106,7 @@ export function useFormEditing(api: FormBuilderApi, first: BuiltForm) {
       }
       unanswered.current = [...unanswered.current, work].slice(-5);
       const why = isOfflineError(error)
-        ? 'no connection. It is sent once the line is back.'
+        ? 'no connection. It is sent once the connection is back.'
         : customFormsErrorText(error);
       setSaving({ is: 'failed', why });
       return false;

@@ -88,7 +88,7 @@ test('a patient is looked at and sent home from the worklist', async () => {
   await page.getByRole('textbox', { name: 'Discharge summary' }).fill('Well again');
   const discharge = async () => {
     await page.getByRole('button', { name: 'Discharge', exact: true }).click();
-    await button('Discharge all the same').click();
+    await button('Discharge anyway').click();
     await button('Continue anyway').click();
   };
   await world.fail({

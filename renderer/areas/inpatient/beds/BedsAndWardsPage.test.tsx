@@ -143,13 +143,13 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   // What the laboratory found is a vital sign, too, and told once.
   await expect.element(question).toHaveTextContent(/Glucose 2.1 mmol/);
   await expect.element(question).not.toHaveTextContent(/Sugar/);
-  await button('Discharge all the same').click();
+  await button('Discharge anyway').click();
   await expect.element(page.getByText('A discharge letter is missing')).toBeVisible();
   expect(await stateOf('MW-01')).toBe('occupied');
 
   await world.heal();
   await button('Release and discharge').click();
-  await button('Discharge all the same').click();
+  await button('Discharge anyway').click();
   await expect.element(page.getByText(/was discharged and the bed released/)).toBeVisible();
   const stays = await world.records('ehr', 'encounters');
   expect(stays.find(each => each._id === bed.encounterId)).toMatchObject({ status: 'discharged' });

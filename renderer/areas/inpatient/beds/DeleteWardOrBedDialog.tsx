@@ -69,8 +69,8 @@ export function DeleteWardOrBedDialog({ target, reload, onClose }: DeleteWardOrB
         {holdsPatients
           ? HELD[kind]
           : kind === 'ward'
-            ? 'The ward disappears with all its beds. This cannot be taken back.'
-            : 'Nobody can be admitted to this bed any more. This cannot be taken back.'}
+            ? 'The ward disappears with all its beds. This cannot be undone.'
+            : 'Nobody can be admitted to this bed any more. This cannot be undone.'}
       </Alert>
       <PasswordInput
         label="Your password"

@@ -67,7 +67,7 @@ export function OccupantDialog(props: OccupantDialogProps) {
           icon={<IconAlertTriangle size={18} />}
           title={`${bed.patientName || 'The patient'} does not lie in bed ${bed.bedNumber} any more`}
         >
-          Nothing was changed. The beds are loaded anew: look who lies there now.
+          Nothing was changed. The beds are loaded again: look who lies there now.
         </Alert>
       ) : found.error && !found.loading ? (
         <LoadFailed

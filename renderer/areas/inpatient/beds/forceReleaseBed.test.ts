@@ -10,7 +10,7 @@ test('a bed is not emptied when somebody else lies there by now, nor when its pa
   const stateNow = async () => (await bedManagementService.getById(taken._id)).status;
 
   await expect(forceReleaseBed({ ...bed, patientId: 'former' }, 'discharged')).rejects.toThrow(
-    'no longer who lies in the bed',
+    'no longer lies in the bed',
   );
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'discharge-by-patient' });
   await expect(forceReleaseBed(bed, 'discharged')).rejects.toThrow();

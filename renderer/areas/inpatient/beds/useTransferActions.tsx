@@ -24,7 +24,7 @@ export function useTransferActions(state: BedsState, mayDecide: boolean) {
     const { patientName, to } = viewTransfer(transfer, wards);
     const sure = await confirm({
       title: `Reject the request for ${patientName}?`,
-      message: `Nobody keeps a bed for them in ${to.ward || 'that ward'} then. The doctor would have to ask anew.`,
+      message: `Nobody keeps a bed for them in ${to.ward || 'that ward'} then. The doctor would have to ask again.`,
       confirmLabel: 'Reject request',
       cancelLabel: 'Keep request',
       danger: true,

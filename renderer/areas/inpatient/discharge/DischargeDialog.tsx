@@ -193,7 +193,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
     >
       {isRelease && !staysHere && (
         <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="md">
-          {name} leaves the hospital and the bed goes to the cleaners. This can't be taken back.
+          {name} leaves the hospital and the bed goes to the cleaners. This can't be undone.
         </Alert>
       )}
       <PatientFormsBar

@@ -113,7 +113,7 @@ test('a hold that has moved on with its patient frees neither bed', async () => 
     { _id: 'a1', bedId: 'b2' },
     { _id: 'a2', ...next },
   ]);
-  await expect(dischargePatient(release, form)).rejects.toThrow('no longer who lies in the bed');
+  await expect(dischargePatient(release, form)).rejects.toThrow('no longer lies in the bed');
   expect(await held('encounters', 'a1')).toMatchObject({ status: 'active', bedId: 'b2' });
 });
 

@@ -48,7 +48,7 @@ const isAddress = (text: string) => /^[^\s@<>,;]+@[^\s@<>,;]+\.[^\s@<>,;.]{2,}$/
 
 const checkIcuDischarge = ({ dischargeSummary, gpEmail }: Form): Problems<Form> => ({
   ...(!dischargeSummary.trim() && { dischargeSummary: 'Please enter a discharge summary.' }),
-  ...(gpEmail.trim() && !isAddress(gpEmail.trim()) && { gpEmail: 'This is no e-mail address.' }),
+  ...(gpEmail.trim() && !isAddress(gpEmail.trim()) && { gpEmail: 'This is not an email address.' }),
 });
 
 const bodyOf = ({ toWardId, ...form }: Form) =>

@@ -103,7 +103,7 @@ function BesideTheDay({ stay, measures }: OfOneProps) {
     <>
       {Boolean(history.error) && !history.data && (
         <Text size="sm" c="red.8" mb="xs" role="alert">
-          The earlier values could not be loaded. New ones can be saved all the same.
+          The earlier values could not be loaded. New ones can be saved anyway.
         </Text>
       )}
       <Text size="xs" c="gray.7" mb={6}>

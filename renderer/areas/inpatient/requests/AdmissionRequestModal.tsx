@@ -101,7 +101,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
       };
       return sendRequest(inpatientAdmissionsService.createAdmissionRequest(request), NOT_ENABLED);
     },
-    done: `A bed was asked for ${patientName(patient)}`,
+    done: `Bed requested for ${patientName(patient)}`,
     failed: 'Failed to submit admission request.',
     onDone: () => {
       void onSuccess?.();
@@ -142,7 +142,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
           <Group justify="space-between">
             {placeOfStay(obstacles.data.stay) || 'Without a bed so far'}
             <Button size="xs" variant="default" onClick={() => setMeant(true)}>
-              Ask all the same
+              Ask anyway
             </Button>
           </Group>
         </Alert>
@@ -164,7 +164,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
           <Group justify="space-between">
             The patient is recorded as {warning.patientGender}.
             <Button size="xs" variant="default" onClick={() => setGenderMeant(true)}>
-              Go on all the same
+              Go on anyway
             </Button>
           </Group>
         </Alert>

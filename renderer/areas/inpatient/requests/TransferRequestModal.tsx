@@ -47,7 +47,7 @@ export function TransferRequestModal(props: TransferRequestModalProps) {
       };
       return sendRequest(inpatientAdmissionsService.createTransfer(transfer), NOT_ENABLED);
     },
-    done: `A transfer was asked for ${patientName(patient)}`,
+    done: `Transfer requested for ${patientName(patient)}`,
     failed: 'Transfer request failed.',
     onDone: () => {
       void onSuccess?.();

@@ -6,7 +6,7 @@ import { isHeld } from './bedFacts';
 
 const NEEDS_CONNECTION = 'A bed can only be released with a connection. Tell the ward meanwhile.';
 const OTHERS =
-  'Nothing was changed: this is no longer who lies in the bed. Close this and look at the bed again.';
+  'Nothing was changed: this patient no longer lies in the bed. Close this and look at the bed again.';
 
 /** Reads the bed from its server: a copy would not tell whether somebody lies there. */
 export async function readPresentBed(id: string): Promise<Bed> {

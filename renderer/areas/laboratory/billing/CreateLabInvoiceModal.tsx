@@ -87,8 +87,8 @@ export function CreateLabInvoiceModal(props: CreateLabInvoiceModalProps) {
           label="Patient"
           withAsterisk
           searchable
-          placeholder={billable.loading ? 'Loading…' : 'Whoever has completed tests'}
-          nothingFoundMessage="Nobody with completed tests"
+          placeholder={billable.loading ? 'Loading…' : 'Patients with completed tests'}
+          nothingFoundMessage="No patients with completed tests"
           data={patientChoices(patients)}
           {...draft.field('patient')}
           value={values.patient || null}

@@ -82,8 +82,8 @@ export function QuickInvoice({ billable, invoices }: QuickInvoiceProps) {
             label="Patient"
             searchable
             clearable
-            placeholder={billable.loading ? 'Loading…' : 'Whoever has completed tests'}
-            nothingFoundMessage="Nobody with completed tests"
+            placeholder={billable.loading ? 'Loading…' : 'Patients with completed tests'}
+            nothingFoundMessage="No patients with completed tests"
             data={patientChoices(patients)}
             value={patientId || null}
             onChange={choosePatient}

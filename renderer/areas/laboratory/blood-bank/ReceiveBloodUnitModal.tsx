@@ -38,7 +38,7 @@ const check = ({ bloodGroup, component, volumeMl, expiryDate }: UnitDraft): Prob
       Number(volumeMl) > 0 &&
       donationProblem(volumeMl) && { volumeMl: donationProblem(volumeMl) }),
     ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
-    ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'Its last day is over already.' }),
+    ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'It has expired already.' }),
   };
 };
 

@@ -33,7 +33,7 @@ export function RecordDonationModal({ donor, onSuccess, onClose }: RecordDonatio
     },
     check: ({ volumeMl, expiryDate }) => ({
       ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
-      ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'Its last day is over already.' }),
+      ...(isPastUse({ expiryDate }, today()) && { expiryDate: 'It has expired already.' }),
       ...(Number(volumeMl) > 0
         ? donationProblem(volumeMl) && { volumeMl: donationProblem(volumeMl) }
         : { volumeMl: 'Volume is required.' }),

@@ -99,7 +99,7 @@ export function splitProblem(
   today: string,
 ): string | undefined {
   const expired = outputs.find(output => isPastUse(output, today));
-  if (expired) return `${expired.component}: its last day is over already.`;
+  if (expired) return `${expired.component}: it has expired already.`;
   if (outputs.some(({ component, volumeMl }) => !component || !(Number(volumeMl) >= 1)))
     return 'Every output needs a component and a volume of at least 1 mL.';
   const sum = volumeOf(outputs);
@@ -195,7 +195,7 @@ export function donationQuestion(donor: BloodDonor, now = new Date()) {
   const age = ageOf(donor.dateOfBirth, now);
   if (age === undefined || age >= YOUNGEST) return undefined;
   return {
-    title: 'Record this donation all the same?',
+    title: 'Record this donation anyway?',
     message: `${donorName(donor)} is ${age} years old.`,
     confirmLabel: 'Record it',
     cancelLabel: 'Go back',

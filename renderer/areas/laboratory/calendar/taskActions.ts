@@ -67,7 +67,7 @@ export const LAB_TASK_ACTIONS: readonly StatusAction<LabCalendarEvent>[] = [
     title: 'Decline Task',
     tone: 'critical',
     when: isOpen,
-    warn: ({ title }) => `Nobody will do “${title}” any more, and this can't be taken back.`,
+    warn: ({ title }) => `Nobody will do “${title}” any more, and this can't be undone.`,
     ask: { reason: { kind: 'reason', label: 'Reason' } },
     submit: 'Decline task',
     keep: 'Keep task',

@@ -83,7 +83,7 @@ export function AddTestDialog({ catalogue, onClose }: AddDialogProps) {
     >
       <SimpleGrid cols={2} spacing="sm">
         <TextInput label="Name" withAsterisk {...draft.field('name')} />
-        <TextInput label="Code" placeholder="Made of the name" {...draft.field('code')} />
+        <TextInput label="Code" placeholder="Made from the name" {...draft.field('code')} />
         <MoneyInput label="Price" {...draft.field('price')} />
         <NumberField label="Turnaround" unit="h" placeholder="24" min={0} {...draft.field('tat')} />
         <Select label="Sample" allowDeselect={false} data={SAMPLES} {...draft.field('sampleType')} />

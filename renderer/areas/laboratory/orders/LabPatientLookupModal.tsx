@@ -88,7 +88,7 @@ export function LabPatientLookupModal({ onPatient, onClose }: LabPatientLookupMo
           <ActionError of={take} />
           {matches && notAsked && (
             <Alert role="alert" color="warning" mb="sm">
-              {notAsked} could not be searched. Somebody who is missing here may be registered all the same.
+              {notAsked} could not be searched. Somebody who is missing here may be registered anyway.
             </Alert>
           )}
           {matches?.length === 0 && (
@@ -96,7 +96,7 @@ export function LabPatientLookupModal({ onPatient, onClose }: LabPatientLookupMo
               size="small"
               type="patients"
               title="No matching patient"
-              description="Nobody like this is known here."
+              description="No such patient is known here."
               action={{ label: 'Register New', onClick: toRegister }}
             />
           )}

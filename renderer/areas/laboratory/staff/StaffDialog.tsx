@@ -147,7 +147,7 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
             <TextInput label="Email" type="email" withAsterisk {...draft.field('email')} />
             <TextInput
               label="Username"
-              placeholder="Made of the email address"
+              placeholder="Made from the email address"
               autoComplete="off"
               {...draft.field('username')}
             />

@@ -83,7 +83,7 @@ export function ProcurementRequestForm(props: ProcurementRequestFormProps) {
       onClose={onClose}
     >
       <div className="mt-form">
-        {wasAgreed && <Alert color="warning">A changed purchase has to be approved anew.</Alert>}
+        {wasAgreed && <Alert color="warning">A changed purchase has to be approved again.</Alert>}
         <div className="mt-row">
           <Select
             label="What is it for"

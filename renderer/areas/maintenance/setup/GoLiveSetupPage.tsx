@@ -95,7 +95,7 @@ export function GoLiveSetupPage({ onNavigate }: ScreenProps) {
         question: {
           title: 'Take requests from now on?',
           message:
-            'Everybody at this facility can then send requests, and emergencies alert you at once. This can’t be taken back here.',
+            'Everybody at this facility can then send requests, and emergencies alert you at once. This can’t be undone here.',
           confirmLabel: 'Go live',
         },
         go: async () => {

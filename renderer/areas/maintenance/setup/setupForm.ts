@@ -66,7 +66,7 @@ export function problemOf(form: SetupForm): string {
   const wrong = [...typedList(form.monthly), ...typedList(form.reminder), ...typedList(form.copyTo)].find(
     address => !looksLikeEmail(address),
   );
-  if (wrong) return `"${wrong}" is no email address.`;
+  if (wrong) return `"${wrong}" is not an email address.`;
   if (form.approvalLimit === '') return 'Up to which amount does the supervisor approve alone?';
   if (!(Number(form.autoCloseDays) >= 1 && Number(form.autoCloseDays) <= 30))
     return 'Unanswered jobs close after 1 to 30 days.';

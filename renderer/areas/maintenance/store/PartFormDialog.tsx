@@ -72,7 +72,7 @@ export function PartFormDialog({ part, reload, onClose }: PartFormDialogProps) {
             label="Unit"
             description={
               part && draft.values.unit.trim() !== part.unit
-                ? `The ${part.balance} in store are not converted. Count them anew, and check the figures below.`
+                ? `The ${part.balance} in store are not converted. Count them again, and check the figures below.`
                 : undefined
             }
             {...draft.field('unit')}

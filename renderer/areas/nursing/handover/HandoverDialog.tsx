@@ -126,7 +126,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
       known.length === 0 ||
       (await prompt.confirm({
         title: `Until ${formatTime(gap)} nobody covers ${known.length === 1 ? 'this patient' : `these ${known.length} patients`}`,
-        message: 'The next shift has not begun. End your shift now all the same?',
+        message: 'The next shift has not begun. End your shift now anyway?',
         confirmLabel: 'End my shift now',
         cancelLabel: 'Not yet',
         danger: true,

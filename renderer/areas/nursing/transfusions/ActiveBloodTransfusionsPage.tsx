@@ -320,7 +320,7 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
       </div>
       {asked && words && (
         <ConfirmModal
-          title={isSecond ? 'Start it all the same?' : words.title}
+          title={isSecond ? 'Start it anyway?' : words.title}
           message={
             <>
               {dangers.length > 0 && (
@@ -337,7 +337,7 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
               )}
             </>
           }
-          confirmLabel={isSecond ? 'Start all the same' : words.confirm}
+          confirmLabel={isSecond ? 'Start anyway' : words.confirm}
           danger={words.danger || dangers.length > 0}
           reasonLabel={words.reason?.label}
           reasonPlaceholder={words.reason?.placeholder}

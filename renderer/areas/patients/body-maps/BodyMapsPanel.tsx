@@ -124,7 +124,8 @@ function Maps(props: BodyMapsPanelProps & { patientId: string }) {
     } catch (error) {
       if (isOfflineError(error) && !error.mayHaveArrived)
         throw new Error('You are offline. Body maps can only be removed online.');
-      if (isOfflineError(error)) throw new Error('No answer came: look whether the body map is still there.');
+      if (isOfflineError(error))
+        throw new Error('No answer came: check whether the body map is still there.');
       throw new Error(bodyMapErrorMessage(error) || 'Failed to remove the body map.');
     }
     setChosenId('');

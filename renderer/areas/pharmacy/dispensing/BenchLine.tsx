@@ -171,7 +171,7 @@ export function BenchLine({
                 size="xs"
                 variant="default"
                 disabled={disabled || !quantity || isShort}
-                title={isShort ? 'There is less of it in stock' : undefined}
+                title={isShort ? 'There is less than that in stock' : undefined}
                 loading={dispensing.recordWitness.busy}
                 onClick={() => dispensing.recordWitness.run(row, line, quantity ?? 0)}
               >

@@ -60,7 +60,7 @@ export interface JustDispensed {
 const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
 
 const NO_LINE =
-  'Dispensing needs a connection: the server counts the stock. Nothing was dispensed. Please try again once the line is back.';
+  'Dispensing needs a connection: the server counts the stock. Nothing was dispensed. Please try again once the connection is back.';
 
 interface UseDispenseOptions {
   user: StoredSessionUser;
@@ -266,7 +266,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
         message: apiErrorMessage(error),
         label: 'Reason',
         placeholder: 'What was clarified, and with whom',
-        confirmLabel: 'Dispense all the same',
+        confirmLabel: 'Dispense anyway',
         cancelLabel: 'Do not dispense',
         danger: true,
       });

@@ -74,7 +74,7 @@ export function useQueueSteps(reload: { reload: () => Promise<void> }) {
     cancel: async (row: Row) => {
       const sure = await prompt.confirm({
         title: `Cancel the prescription of ${row.patient}?`,
-        message: `${row.rxId}: ${row.lines.map(line => line.name).join(', ')}. Nothing of it will be dispensed, and the prescriber has to order anew.`,
+        message: `${row.rxId}: ${row.lines.map(line => line.name).join(', ')}. Nothing of it will be dispensed, and the prescriber has to order again.`,
         confirmLabel: 'Cancel prescription',
         cancelLabel: 'Keep prescription',
         danger: true,

@@ -19,7 +19,7 @@ export function MedicinesCsvImportModal({ reload, onDone, onClose }: ListChange)
     const isSure =
       concerns.length === 0 ||
       (await prompt.confirm({
-        title: 'Import all the same?',
+        title: 'Import anyway?',
         message: (
           <ul className="ui-bullets">
             {concerns.map(text => (
@@ -27,7 +27,7 @@ export function MedicinesCsvImportModal({ reload, onDone, onClose }: ListChange)
             ))}
           </ul>
         ),
-        confirmLabel: 'Import all the same',
+        confirmLabel: 'Import anyway',
         cancelLabel: 'Do not import',
         danger: true,
       }));

@@ -50,7 +50,7 @@ export function PaymentDialog({ row, reload, onPaid, onClose }: PaymentDialogPro
         if (recorded < paying)
           return `Only ${formatMoney(recorded)} was still due and is recorded. Give back the rest.`;
         if (recorded > paying)
-          return `${formatMoney(recorded)} was due by now and is recorded as paid: ${formatMoney(minusMoney(recorded, paying))} more than shown. Collect that too.`;
+          return `${formatMoney(recorded)} was due and is recorded as paid: ${formatMoney(minusMoney(recorded, paying))} more than shown. Collect that too.`;
         return 'Payment recorded successfully.';
       } catch (error) {
         throw reworded(error, paymentProblem(error));

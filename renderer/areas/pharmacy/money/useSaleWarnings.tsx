@@ -76,7 +76,7 @@ export function useSaleWarnings(patient: FoundPatient | null, lines: readonly Sa
       const reason =
         agreed.current.get(about) ??
         (await prompt.ask({
-          title: `Sell it to ${patientName(patient ?? {})} all the same?`,
+          title: `Sell it to ${patientName(patient ?? {})} anyway?`,
           message: (
             <ul className="sale-dangers">
               {dangers.map(text => (
@@ -84,8 +84,8 @@ export function useSaleWarnings(patient: FoundPatient | null, lines: readonly Sa
               ))}
             </ul>
           ),
-          label: 'Why it is sold all the same',
-          confirmLabel: 'Sell it all the same',
+          label: 'Why it is sold anyway',
+          confirmLabel: 'Sell it anyway',
           cancelLabel: 'Do not sell',
           danger: true,
         }));

@@ -59,7 +59,7 @@ export function RaiseRecallDialog({ reload, onClose }: RaiseRecallDialogProps) {
         others.every(other => !other) ||
         (await prompt.confirm({
           title: 'Is this the right medicine?',
-          message: `${others.filter(Boolean).join(' ')} Recall ${medicineName} all the same?`,
+          message: `${others.filter(Boolean).join(' ')} Recall ${medicineName} anyway?`,
           confirmLabel: `Recall ${medicineName}`,
           cancelLabel: 'Correct it',
           danger: true,

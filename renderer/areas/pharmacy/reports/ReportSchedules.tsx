@@ -108,7 +108,7 @@ function NewSchedule({ reload, onClose }: { reload: { reload: () => Promise<void
       </SimpleGrid>
       <Textarea
         label="Recipients"
-        description="E-mail addresses, parted by commas"
+        description="E-mail addresses, separated by commas"
         withAsterisk
         autosize
         minRows={2}

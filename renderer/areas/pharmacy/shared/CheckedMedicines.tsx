@@ -31,7 +31,7 @@ export function CheckedMedicines({ of, checkedText, isGiven = false }: CheckedMe
           <MedicineConcerns of={concerns} />
           {!isGiven && concerns.some(isDanger) && (
             <TextInput
-              label="Why it is given all the same"
+              label="Why it is given anyway"
               withAsterisk
               mt={6}
               value={typed[medicine.medicationName] ?? ''}

@@ -51,7 +51,7 @@ test('a paused medicine shows what has come up since, and goes on with a reason 
   await expect.element(page.getByText(/Not given with kidneys at \d+.mL per minute, under 30/)).toBeVisible();
   const goOn = page.getByRole('button', { name: 'Continue' });
   await expect.element(goOn).toBeDisabled();
-  await page.getByLabelText('Why it is given all the same').fill('Half the dose, watched');
+  await page.getByLabelText('Why it is given anyway').fill('Half the dose, watched');
   await goOn.click();
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
   expect((await world.records('ehr', 'orders')).find(({ _id }) => _id === order!._id)).toMatchObject({

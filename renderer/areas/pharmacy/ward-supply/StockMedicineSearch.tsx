@@ -39,7 +39,7 @@ export function StockMedicineSearch({
       placeholder="Search medicine…"
       {...props}
       what="medicines"
-      none={onlyUsable ? 'Nothing of it in stock that can be given' : 'No medication found'}
+      none={onlyUsable ? 'None in stock that can be given' : 'No medication found'}
       search={withoutBatch ? findMedicines : onlyUsable ? findUsable : find}
       itemKey={result => result.key}
       itemName={result => result.medicineName}

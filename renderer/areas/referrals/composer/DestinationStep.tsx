@@ -170,7 +170,11 @@ function Way({ draft, destination, patientDepartments }: DestinationStepProps) {
   }
   const { route } = destination;
   if (route.error !== null && !route.data)
-    return <p className="rf-hint">The way there could not be checked. The server checks it when you send.</p>;
+    return (
+      <p className="rf-hint">
+        The referral pathway could not be checked. The server checks it when you send.
+      </p>
+    );
   const note = routeNote(route.data);
   if (!note) return null;
   return (

@@ -28,7 +28,7 @@ test('whoever takes a death back hears of it where only its record has gone', as
     </VeltoProvider>,
   );
   await page.getByRole('button', { name: 'Recorded by mistake' }).click();
-  await page.getByRole('button', { name: 'Take the death back' }).click();
+  await page.getByRole('button', { name: 'Withdraw the death record' }).click();
   await expect.element(page.getByText(/may still count as dead/)).toBeVisible();
   await expect.element(page.getByText(/the record was taken back/)).toBeVisible();
 });

@@ -6,7 +6,7 @@ import { deathCalls } from './deathCalls';
 import { AUTOPSY_HOLDS_BODY, autopsyHoldsBody, recipientOf } from './deathRules';
 
 const NOBODY_ASKED =
-  'The line was lost, and nobody could be asked whether an autopsy needs the body. Call whoever orders autopsies, then press again.';
+  'The connection was lost, and nobody could be asked whether an autopsy needs the body. Call whoever orders autopsies, then press again.';
 
 interface Release {
   /** Who takes the body. */

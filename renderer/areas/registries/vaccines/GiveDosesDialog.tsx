@@ -229,7 +229,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
           No connection: choose the lot of each vial that is in your hand. The doses are then saved on this
           computer and sent later.
           {isUnsent === 'no answer' &&
-            ' They may have been recorded all the same: look at the plan first, once there is a connection.'}
+            ' They may have been recorded anyway: look at the plan first, once there is a connection.'}
         </Alert>
       )}
       {isUnsent && !isOffline && (

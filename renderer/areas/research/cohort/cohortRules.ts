@@ -19,7 +19,7 @@ export function sendingBlocked({ trial, definition, run }: Cohort): string | und
   const { criteria, approvedCriteria, status } = trial;
   if (!criteria || criteria._id !== approvedCriteria?._id) return 'Approve this criteria version first';
   if (!isSameDefinition(definition, criteria.definition))
-    return 'The criteria shown here are not saved: save and approve them, or open the trial anew';
+    return 'The criteria shown here are not saved: save and approve them, or open the trial again';
   if (status !== 'recruiting') return 'The trial must be recruiting';
   if (!run?.result.identitiesReleasable || !isSameDefinition(run.of, criteria.definition))
     return 'Run the approved criteria first; the cohort must reach the minimum';

@@ -106,7 +106,7 @@ export function ResearchExports({ studyId = '' }: ResearchExportsProps) {
     async (each: ResearchExport) => {
       const isSure = await prompt.confirm({
         title: `Approve "${each.title}"?`,
-        message: `${each.requestedByName || 'Whoever asked for it'} can download ${contentOf(each)} then, and an approval can't be taken back.${each.purpose && ` Purpose: ${each.purpose}.`}`,
+        message: `${each.requestedByName || 'Whoever asked for it'} can download ${contentOf(each)} then, and an approval can't be undone.${each.purpose && ` Purpose: ${each.purpose}.`}`,
         confirmLabel: 'Approve',
         cancelLabel: 'Not yet',
       });

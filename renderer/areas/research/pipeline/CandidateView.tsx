@@ -91,7 +91,7 @@ const FOLLOWS: Readonly<Partial<Record<string, (candidate: Candidate) => string>
 const ALL_THE_SAME: Readonly<Record<string, Question>> = {
   note: {
     kind: 'note',
-    label: 'Why they take part all the same',
+    label: 'Why they take part anyway',
     required: true,
     hint: IN_THE_LOG,
     max: 2000,

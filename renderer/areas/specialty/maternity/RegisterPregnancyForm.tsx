@@ -53,7 +53,7 @@ export function RegisterPregnancyForm({
         (await askPerson({
           title: `Is this ${name}?`,
           message: `She gave birth ${birthDayText(lastBirthAt, lastBirthIsOnOrBefore)}, after this pregnancy would have begun.`,
-          confirmLabel: 'Register it all the same',
+          confirmLabel: 'Register it anyway',
           cancelLabel: 'Look again',
         }));
       if (!isMeant) throw new Error('Nothing was registered. Check whose record this is, and the dates.');

@@ -98,7 +98,7 @@ export function weightQuestion(
     if (status === 'given' && weightKg && (!reckoned || isMuchChanged(weightKg, reckoned.kg)))
       reckoned = { kg: weightKg, cycleNumber };
   if (!reckoned || !kg || !isMuchChanged(kg, reckoned.kg)) return '';
-  return `Weighs ${kg} kg, and ${reckoned.kg} kg at cycle ${reckoned.cycleNumber}: was the dose by body surface reckoned anew?`;
+  return `Weighs ${kg} kg, and ${reckoned.kg} kg at cycle ${reckoned.cycleNumber}: has the dose by body surface been recalculated?`;
 }
 
 export const isLateCycle = (

@@ -20,7 +20,7 @@ test.each([
     ['Ceftriaxone'],
   ],
   [
-    'it was ordered anew',
+    'it was ordered again',
     ['a', 'b'],
     [
       order('a', 'Ceftriaxone', 'rejected'),

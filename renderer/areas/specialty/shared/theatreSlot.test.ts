@@ -38,7 +38,7 @@ test('a team reads as people know it', () => {
 test('nobody asks for a time that is over', () => {
   const form = { theatreId: '', date: '2026-03-05', time: '09:00', duration: 90, notes: '' } as const;
   expect(slotProblem(form, new Date(2026, 2, 5, 8))).toBeUndefined();
-  expect(slotProblem(form, new Date(2026, 2, 5, 12))).toMatch('is over');
+  expect(slotProblem(form, new Date(2026, 2, 5, 12))).toMatch('has passed');
   expect(slotProblem({ ...form, duration: '' }, new Date(2026, 2, 5, 8))).toMatch('minutes');
   const evening = new Date();
   evening.setHours(20);

@@ -189,7 +189,7 @@ export function formerRequestOf(booking: TheatreBooking): FormerRequest {
 export function slotProblem({ date, time, duration }: SlotForm, now = serverNow()): string | undefined {
   const start = startOf({ date, time });
   if (!start) return 'Choose the day and the time.';
-  if (start < now) return 'This time is over. Choose a later one.';
+  if (start < now) return 'This time has passed. Choose a later one.';
   return Number(duration) > 0 ? undefined : 'Say how many minutes it will take.';
 }
 

@@ -125,7 +125,7 @@ export function StiReviewVisitForm(props: StiVisitProps) {
         <Checkbox
           mt="md"
           label="Keep the episode open (e.g. still waiting to return from ART referral)"
-          description="Else the episode is closed as resolved when the review is saved."
+          description="Otherwise the episode is closed as resolved when the review is saved."
           checked={keepOpen}
           onChange={event => setKeepOpen(event.currentTarget.checked)}
         />

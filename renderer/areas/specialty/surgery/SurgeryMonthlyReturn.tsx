@@ -17,7 +17,7 @@ const WAITING = {
   done: 'Operated',
   removed: 'Taken off the list',
   waiting: 'Waiting at the end of the month',
-  overdue: 'Of them past their target',
+  overdue: 'Of these, past their target',
 };
 const AFTERWARDS = {
   complications: 'With a complication',

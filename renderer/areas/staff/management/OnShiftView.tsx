@@ -115,7 +115,7 @@ function Cards({ presence, known, actions, isSelf, onDirectory }: CardsProps) {
             <>
               {isByHours && (
                 <p className="smg-note" role="status">
-                  Without the server this is reckoned by usual hours: somebody on leave looks present.
+                  Without the server this is estimated from usual hours: somebody on leave may look present.
                 </p>
               )}
               <OnShiftCards

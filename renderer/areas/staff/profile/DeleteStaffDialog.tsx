@@ -88,7 +88,7 @@ export function DeleteStaffDialog({ person, onClose, onDeleted }: DeleteStaffDia
       {patients.length > 0 && (
         <StaffSearch
           label={`Who takes their ${patients.length === 1 ? 'patient' : `${patients.length} patients`}?`}
-          placeholder="Search doctors… (may stay open)"
+          placeholder="Search doctors… (optional)"
           staffRole="Doctor"
           value={taker}
           onChange={setTaker}

@@ -54,7 +54,7 @@ export function EndShiftDialog({ person, cover, reload, onClose }: EndShiftDialo
       )}
       <StaffSearch
         label="Who takes these beds?"
-        placeholder="Search nurses… (may stay open)"
+        placeholder="Search nurses… (optional)"
         staffRole="Nurse"
         {...draft.field('taker')}
       />

@@ -91,7 +91,7 @@ export function StaffPanel(props: StaffPanelProps) {
       <div className="spn">
         {hasLeft && (
           <p className="spn-warning" role="status">
-            <b>Does not work here any more</b>
+            <b>No longer works here</b>
             {person.deletedAt && `, since ${formatDay(person.deletedAt)}`}
           </p>
         )}

@@ -84,7 +84,7 @@ export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
             title="Shift Directory"
             detail={
               isByHours
-                ? 'Without the server this is reckoned by usual hours: somebody on leave looks present.'
+                ? 'Without the server this is estimated from usual hours: somebody on leave may look present.'
                 : 'View all staff currently on shift across the facility.'
             }
           >

@@ -41,7 +41,7 @@ export function LateSync({ onDone }: { onDone: () => void }) {
   const ask = async () => {
     const agreed = await prompt.confirm({
       title: 'Reprocess these days?',
-      message: `All figures from ${formatDay(startDate)} to ${formatDay(endDate)} are counted anew, with what facilities have sent late. Alerts may follow from it.`,
+      message: `All figures from ${formatDay(startDate)} to ${formatDay(endDate)} are counted again, with what facilities have sent late. Alerts may follow from it.`,
       confirmLabel: 'Reprocess',
     });
     if (agreed) await reprocess.run();

@@ -47,7 +47,7 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
     async (chosen: MpiAction) => {
       // Before the decision, which stands from then on.
       if (reprocesses && !(form.from && form.to))
-        throw new Error('Enter the first and the last day to be counted anew, or untick that.');
+        throw new Error('Enter the first and the last day to be counted again, or untick that.');
       if (reprocesses && form.from > form.to) throw new Error('The first day lies after the last one.');
       const notes = form.notes.trim() || undefined;
       await decidePair(item, { action: chosen, notes, resolution: chosen });
@@ -55,7 +55,7 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
       // The decision stands whatever becomes of the figures; they can be asked for anew in the audit.
       const days = { startDate: form.from, endDate: form.to };
       await surveillanceApiClient.reprocessLateSync(days).catch(() => {
-        Toast.warning('The decision is saved, but the figures were not counted anew.', 8000);
+        Toast.warning('The decision is saved, but the figures were not counted again.', 8000);
       });
     },
     {

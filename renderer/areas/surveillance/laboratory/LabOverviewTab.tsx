@@ -47,7 +47,7 @@ export function LabOverviewTab(query: LabQuery) {
                 />
               )}
               <Text size="sm" c="gray.7" mt="sm">
-                {totalRequests.toLocaleString()} tests were asked for
+                {totalRequests.toLocaleString()} tests were requested
                 {urgent !== undefined && `, ${urgent.toLocaleString()} of them urgently`}.
               </Text>
             </>

@@ -112,7 +112,7 @@ export function ShapefilesTab() {
       (await prompt.confirm({
         title: `Set "${shape.originalName}" active?`,
         message: `The server could not read this file: ${shape.error}. With it ${shape.countryCode.toUpperCase() || 'its country'} loses its districts on every map.`,
-        confirmLabel: 'Set active all the same',
+        confirmLabel: 'Set active anyway',
         danger: true,
       }));
     if (agreed) start(() => activate.run(shape));

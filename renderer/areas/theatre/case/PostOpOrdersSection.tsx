@@ -68,7 +68,7 @@ const move = (label: string, status: 'completed' | 'cancelled') =>
     label,
     tone: status === 'cancelled' ? 'critical' : 'good',
     warn: order =>
-      `“${order.description}” is then marked as ${status}. This can’t be taken back; a new order can be added.`,
+      `“${order.description}” is then marked as ${status}. This can’t be undone; a new order can be added.`,
     keep: 'Go Back',
     when: order => !['completed', 'complete', 'cancelled'].includes(order.status),
     send: order => operatingTheatresService.updatePostOpOrderStatus(order._id, status),

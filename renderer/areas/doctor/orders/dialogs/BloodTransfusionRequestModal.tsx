@@ -190,7 +190,7 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
       const many = `${values.units.trim()} units are more than a massive bleeding takes at once.`;
       const history = await doubtsByHistory(requestPatientId(patient), name);
       await ask([...history, ...(isOther ? [group] : []), ...(isMany ? [many] : [])], {
-        title: 'Request this blood all the same?',
+        title: 'Request this blood anyway?',
         confirmLabel: 'Request it',
       });
       return bloodBankService.createRequest(

@@ -118,7 +118,7 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
       if (chosen.length === 0) throw new Error('Select at least one investigation');
       if (!consent)
         throw new Error('Please confirm the patient consents to sharing data with the external provider');
-      await ask(unanswered(chosen), { title: 'Order it all the same?', confirmLabel: 'Order it' });
+      await ask(unanswered(chosen), { title: 'Order it anyway?', confirmLabel: 'Order it' });
       const order = toDiagnosticsOrder(
         { providerId: provider.id, priority, notes, chosen },
         patient,

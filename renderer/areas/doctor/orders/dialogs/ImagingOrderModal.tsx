@@ -39,7 +39,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
     save: async values => {
       if (!patientId) throw new Error('Patient ID is required to place an imaging order.');
       await ask(imagingDoubts(values, allergies, earlier.data ?? [], record.data?.pregnancy), {
-        title: `Order this examination for ${patientName(patient)} all the same?`,
+        title: `Order this examination for ${patientName(patient)} anyway?`,
         confirmLabel: 'Order it',
       });
       return imagingRequestsService.createRequest(toImagingRequest(values, patient, visitLink));

@@ -28,6 +28,6 @@ export async function loadTests(): Promise<LabTest[]> {
   const laboratoryId = await getDefaultLaboratoryId();
   const tests = (await labCatalogService.getAllTestsAcrossDepartments({ laboratoryId })).map(testOf);
   // The catalogue answers nothing where it cannot be had; a laboratory without tests takes no orders.
-  if (tests.length === 0) throw new Error("The laboratory's list of tests cannot be had at the moment.");
+  if (tests.length === 0) throw new Error("The laboratory's list of tests is not available at the moment.");
   return tests.toSorted((a, b) => a.department.localeCompare(b.department) || a.name.localeCompare(b.name));
 }

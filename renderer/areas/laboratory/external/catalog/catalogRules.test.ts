@@ -31,7 +31,7 @@ test.each([
   [{ code: 'TFT', name: 'Free T4' }, 'The code TFT stands in line 2 too: this line takes its place'],
   [
     { code: 'XR', name: 'X-ray', type: 'Radiology' },
-    '“Radiology” is no known domain: taken as a laboratory test',
+    '“Radiology” is not a known domain: taken as a laboratory test',
   ],
   [{ code: 'US', name: 'Scan', modality: 'US' }, 'A laboratory test with the modality US'],
   [{ code: 'FE', name: 'Ferritin', price: '1.250' }, 'The price 1.250 is read as 1.25'],

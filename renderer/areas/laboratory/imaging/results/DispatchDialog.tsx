@@ -33,7 +33,7 @@ export function DispatchDialog({ row, reload, onClose }: DispatchDialogProps) {
   const draft = useDraft({
     first: { channel: '' as DispatchChannel | '', recipient: '' },
     check: ({ channel, recipient }) => ({
-      ...(!channel && { channel: 'Choose how the report leaves.' }),
+      ...(!channel && { channel: 'Choose how the report is sent.' }),
       ...(channel && RECIPIENT[channel] && !recipient.trim() && { recipient: 'Please fill this in.' }),
     }),
     async save({ channel, recipient }) {

@@ -31,7 +31,7 @@ const stop = (alsoRunning: AlsoRunning) =>
     tone: 'critical',
     keep: 'Keep medicine',
     warn: order =>
-      `Nobody gives or dispenses ${order.medicationName} any more. To go on later, it has to be prescribed anew.${
+      `Nobody gives or dispenses ${order.medicationName} any more. To go on later, it has to be prescribed again.${
         order.isDispensed || alsoRunning(order).length > 0
           ? ' Some of it has been handed out already: tell the ward or the patient.'
           : ''

@@ -55,7 +55,7 @@ export function RecordVaccination(props: RecordVaccinationProps) {
     const isMeant =
       doubts.length === 0 ||
       (await askPerson({
-        title: 'Record this vaccination all the same?',
+        title: 'Record this vaccination anyway?',
         message: doubts.join(' '),
         confirmLabel: 'Record it',
         cancelLabel: 'Look again',

@@ -88,7 +88,7 @@ const isThisMother = (name: string, doubt: string): Promise<boolean> =>
   askPerson({
     title: `Is this ${name}?`,
     message: doubt,
-    confirmLabel: 'Register it all the same',
+    confirmLabel: 'Register it anyway',
     cancelLabel: 'Look again',
   });
 

@@ -38,7 +38,7 @@ export function MorgueBayForm({ bay, onSave, onBack }: MorgueBayFormProps) {
           title: `${bay.occupant?.name || 'Somebody'} lies in ${bay.bayNumber}`,
           message:
             'Release the body or choose another bay in the record of the death first: a second body could be put there.',
-          confirmLabel: 'Try all the same',
+          confirmLabel: 'Try anyway',
           danger: true,
         }));
       if (!isMeant) throw new Error('Nothing has been changed.');

@@ -128,11 +128,11 @@ export function AfterRegistration(props: AfterRegistrationProps) {
   const waits = isUnregistered(death);
   const steps: (Step | false | undefined)[] = [
     waits
-      ? { what: 'The registration waits on this computer', problem: 'Sent when the line is back' }
+      ? { what: 'The registration waits on this computer', problem: 'Sent once the connection is back' }
       : { what: ['Death registered', death.registrationNumber].filter(Boolean).join(', ') },
     death.isReleased
       ? death._isLocal
-        ? { what: 'The release waits on this computer', problem: 'Sent when the line is back' }
+        ? { what: 'The release waits on this computer', problem: 'Sent once the connection is back' }
         : { what: 'The body has left the hospital' }
       : death.morgueBay
         ? waits

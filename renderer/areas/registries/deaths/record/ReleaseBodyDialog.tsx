@@ -100,7 +100,7 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
       />
       {doubt && !isHeld && !known.isReleased && (
         <Checkbox
-          label={`${doubt} The body may leave all the same.`}
+          label={`${doubt} The body may leave anyway.`}
           checked={isAnswered}
           onChange={event => setAnswered(event.currentTarget.checked)}
           mb="md"
@@ -135,7 +135,7 @@ export function ReleaseBodyDialog({ death, onClose }: ReleaseBodyDialogProps) {
       ) : (
         <Alert color="orange" icon={<IconAlertTriangle size={18} />}>
           Nobody could be asked whether an autopsy was ordered meanwhile: there is no connection. Call whoever
-          orders autopsies first. The release is saved on this computer and sent when the line is back.
+          orders autopsies first. The release is saved on this computer and sent once the connection is back.
         </Alert>
       )}
     </Dialog>

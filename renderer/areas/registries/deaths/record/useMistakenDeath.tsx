@@ -30,20 +30,20 @@ export function useMistakenDeath(
           // The record has gone from the screen with the first step, and its button with it.
           if (deathId)
             Toast.error(
-              `${name} may still count as dead. Look under "Died, not yet registered", and take the death back there. ${apiErrorMessage(error)}`,
+              `${name} may still count as dead. Look under "Died, not yet registered", and withdraw the death record there. ${apiErrorMessage(error)}`,
               0,
             );
           throw error;
         });
       emitDataChanged(['deaths', 'deceased', 'patients', 'morgue-bays'], 'update');
     },
-    { done: 'The death was taken back', failed: 'The death could not be taken back.', onDone },
+    { done: 'The death record was withdrawn', failed: 'The death record could not be withdrawn.', onDone },
   );
   const ask = async (of: MistakenDeath) => {
     const isMeant = await prompt.confirm({
       title: `Is ${of.name} alive?`,
-      message: `${of.deathId ? 'The record of the death is deleted' : 'They no longer count as dead'}, and doctors can order for them again. Their stay goes on, in their bed unless somebody else has it by now. Medicines, operations and appointments stay ended: their doctor and nurses are told which, and decide on each anew.`,
-      confirmLabel: 'Take the death back',
+      message: `${of.deathId ? 'The record of the death is deleted' : 'They no longer count as dead'}, and doctors can order for them again. Their stay goes on, in their bed unless somebody else has it by now. Medicines, operations and appointments stay ended: their doctor and nurses are told which, and decide on each again.`,
+      confirmLabel: 'Withdraw the death record',
       cancelLabel: 'Go back',
       danger: true,
     });

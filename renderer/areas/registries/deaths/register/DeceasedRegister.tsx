@@ -185,7 +185,7 @@ export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: Decea
   const retry = useAction(sendDeathAgain, {
     done: isWithoutBay =>
       isWithoutBay
-        ? 'It is sent once more, without the bay: somebody else lies there by now'
+        ? 'It is sent once more, without the bay: somebody else lies there now'
         : 'It is sent once more',
     reload: register,
   });

@@ -47,7 +47,7 @@ async function record({ kind, row }: AskedTimes, form: Parameters<typeof timesRe
   const day = row.shiftDate.slice(0, 10);
   const other = takenOverBy(await rosterService.getAttendance({ from: day, to: day }), row);
   if (other)
-    throw new Error(`${other.staffName || 'Somebody else'} has this shift by now. Nothing was recorded.`);
+    throw new Error(`${other.staffName || 'Somebody else'} has this shift now. Nothing was recorded.`);
   if (kind === 'excuse') {
     await rosterService.excuseAttendance(row.slotId, form.reason.trim(), row);
     return `${name}'s shift is marked as excused.`;
