@@ -40,7 +40,7 @@ async function checkTime(row: WorklistRow, scheduledAt: string, place: string): 
   const isMeant = await askPerson({
     title: `${formatDateTime(scheduledAt)} for ${row.patientName}?`,
     message: doubt,
-    confirmLabel: 'Book it all the same',
+    confirmLabel: 'Book it anyway',
     cancelLabel: 'Choose another time',
   });
   if (!isMeant) throw new Error(`Nothing was booked. ${doubt}`);
@@ -183,7 +183,7 @@ const cancelRequest = step({
   tone: 'critical',
   title: 'Cancel this request?',
   warn: ({ patientName }) =>
-    `${patientName} is not examined. It has to be ordered anew to be done after all.`,
+    `${patientName} is not examined. It has to be ordered again to be done after all.`,
   keep: 'Keep request',
   send: row => imagingRequestsService.cancelRequest(row.id, {}, row),
   done: ({ refId }) => `${refId} cancelled`,
@@ -205,6 +205,20 @@ const cancelAppointment = step({
       : imagingRequestsService.cancelRequest(row.id, {}, row),
   done: ({ patientName }) => `Appointment for ${patientName} has been cancelled.`,
   failed: 'Failed to cancel this appointment. Please try again.',
+});
+
+/** Another facility hears of a critical result only from whoever calls it. */
+export const tellDoctor = step({
+  label: 'Tell the doctor',
+  tone: 'main',
+  title: 'Critical result',
+  warn: ({ sourceLabel, patientName }) =>
+    `Call ${sourceLabel} about ${patientName} first. Then write down whom you told.`,
+  ask: { note: { kind: 'text', label: 'Whom you told, and what they read back' } },
+  needsConnection: true,
+  submit: 'They know of it',
+  send: ({ id }, { note }) => radiologyPortalService.notifyPortalCritical(id, { note }),
+  done: 'Critical result passed on',
 });
 
 type Steps = Readonly<Record<string, readonly StatusAction<WorklistRow>[]>>;

@@ -110,13 +110,13 @@ test('a report that was signed unseen is shown, and not replaced', async () => {
   expect(await held()).toMatchObject(signed);
 });
 
-test('a report for another facility waits for its pictures, and takes them along', async () => {
+test('a report for another facility waits for its pictures, takes them along, and says whom to call', async () => {
   const items = await world.records('ehr', 'portal-items');
   request = items.find(({ status }) => status === 'in_progress')!;
   await show();
   await beginReport();
-  await page.getByLabelText('Findings').fill('No fracture');
-  await page.getByText('Normal', { exact: true }).click();
+  await page.getByLabelText('Findings').fill('Unstable fracture');
+  await page.getByText('Critical', { exact: true }).click();
   await world.fail({ server: 'pacs', mode: 'slow' });
   const picture = new File(['\0'.repeat(128), 'DICM', '\0'.repeat(64)], 'hand.dcm');
   await userEvent.upload(document.querySelector<HTMLElement>('input[type=file]')!, picture);
@@ -128,9 +128,18 @@ test('a report for another facility waits for its pictures, and takes them along
   await button('Sign and publish').click();
   const item = async () =>
     (await world.records('ehr', 'portal-items')).find(({ _id }) => _id === request._id);
-  await expect
-    .poll(item)
-    .toMatchObject({ status: 'resulted', findings: 'No fracture', studyInstanceUid: expect.any(String) });
+  await expect.poll(item).toMatchObject({
+    status: 'resulted',
+    findings: 'Unstable fracture',
+    studyInstanceUid: expect.any(String),
+  });
+
+  const warning = page.getByRole('alert').filter({ hasText: 'Nobody has been told of this critical result' });
+  await warning.getByRole('button', { name: 'Tell the doctor' }).click();
+  await page.getByLabelText(/^Whom you told/).fill('Dr. Gande, read back');
+  await button('They know of it').click();
+  await expect.element(warning).not.toBeInTheDocument();
+  expect(await item()).toMatchObject({ criticalAcknowledged: true });
 });
 
 test('when one of the two sources fails, the other is there, and nobody reads "none"', async () => {

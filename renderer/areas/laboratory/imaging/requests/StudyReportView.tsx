@@ -33,7 +33,8 @@ import {
 import { SignedReport } from '../../shared/imaging/SignedReport';
 import { StudyPictures } from '../../shared/imaging/StudyPictures';
 import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
-import { aboutExamination, examinationOf, imagingSteps } from '../imagingSteps';
+import { aboutExamination, examinationOf, imagingSteps, tellDoctor } from '../imagingSteps';
+import { isUntold } from '../results/resultRules';
 import { isReferred, type Stage, stageOf, type WorklistRow } from '../worklistRules';
 import { loadStudy, type Study } from './loadStudy';
 
@@ -125,9 +126,11 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
     failed: 'Failed to publish this result. Please try again.',
     reload,
     onDone: (_, waits) => {
+      const isCritical = draft.values.resultStatus === 'critical';
       // Whoever treats the patient cannot know of it before the server does.
-      if (waits && draft.values.resultStatus === 'critical') setUntold(true);
-      else onDone();
+      if (waits && isCritical) setUntold(true);
+      // Another facility has to be called, which stands above its report.
+      else if (!(isForOthers && isCritical)) onDone();
     },
   });
   /** Another patient's pictures must not take the place of those that a report was written on. */
@@ -201,6 +204,14 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       {untold && !isThere && (
         <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
           The report was saved without a connection. Tell {row.sourceLabel} now, by telephone or in person.
+        </Alert>
+      )}
+      {isThere && isUntold(row) && (
+        <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
+          <Text size="sm" mb="xs">
+            {row.sourceLabel} works at another facility. Call now.
+          </Text>
+          <StatusActions of={row} actions={[tellDoctor]} about={aboutExamination(row)} reload={reload} />
         </Alert>
       )}
       <div className="im-two">

@@ -5,7 +5,7 @@ import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useKept } from '#ui/data/useKept';
-import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import type { StatusAction } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -14,9 +14,8 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
-import { radiologyPortalService } from '../../services/radiologyPortalService';
 import { IMAGING_RESULTS } from '../../shared/imaging/imagingWords';
-import { aboutExamination } from '../imagingSteps';
+import { aboutExamination, tellDoctor } from '../imagingSteps';
 import { StudyReportView } from '../requests/StudyReportView';
 import { useImagingWork } from '../useImagingWork';
 import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
@@ -63,19 +62,6 @@ const columns: Column<WorklistRow>[] = [
   },
 ];
 
-const tell = statusActionOf<WorklistRow>()({
-  label: 'Tell the doctor',
-  tone: 'main',
-  title: 'Critical result',
-  warn: ({ sourceLabel, patientName }) =>
-    `Call ${sourceLabel} about ${patientName} first. Then write down whom you told.`,
-  ask: { note: { kind: 'text', label: 'Whom you told, and what they read back' } },
-  needsConnection: true,
-  submit: 'They know of it',
-  send: ({ id }, { note }) => radiologyPortalService.notifyPortalCritical(id, { note }),
-  done: 'Critical result passed on',
-});
-
 /** What was taken or read, and the way of each report to whoever asked for it. */
 export function ResultsDispatchSection() {
   const work = useImagingWork('results');
@@ -90,7 +76,10 @@ export function ResultsDispatchSection() {
     dialog: (row, onClose) => <DispatchDialog row={row} reload={work} onClose={onClose} />,
   };
   const steps = (row: WorklistRow) =>
-    status.rowActions(row, [...(isUntold(row) ? [tell] : []), ...(isToDispatch(row) ? [dispatch] : [])]);
+    status.rowActions(row, [
+      ...(isUntold(row) ? [tellDoctor] : []),
+      ...(isToDispatch(row) ? [dispatch] : []),
+    ]);
 
   const fitting = useMemo(() => searchRows(resultsIn(work.rows), search, searchedText), [work.rows, search]);
   const rows = fitting.filter(row => fitsResultTab(row, tab));
@@ -162,7 +151,7 @@ export function ResultsDispatchSection() {
             ]}
             filtered={search.trim() !== ''}
             onClearFilters={() => setSearch('')}
-            empty={work.isGrowing ? LOADING_MORE : tab === 'waiting' ? 'Every report has left' : 'None'}
+            empty={work.isGrowing ? LOADING_MORE : tab === 'waiting' ? 'Every report has been sent' : 'None'}
           />
         </WorkLoaded>
       </PageCard>
