@@ -349,7 +349,7 @@ test('what a surgeon who leaves the hospital had taken on waits for somebody els
   await world.put('ehr', 'consultation-requests', [consultation]);
   const referral = { ...taken, _id: 'passed on', status: 'delegated', assignedToUserId: userId };
   await world.put('ehr', 'referrals', [referral]);
-  const id = await book(patientId);
+  const id = await book(patientId, { scheduledStart: new Date(Date.now() + 40 * 86_400_000) });
   const shown = async () => (await ask('headnurse', 'GET', `${theatres}/${id}`)).data;
   expect((await shown()).blockers).not.toHaveProperty('staff');
   const surgeon = (await world.records('ehr', 'staff')).find(

@@ -80,13 +80,29 @@ function hasLostBed(call: Call, { _id, patientId, plannedPostOpBedId }: BookingR
   return !isKept && presentEncounter(call, patientId)?.bedId !== bed._id;
 }
 
+/** Another operation in which the same patient lies, or the same surgeon stands, at that time. */
+const alsoIn = (
+  call: Call,
+  wanted: Fields & { _id?: unknown },
+  who: 'patientId' | 'surgeonId',
+): BookingRow | undefined =>
+  (bookingsOf(call).by(who, wanted[who]) as BookingRow[]).find(
+    each =>
+      each._id !== wanted._id &&
+      HOLDS_THEATRE.includes(each.status) &&
+      startOf(wanted) < plannedEnd(each) &&
+      startOf(each) < plannedEnd(wanted),
+  );
+
 /** What keeps the patient out of theatre now, worked out anew each time. */
 function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
   if (!['scheduled', 'confirmed'].includes(booking.status)) return {};
   const { bloodUnits } = (booking.requirements ?? {}) as Fields;
   const isSoon = startOf(booking) < Date.now() + 90 * MINUTE;
   const day = dayThere(call, startOf(booking) || Date.now());
-  const isAway = [booking.surgeonId, booking.anesthetistId].some(userId => isOnLeave(call, userId, day));
+  const isAway =
+    [booking.surgeonId, booking.anesthetistId].some(userId => isOnLeave(call, userId, day)) ||
+    (Boolean(booking.surgeonId) && alsoIn(call, booking, 'surgeonId') !== undefined);
   const open = {
     consent: booking.consentObtained !== true,
     pre_op: isSoon && booking.nursePreOpReady !== true,
@@ -178,13 +194,7 @@ export function overlapOf(call: Call, wanted: Fields & { _id?: unknown }): Booki
 
 /** Nobody is operated on in two theatres at once. */
 function needFreePatient(call: Call, wanted: Fields & { _id?: unknown }): void {
-  const other = (bookingsOf(call).by('patientId', wanted.patientId) as BookingRow[]).find(
-    each =>
-      each._id !== wanted._id &&
-      HOLDS_THEATRE.includes(each.status) &&
-      startOf(wanted) < plannedEnd(each) &&
-      startOf(each) < plannedEnd(wanted),
-  );
+  const other = alsoIn(call, wanted, 'patientId');
   if (other)
     refuse(
       409,

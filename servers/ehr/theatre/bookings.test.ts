@@ -209,6 +209,27 @@ test.each([
   expect(await Promise.all(states)).toEqual([state, 'occupied']);
 });
 
+test.each([
+  ['at the same time', 0, true],
+  ['one after the other', 3, undefined],
+])('two operations of one surgeon %s', async (_, hours, staff) => {
+  const large = (await world.records('ehr', 'operating-theatres')).filter(
+    each => each.status === 'active' && !['eye', 'ent'].includes(String(each.category)),
+  );
+  const people = { surgeonId: 's1', surgeonNameSnapshot: 'A', anesthetistNameSnapshot: 'B' };
+  const book = (index: number, days: number) =>
+    post(at.createBooking[1], {
+      ...people,
+      theatreId: large[index]!._id,
+      patientId: patients[index],
+      procedureNameSnapshot: 'Hernia repair',
+      scheduledStart: inDays(days),
+    });
+  await book(0, 90);
+  const { data } = await book(1, 90 + hours / 24);
+  expect((data as unknown as { blockers: object }).blockers).toEqual({ consent: true, ...(staff && { staff }) });
+});
+
 test('the clinic that has asked for an operation hears that it was called off', async () => {
   const { facilityId } = await world.signIn('admin');
   const [patientId] = patients;
