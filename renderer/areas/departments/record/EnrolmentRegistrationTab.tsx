@@ -1,5 +1,6 @@
 import { Button, Group, Text, TextInput } from '@mantine/core';
 import { useEffect, useState } from 'react';
+import { formatPhoneForDisplay } from '#core/display/phones';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -11,7 +12,6 @@ import { patientName } from '#ui/people/patientFacts';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { Enrolment } from '../services/enrolment';
 import type { EnrolmentChange } from '../services/workspace/enrolments';
-import { formatPhoneForDisplay } from '../shared/phoneDisplay';
 import { ENROLMENT_STATUSES } from '../vocabulary';
 import { CloseEnrolmentDialog } from './CloseEnrolmentDialog';
 import { Part } from './Part';

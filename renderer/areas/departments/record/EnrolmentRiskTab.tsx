@@ -1,6 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { useEffect } from 'react';
 import { counted } from '#core/display/counts';
+import { formatPhoneForDisplay } from '#core/display/phones';
 import { asText, type Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -12,7 +13,6 @@ import { FactList } from '#ui/page/FactList';
 import { patientName } from '#ui/people/patientFacts';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { RiskDefinition, RiskSheet } from '../services/workspace/enrolments';
-import { formatPhoneForDisplay } from '../shared/phoneDisplay';
 import { RISK_LEVELS } from '../vocabulary';
 import { Part } from './Part';
 import type { RecordTabProps } from './recordTabs';

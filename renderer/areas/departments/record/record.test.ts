@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { formatPhoneForDisplay } from '#core/display/phones';
 import type { RiskSheet } from '../services/workspace/enrolments';
-import { formatPhoneForDisplay } from '../shared/phoneDisplay';
 import { dueMoment, isDue, isPlannedTwice } from './followUpRules';
 import { historyText } from './recordWords';
 import { changedFactors, type FactorForm, factorForm } from './riskRules';

@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import { counted } from '#core/display/counts';
+import { formatPhoneForDisplay } from '#core/display/phones';
 import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -9,7 +10,6 @@ import { Row, Rows } from '#ui/page/Rows';
 import { CONTACT_OUTCOMES } from '../record/recordWords';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import type { Defaulter } from '../services/workspace/enrolments';
-import { formatPhoneForDisplay } from '../shared/phoneDisplay';
 import { Whereabouts } from '../shared/Whereabouts';
 
 interface DefaultersCardProps {

@@ -48,6 +48,16 @@ test.each([
     expect(body).not.toHaveProperty(name);
 });
 
+test.each([
+  ['7222 3344', '+675 7222 3344'],
+  ['675 7222 3344', '+675 7222 3344'],
+  ['61 412 345 678', '+61 412 345 678'],
+  ['+64 21 555', '+64 21 555'],
+])('the number %s reaches its owner in Papua New Guinea as %s', (phone, sent) => {
+  localStorage.setItem('velto_facility_country_code', 'PG');
+  expect(buildStaffPayload({ ...FORM, phone })).toMatchObject({ phone: sent });
+});
+
 test('times go before the name of usual hours, and without either nothing is said of hours', () => {
   expect(buildStaffPayload(FORM)).toMatchObject({ startTime: '20:00', endTime: '08:00' });
   const exact = { startTime: '18:00', endTime: '21:00' };

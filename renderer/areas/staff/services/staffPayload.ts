@@ -1,3 +1,4 @@
+import { formatPhoneForDisplay } from '#core/display/phones';
 import type { Fields } from '#core/kit/answers';
 import { hasLicence, isNurseRole, SHIFT_TIMING_PRESETS } from '../vocabulary';
 import { normalizeAvailability, type WeeklyAvailability } from './weeklyHours';
@@ -33,8 +34,13 @@ export interface StaffFormValues {
   laboratoryName: string;
 }
 
-/** Servers take telephone numbers in their international form. */
-const withPlus = (phone: string): string => (phone === '' || phone.startsWith('+') ? phone : `+${phone}`);
+/** Servers take telephone numbers in their international form. A local number with a mere "+" would reach somebody abroad. */
+function international(typed: string): string {
+  const phone = typed.trim();
+  const isLocal = phone.startsWith('0') || phone.replace(/\D/g, '').length < 9;
+  const whole = isLocal ? formatPhoneForDisplay(phone, { fallback: '' }) : phone;
+  return whole === '' || whole.startsWith('+') ? whole : `+${whole}`;
+}
 
 const DESIGNATED = ['Support Staff', 'Department Admin'];
 
@@ -59,12 +65,12 @@ export function buildStaffPayload(form: Partial<StaffFormValues>): Fields {
     firstName: firstName.trim(),
     lastName: lastName.trim(),
     email: form.email,
-    phone: withPlus(phone.trim()),
+    phone: international(phone),
     ...given({ workingDays: form.workingDays, skills: form.skills }),
     ...(form.availability && { availability: normalizeAvailability(form.availability) }),
     ...(role !== 'Admin' && given({ role })),
     ...given({ department, gender, address, dateOfBirth, platform, room }),
-    ...given({ emergencyContactNumber: withPlus(emergencyContactNumber.trim()) }),
+    ...given({ emergencyContactNumber: international(emergencyContactNumber) }),
     ...(hasLicence(role) && given({ licenseNumber, licenseExpiryDate })),
     ...(role === 'Doctor' && {
       ...given({ specialization }),

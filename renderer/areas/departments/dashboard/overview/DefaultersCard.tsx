@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { counted } from '#core/display/counts';
+import { formatPhoneForDisplay } from '#core/display/phones';
 import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
@@ -11,7 +12,6 @@ import type { Column } from '#ui/table/tableRules';
 import { CONTACT_OUTCOMES } from '../../record/recordWords';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import type { Defaulter } from '../../services/workspace/enrolments';
-import { formatPhoneForDisplay } from '../../shared/phoneDisplay';
 import { isHereAfterAll, Whereabouts } from '../../shared/Whereabouts';
 import { daysLate } from '../../shared/workspaceRules';
 
