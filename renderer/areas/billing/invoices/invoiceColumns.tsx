@@ -85,6 +85,8 @@ export const invoiceColumns = (onPlan: ReadonlySet<string>): Column<InvoiceRecor
         {balanceAmount > 0 && balanceAmount !== totalAmount && (
           <small className="bl-second">{formatMoney(balanceAmount)} owed</small>
         )}
+        {/* What a credit note took off after it was paid. */}
+        {balanceAmount < 0 && <small className="bl-second">{formatMoney(-balanceAmount)} to refund</small>}
       </>
     ),
     align: 'right',
