@@ -173,7 +173,10 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
           <ActionError of={book} />
           <AppointmentStep
             form={appointment}
-            onForm={changes => setAppointment(before => ({ ...before, ...changes }))}
+            onForm={changes => {
+              book.clearError();
+              setAppointment(before => ({ ...before, ...changes }));
+            }}
             departments={departments.data ?? []}
           />
         </>

@@ -157,11 +157,14 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
           />
           <DiagnosisMultiSelect
             label="Chronic conditions"
+            // Left without a choice, what was typed would be gone unseen.
+            freeText
             value={form.chronicConditions}
             onChange={chronicConditions => onForm({ chronicConditions })}
           />
           <DiagnosisMultiSelect
             label="Acute conditions"
+            freeText
             value={form.acuteConditions}
             onChange={acuteConditions => onForm({ acuteConditions })}
           />
