@@ -114,8 +114,8 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
   const answers = rights.isAdmin || roster.canAssign;
   const shown = view === 'requests' && !answers ? 'staff' : view;
   const waiting = requests.data ? requestFigures(requests.data).pending : undefined;
-  const pending =
-    waiting === undefined && absences.data === undefined ? undefined : (waiting ?? 0) + (absences.data ?? 0);
+  const isCounted = !requests.loading && !absences.loading && (waiting ?? absences.data) !== undefined;
+  const pending = isCounted ? (waiting ?? 0) + (absences.data ?? 0) : undefined;
   // Reckoned from usual hours it would count people on leave.
   const onShift = staff.presence.data?.isByHours
     ? undefined
