@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { registryService } from '#areas/registries/services/registryService';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { IcuVitalsEntryDialog } from './icu/IcuVitalsEntryDialog';
@@ -38,4 +39,7 @@ test.each(forms)('%s: a critical value that waits on this device says whom to te
   );
   await expect.element(told).toHaveTextContent(`SpO₂ 62 %`);
   await expect.element(told).toHaveTextContent(`of ${name} is critical`);
+  await world.heal();
+  await processSyncQueue({ force: true });
+  await expect.element(told).not.toBeInTheDocument();
 });

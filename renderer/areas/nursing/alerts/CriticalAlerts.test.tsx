@@ -5,6 +5,7 @@ import { idOf } from '#core/kit/answers';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { loadActiveShift } from '../services/activeShift';
+import { getCurrentShift } from '../services/shifts';
 import { CriticalAlerts } from './CriticalAlerts';
 
 test('an alert stays until it was noted, also one that its server does not name', async () => {
@@ -79,4 +80,34 @@ test('alerts that came one by one fold to the first, and open again', async () =
   await expect.element(first!).toBeVisible();
   await screen.getByRole('button', { name: '1 more' }).click();
   await expect.element(second!).toBeVisible();
+});
+
+test('beds that somebody is given bring their alerts without filling the page', async () => {
+  const { world, user } = await startWork('headnurse');
+  const screen = await render(
+    <VeltoProvider>
+      <CriticalAlerts user={user} onNavigate={vi.fn()} />
+    </VeltoProvider>,
+  );
+  const beds = await world.records('ehr', 'beds');
+  const { wardId, facilityId } = beds.find(bed => bed.bedNumber === 'ICU-01')!;
+  const bedIds = beds.filter(bed => bed.wardId === wardId).map(({ _id }) => _id);
+  const alerts = screen.getByRole('listitem');
+  // What was there from the start is known first.
+  await expect
+    .poll(async () => (await world.requests('ehr')).some(each => /alerts/.test(each.path)))
+    .toBe(true);
+  await world.put('ehr', 'nurse-ward-assignments', [
+    { _id: 'own', nurseId: idOf(user), wardId, facilityId, bedIds, ...getCurrentShift() },
+  ]);
+  await expect
+    .poll(async () => {
+      // Heard before the channel stands, it says nothing.
+      await world.announce('/dashboard', 'dashboard:alert', { patientId: 'any' });
+      return alerts.elements().length;
+    })
+    .toBeGreaterThan(1);
+  expect(alerts.elements().length).toBeLessThan(5);
+  await screen.getByRole('button', { name: / more$/ }).click();
+  await expect.poll(() => alerts.elements().length).toBeGreaterThan(5);
 });

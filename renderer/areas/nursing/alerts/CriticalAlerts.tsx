@@ -28,6 +28,9 @@ function useSteadyOrder(alerts: readonly DashboardAlert[]): DashboardAlert[] {
   return next.flatMap(id => alerts.find(each => each.id === id) ?? []);
 }
 
+/** Of those that come at once, more fold: with beds that somebody is given come all of theirs, and fill the page. */
+const MANY = 3;
+
 /** Critical alerts above whatever somebody does; they stay until one of those who care for the patient has taken note. */
 export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
   const userId = idOf(user);
@@ -36,6 +39,7 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
   const [notedHere, setNotedHere] = useState<readonly string[]>([]);
   /** Those that stood there from the start, or in the list that was opened. */
   const [seen, setSeen] = useState<readonly string[]>();
+  const [listedBefore, setListedBefore] = useState<readonly DashboardAlert[]>();
   const known = useLoaded({
     remember: 'nursing.alerts',
     choice: [userId],
@@ -67,7 +71,13 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
     each => !notedHere.includes(each.id),
   );
   const alerts = useSteadyOrder(open);
-  if (!seen && known.data) setSeen(known.data.map(({ id }) => id));
+  if (known.data && known.data !== listedBefore) {
+    setListedBefore(known.data);
+    const isKnown = ({ id }: DashboardAlert) =>
+      [...heard, ...(listedBefore ?? [])].some(each => each.id === id);
+    const folded = seen ? listed.filter(each => !isKnown(each)).slice(MANY) : listed;
+    setSeen([...(seen ?? []), ...folded.map(({ id }) => id)]);
+  }
   // What came since is read below the first one: behind a number nobody would notice it.
   const isNew = ({ id }: DashboardAlert) => (seen ? !seen.includes(id) : heard.some(each => each.id === id));
   const shown = alerts.filter((alert, index) => isOpen || index === 0 || isNew(alert));
