@@ -15,9 +15,9 @@ export const INVOICE_STATUSES = vocabulary({
   on_plan: ['On Plan', 'blue'],
   partially_written_off: ['Partially Written Off', 'urgent'],
   written_off: ['Written Off', 'urgent'],
-  refunded: ['Refunded', 'neutral'],
+  refunded: ['Refunded'],
   cancelled: ['Cancelled'],
-  superseded: ['Superseded', 'violet'],
+  superseded: ['Superseded'],
   inactive: ['Inactive'],
   deleted: ['Deleted', 'neutral'],
 });
@@ -71,7 +71,7 @@ export const DEPOSIT_STATUSES = vocabulary({
   collected: ['Collected', 'info'],
   partially_applied: ['Partially Applied', 'urgent'],
   applied: ['Applied', 'good'],
-  refunded: ['Refunded', 'neutral'],
+  refunded: ['Refunded'],
   voided: ['Voided', 'critical'],
 });
 

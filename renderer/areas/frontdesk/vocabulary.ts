@@ -31,7 +31,7 @@ export const APPOINTMENT_STATUSES = vocabulary({
   completed: ['Completed'],
   cancelled: ['Cancelled'],
   no_show: ['No Show'],
-  rescheduled: ['Rescheduled', 'violet'],
+  rescheduled: ['Rescheduled'],
 });
 
 export type AppointmentStatus = (typeof APPOINTMENT_STATUSES.codes)[number];

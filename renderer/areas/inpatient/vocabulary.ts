@@ -40,10 +40,10 @@ export const bedTone = vocabulary({
   warning: ['Warning'],
   stable: ['Stable'],
   available: ['Available'],
-  cleaning: ['Cleaning', 'cyan'],
+  cleaning: ['Cleaning', 'neutral'],
   maintenance: ['Maintenance', 'neutral'],
-  reserved: ['Reserved', 'violet'],
-  in_theatre: ['In Theatre', 'indigo'],
+  reserved: ['Reserved'],
+  in_theatre: ['In Theatre', 'info'],
   blocked: ['Blocked', 'neutral'],
 });
 export type BedTone = (typeof bedTone.codes)[number];

@@ -92,7 +92,7 @@ export function alertGravity(severity: string): 'critical' | 'warning' | 'other'
 
 export const alertStatus = vocabulary({
   new: ['New', 'info'],
-  acknowledged: ['Acknowledged', 'grape'],
+  acknowledged: ['Acknowledged'],
   investigating: ['Investigating', 'warning'],
   resolved: ['Resolved', 'good'],
 });

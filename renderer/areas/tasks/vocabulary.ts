@@ -25,7 +25,7 @@ export const taskPriority = (priority: unknown): string => {
 
 export const TASK_STATUSES = vocabulary({
   pending: ['Pending'],
-  acknowledged: ['Acknowledged', 'indigo'],
+  acknowledged: ['Acknowledged'],
   in_progress: ['In progress'],
   on_hold: ['On hold'],
   missed: ['Missed'],

@@ -69,7 +69,7 @@ export const THEATRE_STATUSES = vocabulary({
 export const BOARD_STATUSES = vocabulary({
   occupied: ['In Progress', 'info'],
   idle: ['Idle', 'good'],
-  waiting_for_next_patient: ['Ready', 'good'],
+  waiting_for_next_patient: ['Ready'],
   maintenance: ['Turnover', 'warning'],
   closed: ['Closed', 'neutral'],
 });

@@ -6,11 +6,11 @@ const MEANINGS: Readonly<Record<string, string>> = {
   critical: 'critical, emergency, stat, expired, severe, life threatening, overdue, late',
   urgent: 'urgent, rejected, refused, declined, failed, no show, missed, escalated',
   warning:
-    'pending, requested, awaiting, waiting, submitted, new, unpaid, on hold, paused, needs triage, warning, expiring soon',
-  info: 'accepted, approved, assigned, scheduled, confirmed, in progress, processing, started, sent, in transit, partial, partially paid, checked in, stable, ipd, inpatient',
-  good: 'active, available, free',
+    'pending, requested, awaiting, waiting, submitted, new, unpaid, quarantined, on hold, paused, needs triage, warning, expiring soon',
+  info: 'accepted, acknowledged, approved, assigned, reserved, scheduled, rescheduled, confirmed, in progress, processing, started, sent, in transit, partial, partially paid, checked in, stable, ipd, inpatient',
+  good: 'active, available, free, ready',
   neutral:
-    'completed, done, paid, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, deceased, not assessed, unknown, opd, outpatient, ed',
+    'completed, done, paid, refunded, superseded, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, deceased, not assessed, unknown, opd, outpatient, ed',
 };
 
 const COLORS = new Map(

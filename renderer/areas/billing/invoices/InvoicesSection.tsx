@@ -7,6 +7,7 @@ import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
+import { TitlePlace } from '#ui/page/titlePlace';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
 import type { RowAction } from '#ui/table/RowMenu';
@@ -163,7 +164,10 @@ export function InvoicesSection() {
         ]}
       />
       {view.name === 'revenue' ? (
-        <RevenueOverview stats={stats} />
+        // Its own title belongs to the figures, and not above the tabs.
+        <TitlePlace value={undefined}>
+          <RevenueOverview stats={stats} />
+        </TitlePlace>
       ) : (
         <Register
           of={register}

@@ -31,7 +31,7 @@ export const DepartmentSupportView = (props: DepartmentSupportViewProps) => (
     title="Department workspace support view"
     sub={
       <>
-        Support view · <Tag color="violet">{props.facilityName}</Tag> · read-only
+        Support view · <Tag>{props.facilityName}</Tag> · read-only
       </>
     }
     size="90vw"

@@ -2,6 +2,7 @@ import type { Appointment } from '#areas/frontdesk/services/appointment';
 import type { Fields } from '#core/kit/answers';
 import { formatDay, formatTime, isToday, weekdayName } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientCell } from '#ui/people/PatientCell';
@@ -18,22 +19,13 @@ import {
   waitText,
 } from './doctorAppointments';
 
-const COLORS: Record<string, string> = {
-  in_progress: 'info',
-  checked_in: 'good',
-  completed: 'neutral',
-  cancelled: 'critical',
-  no_show: 'neutral',
-  paused: 'warning',
-};
-
 const statusLabel = (row: Appointment): string =>
   isLeftByDeath(row) ? 'Deceased' : (APPOINTMENT_STATUS_LABELS[row.status] ?? (row.status || '--'));
 
 export function AppointmentState({ of: row }: { of: Appointment }) {
   return (
     <>
-      <Tag color={isLeftByDeath(row) ? 'neutral' : COLORS[row.status]}>{statusLabel(row)}</Tag>
+      <Tag color={usualColor(statusLabel(row))}>{statusLabel(row)}</Tag>
       <SyncPendingBadge item={row} />
     </>
   );

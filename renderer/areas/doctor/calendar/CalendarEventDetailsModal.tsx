@@ -5,6 +5,7 @@ import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { formatDay, formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { StatusActions } from '#ui/dialogs/StatusActions';
@@ -16,22 +17,6 @@ import { wordsOf } from '../home/homeRules';
 import { statusActionsFor } from './calendarActions';
 import type { CalendarEvent } from './calendarEvents';
 import './calendar.css';
-
-const STATUS_COLORS: Record<string, string> = {
-  scheduled: 'info',
-  pending: 'info',
-  confirmed: 'indigo',
-  accepted: 'indigo',
-  acknowledged: 'indigo',
-  checked_in: 'teal',
-  in_progress: 'blue',
-  paused: 'warning',
-  on_hold: 'warning',
-  completed: 'good',
-  cancelled: 'critical',
-  declined: 'critical',
-  rescheduled: 'violet',
-};
 
 const SOURCES = { schedule_event: 'schedule event', clinical_task: 'clinical task' } as const;
 
@@ -72,7 +57,7 @@ export function CalendarEventDetailsModal(props: CalendarEventDetailsModalProps)
       sub={
         <span className="dc-tags">
           <Tag>{wordsOf(event.type) || 'Task'}</Tag>
-          <Tag color={STATUS_COLORS[event.status]}>{wordsOf(event.status) || 'Pending'}</Tag>
+          <Tag color={usualColor(event.status)}>{wordsOf(event.status) || 'Pending'}</Tag>
         </span>
       }
       size={560}

@@ -13,7 +13,7 @@ const STATUS_COLORS = {
   under_review: 'info',
   accepted: 'good',
   declined: 'critical',
-  transferred: 'violet',
+  transferred: 'info',
   completed: 'good',
   cancelled: 'neutral',
 } as const;

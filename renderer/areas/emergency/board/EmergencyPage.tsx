@@ -75,7 +75,7 @@ const columns: Column<EmergencyVisit>[] = [
           Not sent yet
         </Tag>
       ) : visit.away ? (
-        <Tag color="indigo">{awayText(visit.away)}</Tag>
+        <Tag color="info">{awayText(visit.away)}</Tag>
       ) : (
         <ED_VISIT_STATUSES.Badge of={statusOf(visit)} />
       ),

@@ -94,7 +94,7 @@ function OperationLine({
           </Tag>{' '}
           {operation.sensitive && (
             <Tag
-              color="violet"
+              color="warning"
               title="Sensitive operation. The screen master switch deliberately never grants it — least privilege by default. Turn it on here, on purpose, for this person only."
             >
               🔒 Sensitive

@@ -150,8 +150,8 @@ export const ACTION_COLORS = {
   breakglass: 'critical',
   auth: 'neutral',
   logout: 'neutral',
-  export: 'violet',
-  pharmacy: 'teal',
+  export: 'neutral',
+  pharmacy: 'neutral',
   system: 'neutral',
 } as const;
 

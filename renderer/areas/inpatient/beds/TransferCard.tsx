@@ -51,12 +51,8 @@ export function TransferCard(props: TransferCardProps) {
         {!brief && (
           <>
             <transferStatus.Badge of={transfer.status} />
-            <Tag color={isAdmissionRequest(transfer) ? 'good' : 'cyan'}>
-              {isAdmissionRequest(transfer) ? 'NEW ADMISSION' : 'WARD TRANSFER'}
-            </Tag>
-            <Tag color={isDirect(transfer) ? 'violet' : 'info'}>
-              {isDirect(transfer) ? 'DIRECT' : 'DOCTOR REQUEST'}
-            </Tag>
+            <Tag>{isAdmissionRequest(transfer) ? 'NEW ADMISSION' : 'WARD TRANSFER'}</Tag>
+            <Tag>{isDirect(transfer) ? 'DIRECT' : 'DOCTOR REQUEST'}</Tag>
           </>
         )}
         <span className="bw-detail">{agoText(view.at)}</span>

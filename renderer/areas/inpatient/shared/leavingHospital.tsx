@@ -139,7 +139,7 @@ const isLeavingMeant = (name: string, findings: Findings): Promise<boolean> =>
   askPerson({
     title: titleOf(name, findings),
     message: warningsOf(findings).join(' '),
-    confirmLabel: 'Discharge all the same',
+    confirmLabel: 'Discharge anyway',
     cancelLabel: 'Look at it first',
     danger: true,
   });
@@ -176,7 +176,7 @@ export function useLeavingHospital(patientId: string, name: string) {
     },
     notes: (
       <>
-        {record.data?.away && <Tag color="indigo">{awayText(record.data.away)} now</Tag>}
+        {record.data?.away && <Tag color="info">{awayText(record.data.away)} now</Tag>}
         <CriticalResultTags from={criticals} />
         {untold.length > 0 && (
           <Group gap={6} my="xs">

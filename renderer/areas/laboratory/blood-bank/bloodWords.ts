@@ -3,9 +3,9 @@ import { vocabulary } from '#ui/badges/vocabulary';
 /** What has become of a unit of blood. */
 export const BLOOD_UNIT_STATUSES = vocabulary({
   available: ['Available'],
-  reserved: ['Reserved', 'warning'],
+  reserved: ['Reserved'],
   issued: ['Issued', 'info'],
-  quarantined: ['Quarantined', 'violet'],
+  quarantined: ['Quarantined'],
   discarded: ['Discarded', 'critical'],
   expired: ['Expired'],
 });
@@ -13,7 +13,7 @@ export const BLOOD_UNIT_STATUSES = vocabulary({
 /** How far a request for blood is. */
 export const TRANSFUSION_REQUEST_STATUSES = vocabulary({
   pending: ['Pending'],
-  ready: ['Ready', 'violet'],
+  ready: ['Ready'],
   issued: ['Issued', 'info'],
   completed: ['Completed'],
   cancelled: ['Cancelled'],

@@ -3,6 +3,7 @@ import type { CSSProperties } from 'react';
 import { asText, firstOf } from '#core/kit/answers';
 import { type DateValue, formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { StatusActions } from '#ui/dialogs/StatusActions';
@@ -22,19 +23,6 @@ interface LabTaskDetailsModalProps {
   onRefresh: () => void;
   onNavigate?: Navigate;
 }
-
-const STATES: Readonly<Record<string, string>> = {
-  scheduled: 'info',
-  pending: 'info',
-  confirmed: 'indigo',
-  accepted: 'indigo',
-  in_progress: 'blue',
-  paused: 'warning',
-  on_hold: 'warning',
-  completed: 'good',
-  cancelled: 'critical',
-  declined: 'critical',
-};
 
 /** "34 Years"; small children in days or months, as everywhere. */
 function ageWords(patient: LabPatient | undefined): string {
@@ -76,7 +64,7 @@ export function LabTaskDetailsModal(props: LabTaskDetailsModalProps) {
         <Group gap="sm" mb="md">
           {isAboutSomebody && <StoredAvatar name={name} src={picture} size={40} />}
           <b className="lcal-type">{capitalized(event.type) || 'Task'}</b>
-          {status && <Tag color={STATES[status] ?? 'neutral'}>{capitalized(status)}</Tag>}
+          {status && <Tag color={usualColor(status) ?? 'neutral'}>{capitalized(status)}</Tag>}
         </Group>
         <FactList
           facts={[

@@ -10,7 +10,7 @@ const statuses = vocabulary({
   recollect: ['Recollect', 'warning'],
   collected: ['Collected', 'good'],
   sample_collected: ['Collected', 'good'],
-  labeled: ['Labeled', 'indigo'],
+  labeled: ['Labeled', 'info'],
   in_progress: ['In Progress'],
   completed: ['Completed'],
   rejected: ['Rejected'],

@@ -42,8 +42,8 @@ export function toDispatchRow(order: LabOrder, names: TestNames = {}): DispatchR
 
 export const DISPATCH_STATUSES = vocabulary({
   pending: ['Pending', 'warning'],
-  completed: ['Ready', 'info'],
-  ready: ['Ready', 'info'],
+  completed: ['Ready'],
+  ready: ['Ready'],
   in_progress: ['In Progress', 'info'],
   critical: ['Critical', 'critical'],
   dispatched: ['Dispatched', 'good'],

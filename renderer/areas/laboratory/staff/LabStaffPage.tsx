@@ -20,7 +20,7 @@ import { type LabStaffMember, labStaffService } from '../services/labStaffServic
 import { lisDepartmentsService } from '../services/lisDepartmentsService';
 import { isLabAdmin } from '../shared/requests/labRoles';
 import { StaffDialog } from './StaffDialog';
-import { fullNameOf, memberName, roleChoices, roleColor, roleLabel, usualDialCode } from './staffRules';
+import { fullNameOf, memberName, roleChoices, roleLabel, usualDialCode } from './staffRules';
 import './staff.css';
 
 const TEMPORARY = 'Still using the temporary password issued at invite; they can change it in Settings';
@@ -46,7 +46,7 @@ const columns: Column<LabStaffMember>[] = [
     id: 'role',
     title: 'Role',
     value: member => roleLabel(member.role),
-    cell: ({ role }) => <Tag color={roleColor(role)}>{roleLabel(role) || '—'}</Tag>,
+    cell: ({ role }) => roleLabel(role) || '—',
   },
   { id: 'department', title: 'Department', value: member => member.departmentName || '—' },
   { id: 'phone', title: 'Phone', value: member => member.phoneNumber || '—' },

@@ -4,21 +4,20 @@ import { normalizeRoleName } from '#core/kit/roles';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { LabStaffMember } from '../services/labStaffService';
 
-const ROLES: Readonly<Record<string, readonly [label: string, color: string]>> = {
-  'lab admin': ['Administrator', 'violet'],
-  'lab scientist': ['Scientist', 'blue'],
-  pathologist: ['Pathologist', 'teal'],
-  'lab technician': ['Technician', 'indigo'],
-  phlebotomist: ['Phlebotomist', 'green'],
-  receptionist: ['Receptionist', 'gray'],
+const ROLES: Readonly<Record<string, string>> = {
+  'lab admin': 'Administrator',
+  'lab scientist': 'Scientist',
+  pathologist: 'Pathologist',
+  'lab technician': 'Technician',
+  phlebotomist: 'Phlebotomist',
+  receptionist: 'Receptionist',
 };
 
 const raised = (word: string) => word && word[0]!.toUpperCase() + word.slice(1);
 export const roleLabel = (role: unknown): string => {
   const name = normalizeRoleName(role);
-  return ROLES[name]?.[0] ?? raised(name);
+  return ROLES[name] ?? raised(name);
 };
-export const roleColor = (role: unknown): string => ROLES[normalizeRoleName(role)]?.[1] ?? 'gray';
 
 /** The roles that may be given, as servers list them: codes, or records around them. */
 export const roleChoices = (roles: readonly unknown[]): { value: string; label: string }[] =>

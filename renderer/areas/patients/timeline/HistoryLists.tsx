@@ -54,7 +54,7 @@ export const Events = ({ rows }: { rows: readonly Fields[] }) => (
     {event => {
       const text = asText(firstOf(event.description, event.summary, event.details));
       return (
-        <div className="vh-event" data-kind={keyOf(event.type)}>
+        <div className="vh-event">
           <small>
             {formatDateTime(
               asText(firstOf(event.date, event.eventDate, event.createdAt)),
@@ -77,7 +77,7 @@ export const Schedule = ({ rows }: { rows: readonly Appointment[] }) => (
       const line = scheduleLine(row);
       return (
         <div className="vh-line">
-          <span className="vh-dot" data-visit={line.isVisit || undefined} />
+          <span className="vh-dot" />
           <div>
             <b>{line.description}</b>
             {line.place && (

@@ -5,8 +5,6 @@ import { twoDigits } from '#core/kit/words';
 export interface ScheduleLine {
   description: string;
   place: string;
-  /** An appointment at a bed or a place, drawn apart from those in a clinic. */
-  isVisit: boolean;
   time: string;
   /** The day it falls on, as "YYYY-MM-DD"; empty when it is not set. */
   day: string;
@@ -55,13 +53,12 @@ function hoursOf({ durationMinutes = 30, endTime }: Appointment, start: Date): s
 
 /** One appointment in the words of the schedule. */
 export function scheduleLine(appointment: Appointment): ScheduleLine {
-  const { assignedBed, room, clinic, reasonForVisit } = appointment;
+  const { assignedBed, room, clinic } = appointment;
   const bed = assignedBed?.wardName ?? '';
   const start = startOf(appointment);
   return {
     description: describe(appointment),
     place: bed || [clinic, room].filter(Boolean).join(', '),
-    isVisit: bed !== '' || /visit|inpatient|admission/i.test(reasonForVisit),
     time: start ? hoursOf(appointment, start) : 'Time not set',
     day: start ? toIsoDay(start) : '',
   };

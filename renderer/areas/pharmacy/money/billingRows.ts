@@ -11,7 +11,7 @@ export const PHARMACY_BILLING_STATUSES = vocabulary({
   pending: ['Pending'],
   partial: ['Partially paid'],
   paid: ['Paid'],
-  refunded: ['Refunded', 'violet'],
+  refunded: ['Refunded'],
   deleted: ['Deleted', 'critical'],
 });
 export type PharmacyBillingStatus = (typeof PHARMACY_BILLING_STATUSES.codes)[number];

@@ -8,7 +8,7 @@ export const CLAIM_STATUSES = vocabulary({
   draft: ['Draft'],
   submitted: ['Submitted'],
   adjudicated: ['Adjudicated', 'good'],
-  acknowledged: ['Acknowledged', 'good'],
+  acknowledged: ['Acknowledged'],
   rejected: ['Rejected'],
   posted: ['Posted', 'good'],
   partial: ['Partial'],

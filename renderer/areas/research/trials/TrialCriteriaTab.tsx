@@ -15,7 +15,7 @@ import type { TrialTabProps } from './TrialDetail';
 const VERSION_STATES = vocabulary({
   approved: ['Approved'],
   draft: ['Draft'],
-  superseded: ['Superseded', 'neutral'],
+  superseded: ['Superseded'],
 });
 
 export function TrialCriteriaTab({ study, reload, onNavigate }: TrialTabProps) {

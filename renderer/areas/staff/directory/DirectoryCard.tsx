@@ -8,7 +8,7 @@ import type { StaffMember } from '../services/staffMember';
 import { resolveDayShift, todayDayKey } from '../services/weeklyHours';
 import type { WeeklyOverviewEntry } from '../services/weeklyOverview';
 import { shiftCode, specializationLabel } from '../vocabulary';
-import { normalizeStaffRole, roleColor } from './directoryRules';
+import { normalizeStaffRole } from './directoryRules';
 
 export interface DirectoryActions {
   message: (person: StaffMember) => void;
@@ -46,7 +46,7 @@ export function DirectoryCard({ person, week, actions, isOpen }: DirectoryCardPr
             {[employeeId, department, specializationLabel(specialization)].filter(Boolean).join(' • ')}
           </small>
         </span>
-        <Tag color={roleColor(label)}>{label}</Tag>
+        <Tag>{label}</Tag>
       </header>
       {actions ? (
         <>

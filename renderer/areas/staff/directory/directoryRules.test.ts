@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeStaffRole, roleColor, roleQuery } from './directoryRules';
+import { normalizeStaffRole, roleQuery } from './directoryRules';
 
 test.each([
   ['', '', undefined],
@@ -9,12 +9,10 @@ test.each([
 ])('"%s" of "%s" asks for %s', (role, group, query) => expect(roleQuery(role, group)).toBe(query));
 
 test.each([
-  ['Head Nurse', 'Nurse', 'good'],
-  ['lab_tech', 'Lab Technician', 'cyan'],
-  ['Lab Admin', 'Lab Admin', 'cyan'],
-  ['Department Admin', 'Admin', 'indigo'],
-  ['Billing Officer', 'Support Staff', 'neutral'],
-  ['', 'Support Staff', 'neutral'],
-])('%s is shown as %s', (role, label, color) => {
-  expect([normalizeStaffRole(role), roleColor(label)]).toEqual([label, color]);
-});
+  ['Head Nurse', 'Nurse'],
+  ['lab_tech', 'Lab Technician'],
+  ['Lab Admin', 'Lab Admin'],
+  ['Department Admin', 'Admin'],
+  ['Billing Officer', 'Support Staff'],
+  ['', 'Support Staff'],
+])('%s is shown as %s', (role, label) => expect(normalizeStaffRole(role)).toBe(label));

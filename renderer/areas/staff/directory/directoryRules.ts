@@ -76,15 +76,3 @@ const LABELS: readonly [test: RegExp, label: string][] = [
 /** What a card calls somebody, however their server writes it. */
 export const normalizeStaffRole = (role: string): string =>
   LABELS.find(([test]) => test.test(role.trim().toLowerCase()))?.[1] ?? 'Support Staff';
-
-const COLORS: readonly [RegExp, string][] = [
-  [/doctor/i, 'info'],
-  [/nurse/i, 'good'],
-  [/pharmacist/i, 'warning'],
-  [/radiolog/i, 'violet'],
-  [/patholog|phlebotom|lab/i, 'cyan'],
-  [/admin/i, 'indigo'],
-  [/reception/i, 'pink'],
-];
-export const roleColor = (label: string): string =>
-  COLORS.find(([test]) => test.test(label))?.[1] ?? 'neutral';

@@ -105,7 +105,7 @@ function sourceOf(
     const week = cycleWeek === undefined ? '' : ` — week ${cycleWeek + 1} of the cycle`;
     return {
       tag: 'Repeating pattern',
-      color: 'violet',
+      color: 'neutral',
       summary: templateName || 'a line',
       body: (
         <>

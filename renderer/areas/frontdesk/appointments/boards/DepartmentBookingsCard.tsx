@@ -11,8 +11,6 @@ interface DepartmentBookingsCardProps {
   size: number;
 }
 
-const COLOURS = ['blue', 'violet', 'teal', 'red'];
-
 /** How much is booked where, in the range that the page shows. */
 export function DepartmentBookingsCard({ from, size }: DepartmentBookingsCardProps) {
   return (
@@ -38,16 +36,11 @@ function Bars({ rows, size }: { rows: DepartmentBookings[]; size: number }) {
   const blanks = rows.length > size ? size - shown.length : 0;
   return (
     <>
-      {shown.map(({ departmentId, name, count = 0, share }, index) => (
+      {shown.map(({ departmentId, name, count = 0, share }) => (
         <div key={departmentId ?? name} className="ap-board-row ap-department">
           <b>{name}</b>
           <small>{count} booked</small>
-          <i
-            style={{
-              width: `${share * 100}%`,
-              background: `var(--mantine-color-${COLOURS[index % COLOURS.length]}-5)`,
-            }}
-          />
+          <i style={{ width: `${share * 100}%` }} />
         </div>
       ))}
       {Array.from({ length: blanks }, (_, index) => (

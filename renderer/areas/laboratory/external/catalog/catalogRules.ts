@@ -11,8 +11,8 @@ export const CATALOG_MAPPING_STATUSES = vocabulary({
 });
 export const STANDARD_SYSTEMS = ['LOINC', 'DICOM', 'SNOMED CT', 'LOCAL'];
 export const DOMAINS = vocabulary({
-  lab: ['Lab', 'info'],
-  imaging: ['Imaging', 'violet'],
+  lab: ['Lab'],
+  imaging: ['Imaging'],
 });
 
 /** Headings that providers write, without spaces, underscores and capitals. */
@@ -75,7 +75,7 @@ function doubtsAbout(cells: Partial<Record<keyof CatalogRow, string>>, item: Fie
   const { domain = '', price = '', modality } = cells;
   return [
     !/^(|lab|laboratory|imaging)$/i.test(domain) &&
-      `“${domain}” is no known domain: taken as a laboratory test`,
+      `“${domain}” is not a known domain: taken as a laboratory test`,
     item.domain !== 'imaging' && modality && `A laboratory test with the modality ${modality}`,
     /^\d{1,3}[.,]\d{3}$/.test(price) && `The price ${price} is read as ${String(item.price)}`,
   ].filter(text => typeof text === 'string' && text !== '') as string[];
@@ -113,7 +113,7 @@ export function parseCatalogCsv(rows: readonly Readonly<Record<string, string>>[
       continue;
     }
     if (cells.price && item.price === undefined)
-      sheet.remarks.push({ line, name, text: 'The price is no number and is left out' });
+      sheet.remarks.push({ line, name, text: 'The price is not a number and was left out' });
     for (const text of doubtsAbout(cells, item)) sheet.remarks.push({ line, name, text });
     const former = lines.get(item.localCode);
     if (former) {

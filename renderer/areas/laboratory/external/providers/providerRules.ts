@@ -8,9 +8,9 @@ import type {
 } from '../../services/diagnosticsProvidersService';
 
 export const PROVIDER_TYPES = vocabulary({
-  lab: ['Lab', 'info'],
-  imaging: ['Imaging', 'violet'],
-  both: ['Lab + Imaging', 'teal'],
+  lab: ['Lab'],
+  imaging: ['Imaging'],
+  both: ['Lab + Imaging'],
 });
 export const PROVIDER_AUTH_TYPES = vocabulary({
   none: ['None'],

@@ -19,7 +19,7 @@ import { isOfPatient } from '../../shared/record/ownRecords';
 
 const bloodStatus = vocabulary({
   pending: ['Pending'],
-  ready: ['Ready', 'violet'],
+  ready: ['Ready'],
   issued: ['Issued', 'info'],
   completed: ['Completed'],
   cancelled: ['Cancelled'],
