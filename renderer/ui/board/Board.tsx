@@ -52,16 +52,19 @@ export function BoardChips({ label, options, filter = '', onFilter }: BoardChips
   return (
     <fieldset className="ui-board-chips">
       <legend>{label}</legend>
-      {options.map(({ value, label: name, count }) => (
-        <UnstyledButton
-          key={value}
-          aria-pressed={value === filter}
-          disabled={count === 0 && value !== filter}
-          onClick={() => onFilter?.(value === filter ? '' : value)}
-        >
-          {name} {count !== undefined && <b>{count.toLocaleString('en')}</b>}
-        </UnstyledButton>
-      ))}
+      {options.map(option => {
+        const { value, label: name, count } = option;
+        return (
+          <UnstyledButton
+            key={value}
+            aria-pressed={value === filter}
+            disabled={count === 0 && value !== filter}
+            onClick={() => onFilter?.(value === filter ? '' : value)}
+          >
+            {name} {'count' in option && <b>{count?.toLocaleString('en')}</b>}
+          </UnstyledButton>
+        );
+      })}
     </fieldset>
   );
 }

@@ -5,6 +5,7 @@ import { momentText } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { FormerRows } from './FormerRows';
+import { InTurn } from './InTurn';
 import { SkeletonRows } from './SkeletonRows';
 import type { LoadedState } from './useLoaded';
 
@@ -18,6 +19,8 @@ interface LoadedProps<T> {
   isEmpty?: (data: T) => boolean;
   /** The first load's placeholder, in the shape of what comes. */
   skeleton?: ReactNode;
+  /** What else comes into the same place, such as a note above the rows: they wait a moment for it. */
+  also?: readonly Pick<LoadedState<unknown>, 'loading'>[];
   /** Shown while nothing is chosen yet: a sentence, like that of an empty list, or a piece. */
   waiting?: ReactNode;
   children: (data: T) => ReactNode;
@@ -27,20 +30,28 @@ const isEmptyList = (data: unknown) => Array.isArray(data) && data.length === 0;
 
 /** Decides between failed, loading, empty and rows, so that a failure never looks like "there is none". */
 export function Loaded<T>(props: LoadedProps<T>) {
-  const { from, failed, empty, isEmpty = isEmptyList, skeleton, waiting = null, children } = props;
+  const { from, failed, empty, isEmpty = isEmptyList, skeleton, also = [], waiting = null, children } = props;
   const { data, error } = from;
   if (from.waiting) return <Empty says={waiting} />;
-  if (data === undefined) {
-    if (from.loading || !error) return skeleton ?? <SkeletonRows />;
-    return <LoadFailed error={error} what={failed} onRetry={from.reload} busy={from.refreshing} />;
-  }
   return (
-    <>
-      <Oldness from={from} failed={failed} />
-      <FormerRows former={from.former} busy={from.refreshing}>
-        {isEmpty(data) && empty !== undefined ? <Empty says={empty} /> : children(data)}
-      </FormerRows>
-    </>
+    <InTurn
+      ready={data !== undefined || (!from.loading && Boolean(error))}
+      whole={!also.some(({ loading }) => loading)}
+      placeholder={skeleton ?? <SkeletonRows />}
+    >
+      {() =>
+        data === undefined ? (
+          <LoadFailed error={error} what={failed} onRetry={from.reload} busy={from.refreshing} />
+        ) : (
+          <>
+            <Oldness from={from} failed={failed} />
+            <FormerRows former={from.former} busy={from.refreshing}>
+              {isEmpty(data) && empty !== undefined ? <Empty says={empty} /> : children(data)}
+            </FormerRows>
+          </>
+        )
+      }
+    </InTurn>
   );
 }
 

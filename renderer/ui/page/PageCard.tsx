@@ -19,6 +19,7 @@ export function PageCard({ title, count, tools, flush = false, children }: PageC
   return (
     <Paper
       component="section"
+      className="ui-card"
       withBorder
       radius="lg"
       aria-labelledby={title === undefined ? undefined : id}

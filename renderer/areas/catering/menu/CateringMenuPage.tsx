@@ -110,13 +110,11 @@ export function CateringMenuPage() {
     <>
       <PageHeader
         title={menuTitle(view)}
-        detail={menuDetail(
-          view,
-          week,
-          !data && (menu.loading || Boolean(menu.error)),
-          settings.cycleWeeks,
-          tz,
-        )}
+        detail={
+          menu.loading
+            ? undefined
+            : menuDetail(view, week, !data && Boolean(menu.error), settings.cycleWeeks, tz)
+        }
       >
         {weekStart && (
           <Button
@@ -141,8 +139,8 @@ export function CateringMenuPage() {
             Import menu
           </Button>
         )}
-        {weekStart && week && (
-          <Button variant="default" onClick={() => setOpen({ kind: 'print' })}>
+        {weekStart && (week || menu.loading) && (
+          <Button variant="default" disabled={!week} onClick={() => setOpen({ kind: 'print' })}>
             {isDraft ? 'Print draft' : 'Print menu'}
           </Button>
         )}
@@ -163,32 +161,31 @@ export function CateringMenuPage() {
         <MenuCyclePanel tabs={tabs} onOpen={cycleWeek => setView({ kind: 'cycleWeek', cycleWeek })} />
       ) : (
         <>
-          {data && (
-            <Alert color={isDraft ? 'warning' : 'info'} mb="sm">
-              {isDraft ? (
-                <>
-                  <b>Not on the wards yet.</b> {data.gaps.length > 0 && mealsWithoutDish(data.gaps.length)}{' '}
-                  <Tag color="warning">Draft</Tag>
-                </>
-              ) : (
-                <>
-                  {weekStart ? (
-                    <>
-                      <b>Changes go live on the wards straight away</b> and nurses are told.
-                    </>
-                  ) : (
-                    <b>The wards see changes with the next week that is filled from here.</b>
-                  )}{' '}
-                  Special dishes cover every special diet unless a diet has its own dish. Costs are only shown
-                  to catering and admin.
-                </>
-              )}
-            </Alert>
-          )}
           <PageCard title="Weekly menu" tools={tabs} flush>
             <Loaded from={menu} failed="The menu could not be loaded.">
               {shown => (
                 <>
+                  <Alert color={isDraft ? 'warning' : 'info'} radius={0}>
+                    {isDraft ? (
+                      <>
+                        <b>Not on the wards yet.</b>{' '}
+                        {shown.gaps.length > 0 && mealsWithoutDish(shown.gaps.length)}{' '}
+                        <Tag color="warning">Draft</Tag>
+                      </>
+                    ) : (
+                      <>
+                        {weekStart ? (
+                          <>
+                            <b>Changes go live on the wards straight away</b> and nurses are told.
+                          </>
+                        ) : (
+                          <b>The wards see changes with the next week that is filled from here.</b>
+                        )}{' '}
+                        Special dishes cover every special diet unless a diet has its own dish. Costs are only
+                        shown to catering and admin.
+                      </>
+                    )}
+                  </Alert>
                   <MenuWeekGrid
                     items={shown.items}
                     weekStart={weekStart}

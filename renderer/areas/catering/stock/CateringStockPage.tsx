@@ -2,7 +2,9 @@ import { Alert, Button } from '@mantine/core';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
+import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useWaitingWrites } from '#ui/data/useWaitingWrites';
@@ -124,79 +126,87 @@ export function CateringStockPage({ onView }: StockPageProps) {
           )
         }
       >
-        {low && (
-          <Alert color="warning" mb="sm">
-            <b>{low.lead}</b> {low.names}
-          </Alert>
-        )}
-        {pending.length > 0 && (
-          <div className="ml-above">
-            <PageCard title="Adjustments to approve" count={pending.length}>
-              {pending.map(({ _id, itemId, itemName, quantity, reason, recordedByName }) => {
-                const name = itemName || items.find(item => item._id === itemId)?.name;
-                return (
-                  <div key={_id} className="ml-open">
-                    <span>
-                      <b>{name}:</b> {quantity > 0 && '+'}
-                      {quantity}. {reason}
-                    </span>
-                    <small>By {recordedByName}</small>
-                    {isSupervisor && (
-                      <>
-                        <Button
-                          size="xs"
-                          variant="default"
-                          disabled={decide.busy}
-                          onClick={() => decide.run(_id, false)}
-                        >
-                          Reject
-                        </Button>
-                        <Button size="xs" disabled={decide.busy} onClick={() => decide.run(_id, true)}>
-                          Approve
-                        </Button>
-                      </>
-                    )}
-                  </div>
-                );
-              })}
-            </PageCard>
-          </div>
-        )}
-        <PageCard flush>
-          <Toolbar
-            right={<SearchBox value={search} onChange={setSearch} placeholder="Search item..." width={200} />}
-          >
-            <ViewTabs
-              label="Stock items"
-              value={filter}
-              onChange={setFilter}
-              options={STOCK_FILTERS.map(({ value, label, has }) => ({
-                value,
-                label,
-                count: stock.data && items.filter(has).length,
-              }))}
-            />
-          </Toolbar>
-          <Loaded from={stock} failed="The stores could not be loaded.">
-            {() => (
-              <DataTable
-                label="Stock"
-                rows={itemsShown(items, filter, search)}
-                rowKey={item => item._id}
-                columns={COLUMNS}
-                empty={`No stock items yet.${isSupervisor ? ' Add what catering keeps in its stores.' : ''}`}
-                filtered={filter !== 'all' || search !== ''}
-                onClearFilters={() => {
-                  setFilter('all');
-                  setSearch('');
-                }}
-                onOpen={panel.show}
-                openLabel=""
-                openKey={shown?._id}
-              />
-            )}
-          </Loaded>
-        </PageCard>
+        <InTurn ready={!stock.loading} placeholder={<SkeletonRows rows={10} />}>
+          {() => (
+            <>
+              {low && (
+                <Alert color="warning" mb="sm">
+                  <b>{low.lead}</b> {low.names}
+                </Alert>
+              )}
+              {pending.length > 0 && (
+                <div className="ml-above">
+                  <PageCard title="Adjustments to approve" count={pending.length}>
+                    {pending.map(({ _id, itemId, itemName, quantity, reason, recordedByName }) => {
+                      const name = itemName || items.find(item => item._id === itemId)?.name;
+                      return (
+                        <div key={_id} className="ml-open">
+                          <span>
+                            <b>{name}:</b> {quantity > 0 && '+'}
+                            {quantity}. {reason}
+                          </span>
+                          <small>By {recordedByName}</small>
+                          {isSupervisor && (
+                            <>
+                              <Button
+                                size="xs"
+                                variant="default"
+                                disabled={decide.busy}
+                                onClick={() => decide.run(_id, false)}
+                              >
+                                Reject
+                              </Button>
+                              <Button size="xs" disabled={decide.busy} onClick={() => decide.run(_id, true)}>
+                                Approve
+                              </Button>
+                            </>
+                          )}
+                        </div>
+                      );
+                    })}
+                  </PageCard>
+                </div>
+              )}
+              <PageCard flush>
+                <Toolbar
+                  right={
+                    <SearchBox value={search} onChange={setSearch} placeholder="Search item..." width={200} />
+                  }
+                >
+                  <ViewTabs
+                    label="Stock items"
+                    value={filter}
+                    onChange={setFilter}
+                    options={STOCK_FILTERS.map(({ value, label, has }) => ({
+                      value,
+                      label,
+                      count: stock.data && items.filter(has).length,
+                    }))}
+                  />
+                </Toolbar>
+                <Loaded from={stock} failed="The stores could not be loaded.">
+                  {() => (
+                    <DataTable
+                      label="Stock"
+                      rows={itemsShown(items, filter, search)}
+                      rowKey={item => item._id}
+                      columns={COLUMNS}
+                      empty={`No stock items yet.${isSupervisor ? ' Add what catering keeps in its stores.' : ''}`}
+                      filtered={filter !== 'all' || search !== ''}
+                      onClearFilters={() => {
+                        setFilter('all');
+                        setSearch('');
+                      }}
+                      onOpen={panel.show}
+                      openLabel=""
+                      openKey={shown?._id}
+                    />
+                  )}
+                </Loaded>
+              </PageCard>
+            </>
+          )}
+        </InTurn>
       </WithSidePanel>
       {open?.kind === 'add' && <AddStockItemDialog reload={stock} onClose={close} />}
       {open?.kind === 'move' && (

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { statusOf } from '#core/http/ApiError';
+import { InTurn } from '#ui/data/InTurn';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { patientNumber } from '#ui/people/patientFacts';
@@ -100,6 +101,12 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
   const missing = data?.requiredMissing.length ?? 0;
   return (
     <>
+      {/* What stands below waits a moment for it. */}
+      {isLive && (
+        <InTurn ready={!offered.loading} placeholder={<div className="fb-place" />}>
+          {() => null}
+        </InTurn>
+      )}
       {isUnknown && (
         <section className="fb-bar" aria-label={title} role="status">
           <h3>{title}</h3>

@@ -23,6 +23,8 @@ const ICONS: Record<FigureName, typeof IconBed> = {
 
 /** All beds by state; a dash where they could not be loaded, which is not zero. */
 export function WardFigures({ wards, failed }: { wards: readonly Ward[] | undefined; failed: boolean }) {
+  // How many figures there are hangs on the wards.
+  if (!wards && !failed) return <Skeleton h={69} mb={16} radius={12} />;
   return (
     <dl className="bw-figures">
       {bedFigures(wards ?? []).map(({ name, label, value }) => {
@@ -33,7 +35,7 @@ export function WardFigures({ wards, failed }: { wards: readonly Ward[] | undefi
               <Icon size={16} aria-hidden />
               {wards ? label : label.replace(/ · .*/, '')}
             </dt>
-            <dd>{wards ? value.toLocaleString('en') : failed ? '—' : <Skeleton h={20} w={40} my={4} />}</dd>
+            <dd>{wards ? value.toLocaleString('en') : '—'}</dd>
           </div>
         );
       })}

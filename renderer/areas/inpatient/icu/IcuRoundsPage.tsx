@@ -81,6 +81,9 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
   const alerts = useCriticalVitalsAlerts({ facilityId: getFacilityId() ?? (user.facilityId as string) });
   const chosen = stays.data?.find(stay => idOf(stay) === chosenId);
   const isUncovered = coverage.data?.scope === 'none';
+  const covered = coverage.loading
+    ? undefined
+    : (coverage.data?.units ?? []).map(({ name }) => name).join(', ');
   return (
     <AdminDashboardShell
       user={user}
@@ -112,9 +115,10 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
           {coverage.data?.reason}
         </Alert>
       ) : (
-        Boolean(coverage.data?.units?.length) && (
+        // Its line stays free until it is known.
+        covered !== '' && (
           <Text size="sm" c="gray.7" mb="sm">
-            Covering {coverage.data?.units?.map(({ name }) => name).join(', ')}
+            {covered ? `Covering ${covered}` : '\u00a0'}
           </Text>
         )
       )}

@@ -32,7 +32,7 @@ export function EncounterTypeTabs() {
   const { counts, degraded, type: shown, setType } = overview;
   const types = nurseKpis(counts, degraded).flatMap(({ type, label, value }) =>
     type && (type === 'ALL' || type === shown || value)
-      ? { value: type, label: type === 'ALL' ? 'All' : label, count: type === 'ALL' ? undefined : value }
+      ? { value: type, label: type === 'ALL' ? 'All' : label, count: type === 'ALL' ? null : value }
       : [],
   );
   return types.length > 1 && <ViewTabs label="Type" value={shown} onChange={setType} options={types} />;

@@ -165,7 +165,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
             options={tabs.map(([value, label]) => ({
               value,
               label,
-              count: value === 'All' ? undefined : counts[value],
+              count: value === 'All' ? null : counts[value],
             }))}
           />
         </Toolbar>

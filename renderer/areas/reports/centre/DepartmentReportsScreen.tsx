@@ -4,6 +4,7 @@ import type { DepartmentSummary } from '#areas/departments/services/workspace/ac
 import type { DepartmentScreenProps } from '#areas/departments/shared/departmentScreens';
 import { counted } from '#core/display/counts';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
@@ -58,6 +59,8 @@ export function DepartmentReportsScreen({ department }: DepartmentScreenProps) {
 }
 
 /** The department's patients of now, by how they are treated and how much is at stake. */
+const NO_PATIENTS = "The department's patients could not be loaded.";
+
 function DepartmentPatients({ departmentId }: { departmentId: string }) {
   const summary = useLoaded({
     choice: [departmentId],
@@ -67,12 +70,12 @@ function DepartmentPatients({ departmentId }: { departmentId: string }) {
   return (
     <div className="rc-cards rc-figures">
       <PageCard title="Patients by status">
-        <Loaded from={summary} failed="The department's patients could not be loaded.">
+        <Loaded from={summary} failed={NO_PATIENTS} skeleton={<SkeletonRows rows={2} />}>
           {data => <ShareLegend rows={byStatus(data)} />}
         </Loaded>
       </PageCard>
       <PageCard title="Patients by risk">
-        <Loaded from={summary} failed="The department's patients could not be loaded.">
+        <Loaded from={summary} failed={NO_PATIENTS} skeleton={<SkeletonRows rows={2} />}>
           {data => <ProportionBars rows={byRisk(data)} colourOf={(_, at) => RISK_COLOURS[at]!} />}
         </Loaded>
       </PageCard>

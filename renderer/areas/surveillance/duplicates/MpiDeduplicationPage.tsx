@@ -118,7 +118,7 @@ export function MpiDeduplicationPage() {
             options={TABS.map(([value, label]) => ({
               value,
               label,
-              count: value === 'pending' && counts?.pending ? counts.pending : undefined,
+              count: value === 'pending' && counts?.pending ? counts.pending : null,
             }))}
           />
         }

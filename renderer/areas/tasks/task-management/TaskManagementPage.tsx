@@ -150,7 +150,7 @@ function TaskSection({ onNavigate, options, sections }: SectionProps) {
               value={view}
               onChange={setView}
               options={TASK_VIEWS.map(tab =>
-                tab.value === 'triage' && overdue.data
+                tab.value === 'triage' && overdue.data !== 0
                   ? {
                       ...tab,
                       count: overdue.data,

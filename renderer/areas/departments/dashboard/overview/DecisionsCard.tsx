@@ -4,6 +4,7 @@ import type { ConsultationRequest } from '#areas/doctor/services/consultationReq
 import { consultationUrgencyOf } from '#areas/doctor/vocabulary';
 import { idOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { InTurn } from '#ui/data/InTurn';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { PageCard } from '#ui/page/PageCard';
@@ -76,34 +77,39 @@ export function DecisionsCard({ department, onOpenScreen }: DecisionsCardProps) 
           busy={parts.some(each => each.refreshing)}
         />
       )}
-      {!failed && !isKnown && decisions.length === 0 && <SkeletonRows />}
-      {isKnown && decisions.length === 0 && (
-        <Text size="sm" c="dimmed" p="md">
-          Nothing waits for you.
-        </Text>
-      )}
-      <Rows label="For you to decide" rows={decisions} pageSize={SHOWN}>
-        {({ id, title, detail, urgency, review: open }) => (
-          <Row
-            key={id}
-            title={
-              <>
-                {title} {RANK.includes(urgency) && <REFERRAL_PRIORITY_LABELS.Badge of={urgency} />}
-              </>
-            }
-            detail={detail}
-          >
-            <Button
-              size="xs"
-              variant={RANK.includes(urgency) ? 'light' : 'default'}
-              aria-label={`Review: ${title}`}
-              onClick={open}
-            >
-              Review
-            </Button>
-          </Row>
+      <InTurn ready={isKnown || failed !== undefined} placeholder={<SkeletonRows />}>
+        {() => (
+          <>
+            {isKnown && decisions.length === 0 && (
+              <Text size="sm" c="dimmed" p="md">
+                Nothing waits for you.
+              </Text>
+            )}
+            <Rows label="For you to decide" rows={decisions} pageSize={SHOWN}>
+              {({ id, title, detail, urgency, review: open }) => (
+                <Row
+                  key={id}
+                  title={
+                    <>
+                      {title} {RANK.includes(urgency) && <REFERRAL_PRIORITY_LABELS.Badge of={urgency} />}
+                    </>
+                  }
+                  detail={detail}
+                >
+                  <Button
+                    size="xs"
+                    variant={RANK.includes(urgency) ? 'light' : 'default'}
+                    aria-label={`Review: ${title}`}
+                    onClick={open}
+                  >
+                    Review
+                  </Button>
+                </Row>
+              )}
+            </Rows>
+          </>
         )}
-      </Rows>
+      </InTurn>
       {reviewed && <ConsultationReviewDialog consultation={reviewed} onClose={() => review(undefined)} />}
     </PageCard>
   );

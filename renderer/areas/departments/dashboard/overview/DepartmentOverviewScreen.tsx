@@ -98,7 +98,8 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
     changes: ['enrolments'],
     every: NOW_AND_THEN,
   });
-  const found = summary.data;
+  // One after the other they would move each other aside.
+  const found = forms.loading ? undefined : summary.data;
   const figure = (value: number | undefined) => (found ? (value ?? null) : summary.error ? null : undefined);
   const patients = (asked: object) =>
     offers('patients') ? { onClick: () => onOpenScreen('patients', { ...asked }) } : {};

@@ -172,12 +172,12 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
           value={tab}
           onChange={setTab}
           options={[
-            { value: 'incoming', label: 'Incoming', count: waiting || undefined, color: 'warning' },
+            { value: 'incoming', label: 'Incoming', count: waiting || null, color: 'warning' },
             { value: 'sent', label: 'Sent' },
             {
               value: 'consultations',
               label: 'Consultations',
-              count: consultations.length || undefined,
+              count: consultations.length || null,
               color: hasEmergency ? 'critical' : 'warning',
             },
           ]}

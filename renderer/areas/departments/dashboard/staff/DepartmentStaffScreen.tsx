@@ -95,7 +95,7 @@ export function DepartmentStaffScreen({ department, user, asked, onNavigate }: D
             {
               value: 'access',
               label: 'Access',
-              count: asking.data?.length || undefined,
+              count: asking.data?.length || null,
               color: 'critical',
               hint: 'People asking to use this workspace',
             },

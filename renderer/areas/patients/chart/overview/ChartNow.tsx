@@ -21,6 +21,7 @@ import { type OpenMenu, RowMenu } from '#ui/table/RowMenu';
 import { GivenInTheatre } from '../../shared/medicines/GivenInTheatre';
 import { isLeftFromWard } from '../../shared/medicines/leftFromWard';
 import { MedicineNotes } from '../../shared/medicines/MedicineNotes';
+import { useGivenInTheatre } from '../../shared/medicines/useGivenInTheatre';
 import { useMedicineSteps } from '../../shared/medicines/useMedicineSteps';
 import { CriticalResultList } from '../../shared/results/CriticalResults';
 import { isAbnormalFlag, resultFlag, resultValue } from '../../shared/results/resultTexts';
@@ -57,6 +58,7 @@ const FROM_WARD = 'From the ward, not ended';
 function MedicinesNow({ chart, onShow }: ChartNowProps) {
   const { medicines, safety, admissions } = chart;
   const steps = useMedicineSteps(chart.name, medicines);
+  const operations = useGivenInTheatre(chart.patientId);
   const [menu, setMenu] = useState<OpenMenu>();
   /** One order has its steps here; of several of one medicine the whole list shows which is which. */
   const stepsOf = (text: string, [order, ...others]: readonly MedicationOrder[]) => {
@@ -96,7 +98,12 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
       {steps.dialog}
       <RowMenu open={menu} onClose={() => setMenu(undefined)} />
       <GivenInTheatre patientId={chart.patientId} />
-      <Loaded from={medicines} failed="The medicines could not be loaded." empty="No medicines prescribed">
+      <Loaded
+        from={medicines}
+        also={[operations]}
+        failed="The medicines could not be loaded."
+        empty="No medicines prescribed"
+      >
         {orders => {
           const { current: open, paused, past } = states ?? medicinesByState(orders);
           const left = open.filter(order => isLeftFromWard(order, admissions.data ?? []));

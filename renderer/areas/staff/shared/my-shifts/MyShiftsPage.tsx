@@ -9,7 +9,7 @@ import { useAction } from '#ui/data/useAction';
 import { PageCard } from '#ui/page/PageCard';
 import { type RosterShift, rosterService, type ShiftSwap } from '../../services/rosterService';
 import { CallOffDialog } from './CallOffDialog';
-import { NextShift } from './NextShift';
+import { NextShift, NextShiftToCome } from './NextShift';
 import { OpenShifts } from './OpenShifts';
 import { withReasons } from './rosterRefusals';
 import { ShiftActions } from './ShiftActions';
@@ -86,7 +86,7 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
   return (
     <>
       <ActionErrors of={[clock, withdraw]} />
-      {next && <NextShift shift={next} now={now} clock={clock} />}
+      {next ? <NextShift shift={next} now={now} clock={clock} /> : mine.roster.loading && <NextShiftToCome />}
       <div className="mys-page">
         <div className="mys-aside">
           {mine.isThere ? (

@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Button, Skeleton } from '@mantine/core';
 import { IconClockPlay, IconClockStop } from '@tabler/icons-react';
 import type { RosterShift } from '../../services/rosterService';
 import {
@@ -31,6 +31,13 @@ function clockHint(shift: RosterShift, now: Date): string {
   if (opensAt) return opensText(opensAt, now, shift);
   return canClockIn ? `Clock in is open until ${shiftClock(shift, shift.shiftEnd)}` : '';
 }
+
+/** Keeps its place: most people have one, and the lists below stay where they are. */
+export const NextShiftToCome = () => (
+  <div className="mys-now" aria-hidden>
+    <Skeleton height={48} width={240} />
+  </div>
+);
 
 /** The shift of now or the next one, with the clock: what most people open this page for. */
 export function NextShift({ shift, now, clock }: NextShiftProps) {

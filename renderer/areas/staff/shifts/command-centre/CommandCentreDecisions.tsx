@@ -1,7 +1,10 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { isForbidden } from '#core/kit/errors';
+import { InTurn } from '#ui/data/InTurn';
 import { LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useAllThere } from '#ui/data/useAllThere';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -45,50 +48,55 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
     ['Expiring competencies', competencies],
   ] as const;
   const failed = parts.filter(([, part]) => part.error && !part.data && !isForbidden(part.error));
-  const isLoading = parts.some(([, part]) => part.loading);
   const isKnown = parts.every(([, part]) => part.data);
   return (
     <PageCard title="Needs your decision" count={count > 0 ? count : undefined} flush>
-      {failed.map(([what, part]) => (
-        <LoadFailed
-          key={what}
-          error={part.error}
-          what={`${what} could not be loaded.`}
-          onRetry={part.reload}
-          busy={part.refreshing}
-        />
-      ))}
-      {count === 0 && (isKnown || isLoading) && (
-        <Text p="md" size="sm" c="gray.7">
-          {isKnown ? 'Nothing waiting on you.' : 'Loading…'}
-        </Text>
-      )}
-      {swaps.data && swaps.data.length > 0 && (
-        <Group title="Shift swaps">
-          {swaps.data.map(swap => (
-            <SwapDecisionRow key={swap._id} swap={swap} nameOf={nameOf} reload={reload} />
-          ))}
-        </Group>
-      )}
-      {exceptions.data && exceptions.data.length > 0 && (
-        <Group title="Staffing exceptions">
-          {exceptions.data.map(exception => (
-            <StaffingExceptionRow key={exception._id} exception={exception} reload={reload} />
-          ))}
-        </Group>
-      )}
-      {expiring.length > 0 && (
-        <Group title="Competencies expiring">
-          {expiring.map(competency => (
-            <CompetencyRenewalRow
-              key={competency._id || `${competency.staffId} ${competency.competencyId}`}
-              competency={competency}
-              name={nameOf(competency.staffId) || 'A nurse'}
-              reload={reload}
-            />
-          ))}
-        </Group>
-      )}
+      <InTurn ready={useAllThere(swaps, exceptions, competencies)} placeholder={<SkeletonRows />}>
+        {() => (
+          <>
+            {failed.map(([what, part]) => (
+              <LoadFailed
+                key={what}
+                error={part.error}
+                what={`${what} could not be loaded.`}
+                onRetry={part.reload}
+                busy={part.refreshing}
+              />
+            ))}
+            {count === 0 && isKnown && (
+              <Text p="md" size="sm" c="gray.7">
+                Nothing waiting on you.
+              </Text>
+            )}
+            {swaps.data && swaps.data.length > 0 && (
+              <Group title="Shift swaps">
+                {swaps.data.map(swap => (
+                  <SwapDecisionRow key={swap._id} swap={swap} nameOf={nameOf} reload={reload} />
+                ))}
+              </Group>
+            )}
+            {exceptions.data && exceptions.data.length > 0 && (
+              <Group title="Staffing exceptions">
+                {exceptions.data.map(exception => (
+                  <StaffingExceptionRow key={exception._id} exception={exception} reload={reload} />
+                ))}
+              </Group>
+            )}
+            {expiring.length > 0 && (
+              <Group title="Competencies expiring">
+                {expiring.map(competency => (
+                  <CompetencyRenewalRow
+                    key={competency._id || `${competency.staffId} ${competency.competencyId}`}
+                    competency={competency}
+                    name={nameOf(competency.staffId) || 'A nurse'}
+                    reload={reload}
+                  />
+                ))}
+              </Group>
+            )}
+          </>
+        )}
+      </InTurn>
     </PageCard>
   );
 }

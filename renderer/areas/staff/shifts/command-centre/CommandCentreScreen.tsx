@@ -1,4 +1,5 @@
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -52,7 +53,15 @@ export function CommandCentreScreen({ onNavigate }: ScreenProps) {
     );
   }
   return (
-    <Loaded from={lead}>
+    <Loaded
+      from={lead}
+      skeleton={
+        <>
+          <PageHeader title="Command Centre" detail={undefined} />
+          <SkeletonRows />
+        </>
+      }
+    >
       {({ wards, isKnown }) => (
         <HeadNurseCommandCentre leadWards={wards} knowsWards={isKnown}>
           {parts}

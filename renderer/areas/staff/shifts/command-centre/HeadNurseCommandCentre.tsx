@@ -189,6 +189,7 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
           >
             <Loaded
               from={gaps}
+              also={[uplifts]}
               failed="What is uncovered could not be loaded."
               empty={
                 <Text p="md" size="sm">

@@ -14,7 +14,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { rosterService } from '../../services/rosterService';
-import { NextShift } from '../../shared/my-shifts/NextShift';
+import { NextShift, NextShiftToCome } from '../../shared/my-shifts/NextShift';
 import { OpenShifts, type TakingWords } from '../../shared/my-shifts/OpenShifts';
 import { SwapAnswers, SwapHistory } from '../../shared/my-shifts/SwapAnswers';
 import { type HandoverQuestion, useClock } from '../../shared/my-shifts/useClock';
@@ -95,7 +95,11 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
         </Button>
       </PageHeader>
       <ActionErrors of={[clock]} />
-      {mine.next && <NextShift shift={mine.next} now={mine.now} clock={clock} />}
+      {mine.next ? (
+        <NextShift shift={mine.next} now={mine.now} clock={clock} />
+      ) : (
+        mine.roster.loading && <NextShiftToCome />
+      )}
       {part === 'shifts' && (
         <div className="mys-page">
           <div ref={lists} className="mys-aside">
