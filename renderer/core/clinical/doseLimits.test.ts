@@ -140,6 +140,22 @@ test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
     ADULT,
     'usually 40 mmol at most',
   ],
+  [
+    'potassium into a vein',
+    { drug: 'potassium chloride (1.5 g/10 mL)', form: 'injection', route: 'intravenous' },
+    30,
+    'mL',
+    ADULT,
+    'usually 40 mmol at most at once',
+  ],
+  [
+    'a combined tablet by its parts',
+    { drug: 'co-codamol (8/500 mg)', frequency: 'every_4_hours' },
+    2,
+    'tablets',
+    ADULT,
+    'Paracetamol: 1000 mg 6 times a day makes 6000 mg: usually 4000 mg at most a day.',
+  ],
   ['what an order is for', { drug: 'misoprostol' }, 800, 'mcg', ADULT, 'usually 25 micrograms'],
   [
     'what an order is for, once it says so',

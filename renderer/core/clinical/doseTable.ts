@@ -613,8 +613,10 @@ calcium gluconate|mL||||of 100 mg per mL, slowly|BNF
   child: 0.5 mL per kg, 20 mL
 potassium chloride|mmol, tablets|mmol per hour||diluted|600 mg = 8 mmol; injection 1.5 g = 20 mmol: always diluted, 40 mmol in a litre at most; undiluted it kills|ISMP
   adult (oral): 40 mmol, 100 mmol a day
+  adult (intravenous): 40 mmol, 120 mmol a day
   adult (intravenous): rate 10 mmol per hour
   child (oral): 1 mmol per kg, 40 mmol, 4 mmol per kg a day
+  child (intravenous): 1 mmol per kg, 40 mmol, 4 mmol per kg a day
   child (intravenous): rate 0.2 mmol per hour per kg
 magnesium sulfate|g, mg, mL|g per hour|||muscle: 5 g in each buttock; 1 g = 4 mmol|SmPC
   adult (intravenous): 4000 mg
