@@ -24,7 +24,7 @@ import {
   stateOf,
   takeBed,
 } from '#servers/shared/beds';
-import { formerRatesOf } from '#servers/shared/billing/bedDays';
+import { formerRatesOf, postDaysIn } from '#servers/shared/billing/bedDays';
 import { dangersOf } from '#servers/shared/dischargeReady';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
@@ -317,6 +317,10 @@ export default routes({ read: 'ward:read', write: 'ward:update' }, ehr => {
       const own = bedsOf(call).by('wardId', ward._id);
       if (own.some(bed => HELD.includes(stateOf(call, bed))))
         refuse(422, 'Cannot delete a ward with occupied beds. Discharge or transfer all patients first.');
+      postDaysIn(
+        call,
+        own.map(({ _id }) => _id),
+      );
       for (const bed of own) bedsOf(call).remove(bed._id);
       wardTable(call).remove(ward._id);
       return { deleted: true };
@@ -382,6 +386,7 @@ export default routes({ read: 'ward:read', write: 'ward:update' }, ehr => {
       const bed = bedHere(call, call.params.id);
       if (HELD.includes(stateOf(call, bed)))
         refuse(422, 'Cannot delete an occupied bed. Discharge or transfer the patient first.');
+      postDaysIn(call, [bed._id]);
       bedsOf(call).remove(bed._id);
       return { deleted: true };
     },

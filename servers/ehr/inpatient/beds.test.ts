@@ -353,3 +353,16 @@ test('a death in intensive care that is taken back leaves no end of the stay the
   expect(await ends()).not.toContain(_id);
   expect((await there()).map(each => each._id)).toContain(_id);
 });
+
+test('what somebody owes for a bed is charged before the bed is removed', async () => {
+  const held = (await bedsOf('Surgical Ward')).find(each => each.status === 'occupied' && each.encounterId)!;
+  const { _id, encounterId } = held;
+  await ask('PATCH', `/inpatient/admissions/${encounterId}/discharge`, { dischargeOutcome: 'discharged' });
+  const daysCharged = async () =>
+    (await world.records('ehr', 'charge-items')).filter(
+      each => each.encounterId === encounterId && each.bedDay,
+    ).length;
+  expect(await daysCharged()).toBe(0);
+  expect((await ask('DELETE', `/bed-management/beds/${_id}`)).status).toBe(200);
+  expect(await daysCharged()).toBeGreaterThan(0);
+});

@@ -102,3 +102,13 @@ export function postBedDays(call: Call, stay: Encounter & Row, alsoVoided = fals
     });
   return open.length;
 }
+
+/** Before beds are removed: without them nobody knows any more what somebody owes who has lain there. */
+export function postDaysIn(call: Call, bedIds: readonly string[]): void {
+  const stays = call.table<Encounter>('ehr:encounters').by('type', 'IPD');
+  for (const stay of stays) {
+    const former = (stay.formerBeds as FormerBed[] | undefined) ?? [];
+    if (stay.facilityId === call.facilityId && former.some(({ bedId }) => bedIds.includes(bedId)))
+      postBedDays(call, stay);
+  }
+}
