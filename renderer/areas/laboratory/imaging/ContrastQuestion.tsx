@@ -2,12 +2,11 @@ import { Alert } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import type { Fields } from '#core/kit/answers';
-import { radiationDoubt } from '../services/radiation';
-import type { WorklistRow } from './worklistRules';
+import { raysDoubtOf, type WorklistRow } from './worklistRules';
 
 /** Whoever takes the picture may be the first to whom she can say it. */
-export const RadiationQuestion = ({ row: { modality, patient } }: { row: WorklistRow }) => {
-  const doubt = radiationDoubt(modality, patient.pregnancy);
+export const RadiationQuestion = ({ row }: { row: WorklistRow }) => {
+  const doubt = raysDoubtOf(row);
   return doubt ? (
     <Alert color="critical" title="Pregnant" role="alert" mb="sm">
       {doubt} Ask the doctor who ordered it.

@@ -7,12 +7,12 @@ import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { imagingRequestsService } from '../services/imagingRequestsService';
-import { PREGNANCY_ANSWERS, radiationDoubt } from '../services/radiation';
+import { PREGNANCY_ANSWERS } from '../services/radiation';
 import { radiologyPortalService } from '../services/radiologyPortalService';
 import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { doubtAboutTime } from './appointments/appointmentRules';
 import { AloneQuestion, ContrastQuestion, RadiationQuestion } from './ContrastQuestion';
-import { isReferred, known, toWorklistRow, type WorklistRow } from './worklistRules';
+import { isReferred, known, raysDoubtOf, toWorklistRow, type WorklistRow } from './worklistRules';
 
 const step = statusActionOf<WorklistRow>();
 
@@ -115,9 +115,7 @@ const begin = {
 } as const;
 const needsContrast = (row: WorklistRow) => !isReferred(row) && row.requiresContrast;
 const isAskedAbout = (row: WorklistRow) =>
-  needsContrast(row) ||
-  row.suicideWarnings.length > 0 ||
-  radiationDoubt(row.modality, row.patient.pregnancy) !== '';
+  needsContrast(row) || row.suicideWarnings.length > 0 || raysDoubtOf(row) !== '';
 const questioned = {
   ...begin,
   show: (row: WorklistRow) => [

@@ -38,7 +38,7 @@ export const sourceColumn: Column<WorklistRow> = {
         {isReferred(row) && (
           <>
             {' · '}
-            <b style={{ color: 'var(--mantine-color-cyan-8)' }}>Referred</b>
+            <b>Referred</b>
           </>
         )}
       </small>
@@ -52,9 +52,12 @@ export const examinationColumn: Column<WorklistRow> = {
   value: row => `${RADIOLOGY_MODALITIES.label(row.modality)} ${row.bodyPart}`,
   cell: row => (
     <span className="lab-two">
-      <RADIOLOGY_MODALITIES.Badge of={row.modality} dot />
+      <RADIOLOGY_MODALITIES.Badge of={row.modality} />
       <span>{known(row.bodyPart) || (isReferred(row) && row.clinicalNotes)}</span>
-      {radiationDoubt(row.modality, row.patient.pregnancy) && <Tag color="critical">Pregnant</Tag>}
+      {/* Whoever places her for the picture has to know, whatever part it shows. */}
+      {radiationDoubt({ modality: row.modality }, row.patient.pregnancy) && (
+        <Tag color="critical">Pregnant</Tag>
+      )}
     </span>
   ),
 };

@@ -6,7 +6,7 @@ import { isWaiting } from '#ui/messaging/conversation/conversationRules';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import type { ImagingAuditEvent, ImagingRequest } from '../services/imagingRequestsService';
-import { pregnancyAnswerOf, reachesWomb } from '../services/radiation';
+import { pregnancyAnswerOf, radiationDoubt, reachesWomb } from '../services/radiation';
 import type { PortalAuditEvent, RadiologyPortalItem } from '../services/radiologyPortalService';
 import { withSide } from '../services/studySide';
 import { IMAGING_REQUEST_STATUSES } from '../shared/imaging/imagingWords';
@@ -61,6 +61,10 @@ export const rowKey = ({ origin, id }: WorklistRow): string => `${origin} ${id}`
 /** Nothing where a dash stands for what the request leaves out. */
 export const known = (text: string): string => text.replace(/^[-—]+$/, '');
 export const isReferred = ({ origin }: Pick<WorklistRow, 'origin'>): boolean => origin === 'referred';
+
+/** Why the rays of an examination may harm an unborn child; empty where they don't. */
+export const raysDoubtOf = ({ modality, bodyPart, ordered, patient }: WorklistRow): string =>
+  radiationDoubt({ modality, bodyPart, studyDescription: ordered.join(' ') }, patient.pregnancy);
 
 const joined = (person: Fields) => [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
 
@@ -269,7 +273,6 @@ export interface AuditEntry {
 const TONES: Record<string, string> = {
   ...Object.fromEntries(['scheduled', 'accepted', 'dispatched', 'reported'].map(type => [type, 'good'])),
   ...Object.fromEntries(['rejected', 'cancelled', 'no_show', 'critical'].map(type => [type, 'critical'])),
-  ...Object.fromEntries(['acknowledged', 'critical_ack', 'rescheduled'].map(type => [type, 'violet'])),
 };
 export const auditTone = (type: string): string => (Object.hasOwn(TONES, type) && TONES[type]) || 'info';
 

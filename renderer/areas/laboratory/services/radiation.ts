@@ -6,13 +6,6 @@ import { inSentence } from '#core/kit/words';
 const INJECTED = ['pet_scan', 'bone_scan'];
 const WITH_RAYS = ['x_ray', 'ct_scan', 'mammography', 'fluoroscopy', ...INJECTED];
 
-/** What has to be asked before somebody pregnant is examined with rays; empty for everybody else. */
-export function radiationDoubt(modality: string, pregnancy: unknown): string {
-  const known = isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined;
-  if (!known || known.bornAt || !WITH_RAYS.includes(modality)) return '';
-  return `${pregnancyText(known)}: the rays can harm the child. Would ultrasound or MRI answer the question?`;
-}
-
 const LOWER_PARTS =
   /abdom|belly|pelvi|\bhips?\b|femur|femoral|thigh|lumb|sacr|coccy|kidney|renal|ureter|bladder|urethr|bowel|colon|rect(um|al)|uter(us|ine)/i;
 const OF_LOWER_PARTS =
@@ -37,6 +30,18 @@ export function reachesWomb({ modality, bodyPart, studyDescription }: Fields): b
   const isLowerSpine = /\bspin(e|al)\b/i.test(part) && !UPPER_SPINE.test(part);
   const isLower = LOWER_PARTS.test(part) || OF_LOWER_PARTS.test(part) || isLowerSpine;
   return INJECTED.includes(kind) || isLower || isUnknown;
+}
+
+/**
+ * What has to be asked before somebody pregnant is examined with rays; empty for everybody else, and for a wrist or a chest:
+ * those rays don't reach the child, and the picture must not wait. Where no part is named, it is asked.
+ */
+export function radiationDoubt(examination: Fields, pregnancy: unknown): string {
+  const known = isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined;
+  const { modality, bodyPart } = examination;
+  if (!known || known.bornAt || !WITH_RAYS.includes(asText(modality))) return '';
+  if (asText(bodyPart).trim() && !reachesWomb(examination)) return '';
+  return `${pregnancyText(known)}: the rays can harm the child. Would ultrasound or MRI answer the question?`;
 }
 
 /** What can be answered where a pregnancy is not ruled out: some can't be asked, and can't wait. */

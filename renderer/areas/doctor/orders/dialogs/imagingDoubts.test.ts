@@ -22,12 +22,14 @@ test.each([
 });
 
 test.each([
-  ['ct_scan', { weeks: 36, days: 0 }, 'Pregnant, 36 weeks'],
-  ['ultrasound', { weeks: 36, days: 0 }, ''],
-  ['ct_scan', { bornAt: '2026-12-11' }, ''],
-  ['ct_scan', undefined, ''],
-])('%s, %j', (modality, pregnancy, said) => {
-  const wanted = { modality, bodyPart: 'Pelvis', laterality: '', requiresContrast: false };
+  ['ct_scan', 'Pelvis', { weeks: 36, days: 0 }, 'Pregnant, 36 weeks'],
+  ['x_ray', '', { weeks: 36, days: 0 }, 'Pregnant, 36 weeks'],
+  ['x_ray', 'Wrist', { weeks: 36, days: 0 }, ''],
+  ['ultrasound', 'Pelvis', { weeks: 36, days: 0 }, ''],
+  ['ct_scan', 'Pelvis', { bornAt: '2026-12-11' }, ''],
+  ['ct_scan', 'Pelvis', undefined, ''],
+])('%s of %s, %j', (modality, bodyPart, pregnancy, said) => {
+  const wanted = { modality, bodyPart, laterality: '', requiresContrast: false };
   const doubts = imagingDoubts(wanted, none, [], pregnancy, NOW).join(' ');
   if (said) expect(doubts).toContain(said);
   else expect(doubts).toBe('');

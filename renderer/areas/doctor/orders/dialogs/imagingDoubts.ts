@@ -53,7 +53,7 @@ export function imagingDoubts(
     return isSame && !WITHDRAWN.test(status) && (!REPORTED.test(status) || now - at < DAY);
   });
   return [
-    ...[radiationDoubt(wanted.modality, pregnancy)].filter(Boolean),
+    ...[radiationDoubt(wanted, pregnancy)].filter(Boolean),
     ...contrastDoubts(wanted, allergies),
     ...(again
       ? [
