@@ -85,3 +85,32 @@ test('a view that could not be loaded is loaded again when it is opened again', 
   await ward.click();
   await expect.element(page.getByText('Ward 3')).toBeVisible();
 });
+
+test('a place begins at its top, however far down somebody was before', async () => {
+  const tall = (name: string) => view(() => <p style={{ height: 2000 }}>{name}</p>);
+  const places: ViewTable = { dashboard: tall('Long list'), patientDetails: tall('Chart') };
+  function Page() {
+    const views = useViews(places, 'dashboard');
+    return (
+      <>
+        <button type="button" onClick={() => views.navigate('patientDetails')}>
+          Open
+        </button>
+        <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
+          <ViewSwitch
+            user={{ id: 'u1' } as never}
+            views={views}
+            onLogout={() => {}}
+            onUserUpdate={() => {}}
+          />
+        </main>
+      </>
+    );
+  }
+  await render(<Page />, { wrapper: VeltoProvider });
+  const main = page.getByRole('main').element();
+  main.scrollTop = 700;
+  await page.getByRole('button', { name: 'Open' }).click();
+  await expect.element(page.getByText('Chart')).toBeVisible();
+  expect(main.scrollTop).toBe(0);
+});

@@ -1,4 +1,4 @@
-import type { ComponentType, ReactNode } from 'react';
+import { type ComponentType, type ReactNode, useLayoutEffect } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type {
   AboveViews,
@@ -20,6 +20,15 @@ export interface ViewRow extends ViewHabits {
 /** Views by their identifier, as `onNavigate` names them. */
 export type ViewTable = Readonly<Partial<Record<ViewName, ViewRow>>>;
 
+/** Each place begins at its top. Before the screen itself: a list that is opened again then goes back to where it was. */
+function FromTheTop() {
+  useLayoutEffect(() => {
+    const main = document.querySelector('[data-shell-main]');
+    if (main) main.scrollTop = 0;
+  }, []);
+  return null;
+}
+
 /** A view as the dashboards draw it. */
 export function view<P extends ScreenProps>(
   Screen: ComponentType<P>,
@@ -27,9 +36,15 @@ export function view<P extends ScreenProps>(
 ): ViewRow {
   return {
     ...habits,
-    draw: (props, context) => (
-      <Screen key={String(fresh?.(context) ?? '')} {...({ ...props, ...more?.(context) } as P)} />
-    ),
+    draw: (props, context) => {
+      const place = String(fresh?.(context) ?? '');
+      return (
+        <>
+          <FromTheTop key={`${context.navigation.view}: ${place}`} />
+          <Screen key={place} {...({ ...props, ...more?.(context) } as P)} />
+        </>
+      );
+    },
   };
 }
 
