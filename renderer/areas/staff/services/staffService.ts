@@ -4,6 +4,7 @@ import { readAllPages } from '#core/kit/allPages';
 import { asText, expectList, type Fields, idOf, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import { ROSTERS } from './rosterCalls';
 import { type StaffMember, staffMemberOf } from './staffMember';
 
 export type { StaffMember } from './staffMember';
@@ -14,10 +15,10 @@ const onlineOnly: GetOptions = { noOffline: true };
 const list = (address: string) => (query?: ReadQuery, signal?: AbortSignal) =>
   readAsSent(address, query, signal);
 
-/** Leave changes who can work, though it is no staff record and must not be kept among them. */
+/** Leave changes who can work, and frees their shifts, though it is no staff record and must not be kept among them. */
 async function changeLeave(write: Promise<unknown>): Promise<unknown> {
   const answer = await write;
-  emitDataChanged(collection, 'update');
+  emitDataChanged([collection, ROSTERS], 'update');
   return answer;
 }
 
