@@ -7,6 +7,7 @@ import {
   splitDateTime,
 } from '#areas/patients/services/paperValues';
 import { isNoKnownAllergies, matchOption, textOf } from '#areas/patients/services/templateRules';
+import { isSameText } from '#core/kit/words';
 import { accountName } from '#servers/kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -60,14 +61,6 @@ function addVitals(call: Call, common: Fields, { recordedAt, systolic, diastolic
   }
 }
 
-const same = (one: unknown, other: unknown) =>
-  String(one ?? '')
-    .trim()
-    .toLowerCase() ===
-  String(other ?? '')
-    .trim()
-    .toLowerCase();
-
 /** Why a line is not saved again: the record holds it already. */
 export function repeatNote(call: Call, patientId: string, instance: TemplateInstance): string | undefined {
   const { allergen, condition } = valuesOf(instance);
@@ -76,7 +69,7 @@ export function repeatNote(call: Call, patientId: string, instance: TemplateInst
     call
       .table(table)
       .by('patientId', patientId)
-      .some(row => same(row[field], value));
+      .some(row => isSameText(row[field], value));
   if (instance.templateCode === 'ALLERGY' && has('allergies', 'allergen', allergen))
     return `${allergen} is on the list of allergies`;
   if (instance.templateCode === 'CONDITION' && has('conditions', 'condition', condition))
@@ -140,7 +133,9 @@ function writePatient(call: Call, document: StoredDocument, review: DocumentRevi
   const patient = patients.need(document.patientId);
   const record = detailsOnRecord(patient);
   const added = Object.entries(paper).filter(([code]) => !record[code]);
-  const kept = Object.entries(paper).filter(([code, value]) => record[code] && !same(record[code], value));
+  const kept = Object.entries(paper).filter(
+    ([code, value]) => record[code] && !isSameText(record[code], value),
+  );
   if (added.length > 0) patients.update(patient._id, Object.fromEntries(added));
   return {
     patient,

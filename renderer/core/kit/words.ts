@@ -39,7 +39,7 @@ export const plainText = (value: unknown): string =>
     .toLowerCase();
 
 /** Whether two texts say the same, whoever typed them: "Surgery " is "surgery". */
-export const isSameText = (one: string, other: string): boolean => plainText(one) === plainText(other);
+export const isSameText = (one: unknown, other: unknown): boolean => plainText(one) === plainText(other);
 
 /** What was typed with commas between: "Surgery, , Outpatients" is two. */
 export const typedList = (text: string): string[] =>
