@@ -171,7 +171,12 @@ export function CodesPart(props: PartProps) {
           can.canReviewCodes
             ? row => [
                 { label: 'Edit…', onClick: () => setEdited(row) },
-                { label: 'Remove…', danger: true, onClick: () => void remove.run(row) },
+                {
+                  label: 'Remove…',
+                  danger: true,
+                  disabled: remove.busy,
+                  onClick: () => void remove.run(row),
+                },
               ]
             : undefined
         }

@@ -202,7 +202,12 @@ function Catalogue({ provider, children }: CatalogueProps) {
           mayChange
             ? item => [
                 item.mappingStatus === 'review' && { label: 'Edit mapping', onClick: () => setDialog(item) },
-                { label: 'Delete', danger: true, onClick: () => void remove.run(item) },
+                {
+                  label: 'Delete',
+                  danger: true,
+                  disabled: remove.busy,
+                  onClick: () => void remove.run(item),
+                },
               ]
             : undefined
         }

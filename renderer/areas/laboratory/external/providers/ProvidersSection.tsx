@@ -107,7 +107,12 @@ export function ProvidersSection() {
                         onClick: () => void turn.run(provider),
                         disabled: turn.busy,
                       },
-                      { label: 'Delete', danger: true, onClick: () => void remove.run(provider) },
+                      {
+                        label: 'Delete',
+                        danger: true,
+                        disabled: remove.busy,
+                        onClick: () => void remove.run(provider),
+                      },
                     ]
                   : undefined
               }
