@@ -23,3 +23,27 @@ test('whoever knows only their age is not registered a second time without a que
   expect(await register({ dateOfBirth: '1983-09-05' })).toBe('registered');
   await world.close();
 });
+
+test('whoever takes in a patient of another hospital hears of the record that they have here', async () => {
+  const world = await openWorld();
+  const { token, facilityId } = await world.signIn('receptionist');
+  const ada = {
+    firstName: 'Ada',
+    lastName: 'Low',
+    gender: 'female',
+    dateOfBirth: '1982-09-05',
+    isActive: true,
+  };
+  await world.put('ehr', 'patients', [
+    { ...ada, _id: 'here', facilityId },
+    { ...ada, _id: 'there', facilityId: 'hilltop' },
+  ]);
+  const response = await fetch(`${world.settings.apiBaseUrl}/patients/there/facilities`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify({ facilityId }),
+  });
+  const { data } = (await response.json()) as { data: object };
+  expect(data).toMatchObject({ possibleDuplicates: [{ _id: 'here', matchType: 'demographic' }] });
+  await world.close();
+});
