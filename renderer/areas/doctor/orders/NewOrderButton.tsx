@@ -17,7 +17,7 @@ export function NewOrderButton({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) 
       {isOpen && (
         <Dialog
           title="Who is the order for?"
-          sub="The patient's page opens. What can be ordered stands there under “Order”."
+          sub="The patient's page opens. Everything you can order is listed there under “Order”."
           size={480}
           onClose={close}
           foot={leave => (

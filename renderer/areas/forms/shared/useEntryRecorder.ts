@@ -44,7 +44,7 @@ const SAID = {
     'Marked as entered in error on this device. It is sent when the connection is back, with the time you marked it.',
   alreadyRecorded: 'This form is already filled for this visit. It is opened below — amend it instead.',
   overtaken: 'A colleague has corrected this entry in the meantime. Theirs is opened below.',
-  kept: ' What you entered stands in the form once you amend it.',
+  kept: ' What you entered appears in the form once you amend it.',
   blocked: 'The PDF could not be opened. Allow pop-ups for Velto and try again.',
 };
 

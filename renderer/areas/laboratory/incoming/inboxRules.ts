@@ -126,7 +126,7 @@ export interface StatusPill {
 const FURTHER: Record<string, StatusPill> = {
   sample_collected: { label: 'Sample collected', color: 'info' },
   in_progress: { label: 'In progress', color: 'info' },
-  completed: { label: 'Completed', color: 'good' },
+  completed: { label: 'Completed', color: 'neutral' },
   dispatched: { label: 'Dispatched', color: 'neutral' },
   rejected: { label: 'Rejected', color: 'neutral' },
   cancelled: { label: 'Cancelled', color: 'neutral' },
@@ -148,7 +148,7 @@ export function requestStatusPill(row: IncomingRequestRow): StatusPill {
   const { priority } = row;
   if (['stat', 'urgent', 'high'].includes(priority))
     return { label: priority === 'stat' ? 'STAT' : 'Urgent', color: 'critical' };
-  return isAccepted(row) ? { label: 'Approved', color: 'good' } : { label: 'Pending', color: 'warning' };
+  return isAccepted(row) ? { label: 'Approved', color: 'info' } : { label: 'Pending', color: 'warning' };
 }
 
 /** How long ago it was asked for, in words. */

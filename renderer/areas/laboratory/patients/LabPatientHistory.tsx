@@ -158,7 +158,7 @@ export function LabPatientHistory(_: ScreenProps) {
             <EmptyState
               type="patients"
               title="Choose a patient"
-              description="Visits, notes and bills stand here."
+              description="Visits, notes and bills appear here."
             />
           </PageCard>
         )}

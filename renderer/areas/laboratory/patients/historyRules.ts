@@ -155,12 +155,12 @@ export const pendingTests = ({ testLabel }: HistoryRow): string[] =>
     .filter(name => name && name !== '—');
 
 const BILL_STATES: Record<string, [label: string, color: string]> = {
-  PAID: ['Paid', 'good'],
+  PAID: ['Paid', 'neutral'],
   OVERDUE: ['Overdue', 'critical'],
   CANCELLED: ['Cancelled', 'neutral'],
   CANCELED: ['Cancelled', 'neutral'],
-  PARTIAL: ['Partial', 'warning'],
-  PARTIALLY_PAID: ['Partial', 'warning'],
+  PARTIAL: ['Partial', 'info'],
+  PARTIALLY_PAID: ['Partial', 'info'],
 };
 
 export interface Bill {

@@ -93,7 +93,7 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
         {isUnsent && (
           <Alert color={request.priority === 'emergency' ? 'critical' : 'warning'}>
             {row.savedHere === 'refused'
-              ? 'Maintenance did not get this. The reason stands under "Not saved".'
+              ? 'Maintenance did not get this. The reason is listed under "Not saved".'
               : 'Maintenance does not have this yet: it is sent when the connection returns.'}
             {request.priority === 'emergency' && <b> Phone Maintenance now.</b>}
           </Alert>

@@ -25,7 +25,7 @@ export const NURSE_CHART_ACTIONS: readonly NurseChartAction[] = [
     value: 'record_vitals',
     title: 'Record vitals',
     blurb: 'Enters pulse, pressure, temperature and other readings.',
-    what: 'Opens the form for vital signs. What she saves stands in the chart at once and can alert others.',
+    what: 'Opens the form for vital signs. What she saves appears in the chart at once and can alert others.',
     recommended: true,
   },
   {

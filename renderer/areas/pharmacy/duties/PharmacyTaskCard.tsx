@@ -17,7 +17,6 @@ const ELSEWHERE: Readonly<Record<string, string>> = {
 
 const complete = step({
   label: 'Complete',
-  tone: 'good',
   warn: task => ELSEWHERE[task.taskType] ?? 'It is marked as done, with your notes.',
   ask: { notes: { kind: 'note', label: 'Notes' } },
   send: (task, { notes }) => pharmacyService.completeTask(task.id, notes),
@@ -50,7 +49,7 @@ export function PharmacyTaskCard({ task, reload }: PharmacyTaskCardProps) {
     >
       <div>
         <p>
-          <Tag color="info">{taskTypeLabel(task.taskType).toUpperCase()}</Tag>
+          <Tag>{taskTypeLabel(task.taskType).toUpperCase()}</Tag>
           {isLate && <Tag color="critical">OVERDUE</Tag>}
           <Tag>{inCapitals(task.status)}</Tag>
           <SyncPendingBadge item={task} />

@@ -199,7 +199,6 @@ export function PharmacyReferralsPage() {
           late={row => row.isOverdueForAck}
           empty={
             <EmptyState
-              type="prescription"
               size="small"
               title={isInbound ? 'No Referred Orders' : 'No Outbound Referrals'}
               description={

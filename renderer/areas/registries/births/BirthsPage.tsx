@@ -104,7 +104,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
     done: isWithoutCot =>
       isWithoutCot
         ? 'The cot is taken: it is sent again without one. Give the baby another from the list of the newborn unit.'
-        : 'It is sent again. What the server says against it stands under "Not saved".',
+        : 'It is sent again. What the server says against it is listed under "Not saved".',
   });
   const joining = useAction(sendAsAnotherBaby, {
     done: 'It is sent again as the next baby of this delivery.',

@@ -102,7 +102,7 @@ export function GovernmentFormsFrame({ formId = '', onBack }: GovernmentFormsFra
               <>
                 {missing.length > 0 && (
                   <FormNote>
-                    The server sent nothing for {missing.join(', ')}. What stands there as 0 or empty was not
+                    The server sent nothing for {missing.join(', ')}. What is shown there as 0 or empty was not
                     counted.
                   </FormNote>
                 )}

@@ -40,7 +40,7 @@ export function GovernmentPages(props: GovernmentPagesProps) {
 const Uncounted = ({ parts }: { parts: readonly string[] }) =>
   parts.length > 0 && (
     <p className="gr-paper-uncounted" data-keep-together>
-      <b>Not counted: {parts.join(', ')}.</b> What stands there as 0 or empty is not known.
+      <b>Not counted: {parts.join(', ')}.</b> What is shown there as 0 or empty is not known.
     </p>
   );
 

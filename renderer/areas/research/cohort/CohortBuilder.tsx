@@ -239,7 +239,7 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
       <ActionErrors of={[count, save, approve, send]} />
       {isNewer && criteria && !isShown && (
         <Alert role="alert" color="red" mb="md" title={`Version ${criteria.version} was saved meanwhile`}>
-          {criteria.createdByName || 'A colleague'} has changed the criteria. What stands here does not hold
+          {criteria.createdByName || 'A colleague'} has changed the criteria. What is shown here does not hold
           these changes, and would take their place when it is saved.{' '}
           <Anchor
             component="button"

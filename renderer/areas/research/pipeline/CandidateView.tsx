@@ -58,7 +58,7 @@ const step = statusActionOf<Candidate>();
 
 const REASONS = Object.entries(LEAVING_REASONS).map(([value, label]) => ({ value, label }));
 
-const IN_THE_LOG = 'It stands in the screening log: no names, numbers or addresses.';
+const IN_THE_LOG = 'It is kept in the screening log: no names, numbers or addresses.';
 
 const fail: StatusAction<Candidate> = step({
   label: 'Screening failed…',

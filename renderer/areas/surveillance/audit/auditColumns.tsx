@@ -18,7 +18,6 @@ import {
 import { BREACH_DATA_CATEGORIES, type BREACH_SEVERITIES } from './breachRules';
 
 const TYPE_COLORS: Readonly<Record<string, string>> = {
-  Authentication: 'violet',
   Create: 'good',
   Update: 'info',
   Delete: 'critical',

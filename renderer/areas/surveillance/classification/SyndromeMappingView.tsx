@@ -5,7 +5,7 @@ import { nameOfCode } from '../audit/events/eventLogRules';
 import { maySurveillance } from '../services/surveillanceRights';
 import type { SyndromeMapping } from '../services/syndromeMapping';
 import type { SurveillanceNames } from '../shared/useSurveillanceNames';
-import { categoryColor, confidenceTone } from './mappingRules';
+import { confidenceTone } from './mappingRules';
 import './classification.css';
 
 interface SyndromeMappingViewProps {
@@ -22,12 +22,7 @@ export function SyndromeMappingView({ mapping, names, onClose, onEdit }: Syndrom
   const facts: [string, React.ReactNode][] = [
     ['ICD Code', <code key="code">{code}</code>],
     ['Description', description || '—'],
-    [
-      'Syndrome Tag',
-      <Tag key="tag" color={categoryColor(syndromeTag)}>
-        {syndromeTag || 'Unmapped'}
-      </Tag>,
-    ],
+    ['Syndrome Tag', <Tag key="tag">{syndromeTag || 'Unmapped'}</Tag>],
     [
       'Status',
       <Tag key="status" dot color={status === 'active' ? 'good' : 'warning'}>

@@ -12,10 +12,10 @@ const MPI_STATUS_STYLES = vocabulary({
 });
 
 const MPI_SOURCE_BADGES = vocabulary({
-  ehr: ['EHR', 'blue'],
-  lis: ['LIS', 'orange'],
-  registry: ['Registry', 'cyan'],
-  gp: ['GP', 'green'],
+  ehr: ['EHR'],
+  lis: ['LIS'],
+  registry: ['Registry'],
+  gp: ['GP'],
 });
 
 const TIER_COLORS = { high: 'info', medium: 'warning', low: 'neutral', unknown: 'neutral' };

@@ -3,6 +3,7 @@ import { IconBed, IconCircleX, IconSquareCheck, IconUsers } from '@tabler/icons-
 import type { CSSProperties, ReactNode } from 'react';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { RegisterFrame, type RegisterInputs } from './RegisterFrame';
 import type { BirthTableRow, DeathTableRow, NicuCardRow, PatientTableRow } from './registerRules';
 import { SignedImage } from './SignedImage';
@@ -23,16 +24,7 @@ const View = ({ of, onClick }: { of: string; onClick: () => void }) => (
   </Button>
 );
 
-const TYPE_COLORS: Readonly<Record<string, string>> = {
-  ipd: 'blue',
-  opd: 'teal',
-  ed: 'red',
-  neonatal: 'grape',
-  nicu: 'grape',
-};
-const TypeTag = ({ type }: { type: string }) => (
-  <Tag color={TYPE_COLORS[type.toLowerCase()] ?? 'gray'}>{type}</Tag>
-);
+const TypeTag = ({ type }: { type: string }) => <Tag color={usualColor(type) ?? 'neutral'}>{type}</Tag>;
 
 const PATIENT_TABS = ['IPD Patients', 'OPD Patients', 'ED Patients'] as const;
 export type PatientTab = (typeof PATIENT_TABS)[number];

@@ -80,11 +80,7 @@ const columnsWith = (
   {
     id: 'schedule',
     title: 'SCHEDULE',
-    cell: ({ scheduleClass }) => (
-      <Tag color={scheduleClass && scheduleClass !== 'unscheduled' ? 'grape' : undefined}>
-        {scheduleText(scheduleClass)}
-      </Tag>
-    ),
+    cell: ({ scheduleClass }) => <Tag>{scheduleText(scheduleClass)}</Tag>,
   },
   {
     id: 'status',

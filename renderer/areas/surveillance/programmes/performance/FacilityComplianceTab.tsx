@@ -25,12 +25,6 @@ const CARDS = [
 ] as const;
 const STATES = [{ value: '', label: 'All Statuses' }, ...facilityFreshness.options];
 const TYPES = [{ value: '', label: 'All Types' }, ...FACILITY_TYPE_FILTERS.slice(1)];
-const TYPE_COLORS: Readonly<Record<string, string>> = {
-  hospital: 'blue',
-  clinic: 'teal',
-  lab: 'grape',
-  pharmacy: 'orange',
-};
 
 const momentText = (value: string) =>
   parseMoment(value)?.toLocaleString('en-WS', {
@@ -56,8 +50,7 @@ const columnsWith = (areaOf: (code: string) => string): Column<FacilityFreshness
   {
     id: 'type',
     title: 'TYPE',
-    cell: ({ facilityType }) =>
-      facilityType ? <Tag color={TYPE_COLORS[facilityType] ?? 'gray'}>{capital(facilityType)}</Tag> : '—',
+    cell: ({ facilityType }) => (facilityType ? capital(facilityType) : '—'),
   },
   { id: 'region', title: 'REGION', value: ({ regionCode }) => areaOf(regionCode) || '—' },
   {
