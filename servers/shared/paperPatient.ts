@@ -12,6 +12,7 @@ import { isSameName } from '../kit/searchText';
 import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { templateOf } from '../sample/recognitionTemplates';
+import { namesakesOfAnyAge } from './namesakes';
 
 export type Details = Record<string, string>;
 
@@ -69,12 +70,21 @@ const briefOf = ({ _id, firstName, lastName, veltoId, dateOfBirth }: Patient): P
   dateOfBirth,
 });
 
-/** People who may be the one on the paper: the same day of birth and one of the names. */
+/**
+ * People who may be the one on the paper: the same number, the same day of birth and one of the names, or the whole name where
+ * the record has no day of birth.
+ */
 function possibleDuplicates(call: Call, paper: Details): PossiblePatient[] {
+  const patients = call.table<Patient>('patients');
   const isAlike = (patient: Patient) =>
     String(patient.dateOfBirth ?? '').slice(0, 10) === paper.dateOfBirth &&
     ['firstName', 'lastName'].some(name => isSameName(patient[name], paper[name]));
-  return call.table<Patient>('patients').all().filter(isAlike).slice(0, 5).map(briefOf);
+  const found = [
+    ...(paper.nationalId ? patients.by('nationalId', paper.nationalId) : []),
+    ...patients.all().filter(isAlike),
+    ...namesakesOfAnyAge(call, paper),
+  ];
+  return [...new Map(found.map(each => [each._id, each])).values()].slice(0, 5).map(briefOf);
 }
 
 export function checkPatient(
