@@ -310,22 +310,27 @@ test('what was bagged for home is collected after the stay has ended', async () 
   await expect(collected).resolves.toBeDefined();
 });
 
-test.each<[string, (now: string) => Promise<unknown>]>([
+test.each<[string, string, (now: string) => Promise<unknown>]>([
   [
     'its recall',
+    'Recalled',
     raisedAt =>
       world.put('ehr', 'stock-recalls', [{ drugCode: aspirin, batchNumbers: [], status: 'open', raisedAt }]),
   ],
   [
     'its prescriber stopped it',
+    'Stopped',
     discontinuedAt => world.put('ehr', 'orders', [{ _id: 'o1', status: 'discontinued', discontinuedAt }]),
   ],
-])('what was bagged before %s is handed to nobody', async (_, happens) => {
+])('what was bagged before %s is handed to nobody, and says "%s"', async (_, said, happens) => {
   await dispense('o1', 5);
   const row = (await world.records('ehr', 'dispensings')).find(each => each.orderId === 'o1')!;
   await happens(new Date().toISOString());
   const collected = service.collectMedication({ dispensingId: row._id, collectedBy: 'p' });
   await expect(collected).rejects.toMatchObject({ status: 422 });
+  await expect(service.notifyReady(row._id)).rejects.toMatchObject({ status: 422 });
+  const waiting = await service.getUncollected();
+  expect(waiting.find(({ id }) => id === row._id)?.staysHere).toBe(said);
 });
 
 test('what is handed out is charged to the visit', async () => {

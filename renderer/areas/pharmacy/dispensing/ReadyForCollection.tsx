@@ -26,7 +26,7 @@ const columns: Column<HandedOut>[] = [
     whole: true,
     cell: row => (
       <>
-        {row.medication} {row.isStopped && <Tag color="critical">Stopped</Tag>}
+        {row.medication} {row.staysHere && <Tag color="critical">{row.staysHere}</Tag>}
       </>
     ),
   },
@@ -92,7 +92,7 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
         search="Search patient, medicine or Rx ID…"
         late={row => bucketOf(row) === 'overdue'}
         next={row =>
-          row.isStopped
+          row.staysHere
             ? undefined
             : {
                 label: isCollecting(row.id) ? 'Collecting…' : 'Mark Collected',
@@ -101,7 +101,7 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
               }
         }
         actions={row => [
-          !row.isStopped && {
+          !row.staysHere && {
             label: row.notifiedAt ? 'Re-notify' : 'Notify',
             disabled: !row.id || waits.notify,
             onClick: () => notify(row.id),

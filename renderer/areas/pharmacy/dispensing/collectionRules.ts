@@ -28,8 +28,8 @@ const NOT_READY = /discontinued|cancel|hold|held|return|pending|error/i;
 export function historyStatus(item: HandedOut): { label: string; color: string; isWaiting: boolean } {
   if (item.isCollected) return { label: 'Collected', color: 'good', isWaiting: false };
   if (item.dispensedAt && !NOT_READY.test(item.status))
-    return item.isStopped
-      ? { label: 'Stopped', color: 'critical', isWaiting: false }
+    return item.staysHere
+      ? { label: item.staysHere, color: 'critical', isWaiting: false }
       : { label: 'Awaiting Pickup', color: 'warning', isWaiting: true };
   return { label: item.status, color: dispensingStatusTone(item.status), isWaiting: false };
 }

@@ -25,8 +25,8 @@ export interface HandedOut {
   /** Empty where the server tells a name alone. */
   dispensedById: string;
   isCollected: boolean;
-  /** Its prescriber has stopped it since: it stays at the counter. */
-  isStopped: boolean;
+  /** Why nobody gets it any more: "Recalled", "Stopped"; empty where its patient may come. */
+  staysHere: string;
   status: string;
   notifiedAt: string;
   notificationCount: number;
@@ -70,7 +70,7 @@ export function handedOutOf(row: Fields): HandedOut {
     dispensedById: row.dispensedByName || isRecord(row.dispensedBy) ? idOfPerson(row.dispensedBy) : '',
     isCollected:
       Boolean(row.collectedAt || row.collectedBy) || asText(row.status).toLowerCase() === 'collected',
-    isStopped: Boolean(row.stoppedAt),
+    staysHere: row.isRecalled === true ? 'Recalled' : row.stoppedAt ? 'Stopped' : '',
     status: asText(row.status) || 'dispensed',
     notifiedAt: asText(row.notifiedAt),
     notificationCount: asNumber(row.notificationCount) ?? 0,
