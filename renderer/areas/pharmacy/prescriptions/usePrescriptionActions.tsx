@@ -273,7 +273,7 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
             title="Return to the prescriber"
             sub={
               open.rows.length === 1
-                ? `${first.patient} · ${first.rxId} · ${first.medications}`
+                ? `${first.patient} · ${first.rxId} · ${first.lines.map(({ name }) => name).join(', ')}`
                 : `${open.rows.length} prescriptions`
             }
             message="The prescriber is told the reason and has to order anew."
