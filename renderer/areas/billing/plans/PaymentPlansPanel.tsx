@@ -36,7 +36,7 @@ const columns: Column<PaymentPlan>[] = [
       return (
         <>
           <PLAN_STATUSES.Badge of={row.status} />
-          {late > 0 && <Tag color="urgent">{late} overdue</Tag>}
+          {late > 0 && <Tag color="critical">{late} overdue</Tag>}
         </>
       );
     },
@@ -98,7 +98,7 @@ export function PaymentPlansPanel() {
           {
             label: `Overdue${figures ? ` (${formatMoney(figures.overdueOutstanding)})` : ''}`,
             value: figures?.overdueCount ?? missing,
-            color: figures?.overdueCount ? 'urgent' : undefined,
+            color: figures?.overdueCount ? 'critical' : undefined,
           },
         ]}
       />

@@ -295,7 +295,7 @@ function Figures({ departmentId, list, support }: FiguresProps) {
     {
       label: 'Overdue follow-ups',
       value: figure(data?.followUpsOverdue),
-      color: data?.followUpsOverdue ? 'warning' : undefined,
+      color: data?.followUpsOverdue ? 'critical' : undefined,
       ...filter({ followUp: 'overdue' }),
     },
     {

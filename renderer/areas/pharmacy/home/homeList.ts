@@ -10,7 +10,7 @@ export const DASHBOARD_RX_FILTERS = [
   { value: 'all', label: 'All', count: 'all' },
   { value: 'cds', label: 'Needs CDS review', count: 'needsCdsReview', color: 'critical' },
   { value: 'urgent', label: 'Urgent', count: 'urgent', color: 'urgent' },
-  { value: 'overdue', label: 'Overdue', count: 'overdue', color: 'warning' },
+  { value: 'overdue', label: 'Overdue', count: 'overdue', color: 'critical' },
 ] as const;
 
 export type RxFilter = (typeof DASHBOARD_RX_FILTERS)[number]['value'];

@@ -115,7 +115,7 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
           {
             label: 'Doses overdue',
             value: figure(summary.dosesOverdue),
-            color: summary.dosesOverdue > 0 ? 'warning' : undefined,
+            color: summary.dosesOverdue > 0 ? 'critical' : undefined,
           },
           {
             label: 'Defaulters',

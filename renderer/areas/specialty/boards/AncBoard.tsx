@@ -208,7 +208,7 @@ export function AncBoard({ departmentId, officerId, onSelect }: SpecialtyRegiste
                 tiles={[
                   { label: 'Active pregnancies', value: count('activePregnancies') },
                   { label: 'High risk', value: count('highRisk'), color: 'critical', filter: 'high' },
-                  { label: 'ANC overdue', value: count('ancOverdue'), color: 'warning', filter: 'overdue' },
+                  { label: 'ANC overdue', value: count('ancOverdue'), color: 'critical', filter: 'overdue' },
                   { label: 'Due in 2 weeks', value: count('dueInTwoWeeks') },
                   { label: 'Post-term', value: count('postTerm'), color: 'warning' },
                   { label: 'In labour ward', value: count('inLabour') },

@@ -31,7 +31,7 @@ export function ChildHealthBoard({ departmentId, officerId, onSelect }: Specialt
               tiles={[
                 { label: 'Children', value: count('children') },
                 { label: 'Under 5', value: count('under5') },
-                { label: 'Vaccines overdue', value: count('vaccinesOverdue'), color: 'warning' },
+                { label: 'Vaccines overdue', value: count('vaccinesOverdue'), color: 'critical' },
                 { label: 'Due in 2 weeks', value: count('dueThisFortnight') },
                 { label: 'Up to date', value: count('upToDate') },
                 { label: 'No schedule yet', value: count('noSchedule'), color: 'warning' },

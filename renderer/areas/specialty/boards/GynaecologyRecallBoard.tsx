@@ -31,7 +31,7 @@ export function GynaecologyRecallBoard({ departmentId, officerId, onSelect }: Sp
                   value: shareText(count('screenedInTarget'), count('targetWomen')),
                 },
                 { label: 'Screening due (30 days)', value: count('screeningDue') },
-                { label: 'Screening overdue', value: count('screeningOverdue'), color: 'warning' },
+                { label: 'Screening overdue', value: count('screeningOverdue'), color: 'critical' },
                 {
                   label: 'Positive, awaiting treatment',
                   value: count('positiveUntreated'),

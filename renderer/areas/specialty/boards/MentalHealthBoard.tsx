@@ -38,7 +38,7 @@ export function MentalHealthBoard({ departmentId, officerId, onSelect }: Special
                   color: 'critical',
                 },
                 { label: 'High risk', value: count('highRisk'), color: 'critical' },
-                { label: 'Risk reviews overdue', value: count('reviewsOverdue'), color: 'warning' },
+                { label: 'Risk reviews overdue', value: count('reviewsOverdue'), color: 'critical' },
                 { label: 'Severe symptoms', value: count('severeSymptoms'), color: 'warning' },
                 { label: 'Not screened', value: count('notScreened') },
                 { label: 'Response (PHQ-9)', value: shareText(count('responders'), count('followedUp')) },
@@ -101,7 +101,7 @@ function Reasons({ of: person }: { of: Person }) {
         </Tag>
       )}
       {overall === 'high' && <Tag color="critical">High risk</Tag>}
-      {reviewOverdue && <Tag color="urgent">Risk review overdue ({formatDay(nextReviewOn)})</Tag>}
+      {reviewOverdue && <Tag color="critical">Risk review overdue ({formatDay(nextReviewOn)})</Tag>}
       {overall ? (
         <span>
           overall <RISK_ASSESSMENT_LEVELS.Badge of={overall} />

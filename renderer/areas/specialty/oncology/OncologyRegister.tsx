@@ -151,7 +151,7 @@ function Register({ departmentId, officerId, onSelect, canRegister }: SpecialtyR
                 { label: 'New (30 days)', value: count('new'), filter: 'new' },
                 { label: 'Under treatment', value: count('treatment'), filter: 'treatment' },
                 { label: 'Cycle due in 7 days', value: count('due'), filter: 'due' },
-                { label: 'Cycle overdue', value: count('overdue'), color: 'urgent', filter: 'overdue' },
+                { label: 'Cycle overdue', value: count('overdue'), color: 'critical', filter: 'overdue' },
                 {
                   label: 'Toxicity from grade 3',
                   value: count('toxicity'),

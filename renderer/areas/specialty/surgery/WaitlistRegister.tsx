@@ -166,7 +166,7 @@ export function WaitlistRegister(props: WaitlistRegisterProps) {
           onChange={setFilter}
           options={[
             { value: 'open', label: 'On the list', count: count('open') },
-            { value: 'overdue', label: 'Past their target', count: count('overdue'), color: 'urgent' },
+            { value: 'overdue', label: 'Past their target', count: count('overdue'), color: 'critical' },
             { value: 'planned', label: 'With a date', count: count('planned') },
             { value: 'done', label: 'Operated', count: count('done') },
           ]}

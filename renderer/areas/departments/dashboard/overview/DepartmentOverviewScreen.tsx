@@ -125,7 +125,7 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
     {
       label: 'Overdue follow-ups',
       value: figure(found?.followUpsOverdue),
-      color: found?.followUpsOverdue ? 'warning' : undefined,
+      color: found?.followUpsOverdue ? 'critical' : undefined,
       ...patients({ followUp: 'overdue' }),
     },
     {

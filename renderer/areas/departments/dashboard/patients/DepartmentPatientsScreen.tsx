@@ -241,7 +241,7 @@ interface Figure {
 const FIGURES: readonly Figure[] = [
   { label: 'Critical risk', color: 'critical', filters: { risk: 'critical' } },
   { label: 'High risk', color: 'urgent', filters: { risk: 'high' } },
-  { label: 'Overdue follow-ups', color: 'warning', filters: { followUp: 'overdue' } },
+  { label: 'Overdue follow-ups', color: 'critical', filters: { followUp: 'overdue' } },
   { label: 'Due today', filters: { followUp: 'due' } },
   { label: 'No follow-up scheduled', filters: { followUp: 'none' } },
 ];
