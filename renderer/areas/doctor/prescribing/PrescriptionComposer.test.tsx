@@ -75,7 +75,11 @@ test('two medicines are ordered and signed, one of them after its approval was a
   await button('Add In Rx').click();
   await field('Clinical justification (required)').fill('Fast atrial fibrillation');
   await button('Add In Rx').click();
+  await button('Continue').click();
+  const unsigned = page.getByText('Please add your signature before continuing.');
+  await expect.element(unsigned).toBeVisible();
   await button('Sign electronically').click();
+  await expect.element(unsigned).not.toBeInTheDocument();
   await button('Continue').click();
   await expect.poll(() => onPrescribed.mock.calls.length).toBe(1);
   const orders = await ordered();
@@ -94,8 +98,8 @@ test('a medicine that the patient is allergic to is only ordered with a reason',
   await write('amox', /^amoxicillin 500\smg capsule/, '500', 'Three times daily');
   await expect.element(page.getByText(/^Penicillin allergy/).last()).toBeVisible();
   await button('Add In Rx').click();
-  await expect.element(page.getByText('Say why it is given all the same, or choose another')).toBeVisible();
-  await field('Why it is given all the same').fill('Tested: no allergy');
+  await expect.element(page.getByText('Say why it is given anyway, or choose another')).toBeVisible();
+  await field('Why it is given anyway').fill('Tested: no allergy');
   await button('Add In Rx').click();
   await button('Sign electronically').click();
   await button('Continue').click();
@@ -113,7 +117,7 @@ test('an allergy that was recorded after the medicine was written is asked about
     .toBeVisible();
   expect(await ordered()).toEqual([]);
   await button(/^Edit metformin/i).click();
-  await field('Why it is given all the same').fill('Only a bad taste');
+  await field('Why it is given anyway').fill('Only a bad taste');
   await button('Update Rx').click();
   await button('Continue').click();
   await expect.poll(ordered).toMatchObject([{ allergyOverrideReason: 'Only a bad taste' }]);
@@ -152,7 +156,7 @@ test('medicines of one prescription are checked against each other', async () =>
   await write('ibup', /^ibuprofen/, '400', 'Three times daily');
   await expect.element(page.getByText(/strengthens warfarin.*Warfarin is prescribed with it/)).toBeVisible();
   await button('Add In Rx').click();
-  await expect.element(page.getByText('Say why it is given all the same, or choose another')).toBeVisible();
+  await expect.element(page.getByText('Say why it is given anyway, or choose another')).toBeVisible();
 });
 
 test('a medicine that was written is not lost when another one is taken up', async () => {
