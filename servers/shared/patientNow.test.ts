@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { icuAdmissionsService } from '#areas/inpatient/services/icuAdmissionsService';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { activePatientOf } from '#areas/patients/services/activePatient';
 import { patientSummaryService } from '#areas/patients/services/patientSummaryService';
 import { patientVitals } from '#areas/patients/services/patientVitals';
@@ -7,7 +8,7 @@ import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
-import type { Fields } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
@@ -76,7 +77,9 @@ test('chart, worklist, handover and the board of intensive care name the same ne
   const chart = latestVitals(await patientVitals.getLatestVitalsSnapshot(patientId));
   expect(chart).toMatchObject({ systolicBP: 72, heartRate: 138, glucose: 38, glucoseType: 'laboratory' });
   const { data } = await apiClient.get<{ data: Fields }>(`/handover/auto-summary/${patientId}`);
-  expect(data.aiNarrative).toMatch(/Last readings, (\d+ \w+ )?\d\d:\d\d: BP 72\/40, heart rate 138\./);
+  expect(data.aiNarrative).toMatch(
+    /Last readings, (\d+ \w+ )?\d\d:\d\d: BP 72\/40, heart rate 138, temperature 38\.6 °C[,.]/,
+  );
   const board = (await icuAdmissionsService.getActiveAdmissions()).find(each => each._id === _id);
   expect(board?.latestVitals).toMatchObject({
     systolicBP: 72,
@@ -87,6 +90,18 @@ test('chart, worklist, handover and the board of intensive care name the same ne
   const options = { preset: 'episode', sensitiveCategories: [] };
   const { print } = await patientSummaryService.preview(patientId, options);
   expect(print?.vitals?.line).toContain('BP 72/40 mmHg · HR 138 bpm · Temp 38.6 °C');
+});
+
+test('beds of intensive care that a head nurse is given are hers, as any nurse’s', async () => {
+  const { user } = await workAs(world, 'headnurse');
+  const mine = async () =>
+    (await icuAdmissionsService.getActiveAdmissions({ scope: 'mine' })).map(({ bedNumber }) => bedNumber);
+  expect(await mine()).toEqual([]);
+  const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'ICU-01')!;
+  const { wardId, facilityId } = bed;
+  const own = { _id: 'own', nurseId: idOf(user), wardId, facilityId, bedIds: [bed._id] };
+  await world.put('ehr', 'nurse-ward-assignments', [{ ...own, ...getCurrentShift() }]);
+  expect(await mine()).toEqual(['ICU-01']);
 });
 
 test('whoever waits in the emergency department is not told to be out of the hospital', async () => {
@@ -227,4 +242,28 @@ test('at the next admission the medicines of the former ward wait for a doctor, 
   const orders = await world.records('ehr', 'orders');
   const statusOf = (id: string) => orders.find(each => each._id === id)?.status;
   expect([statusOf('ward'), statusOf('home')]).toEqual(['paused', 'dispensed']);
+});
+
+test.each([
+  { before: 'stable', visits: [], after: '' },
+  { before: 'critical', visits: [], after: 'critical' },
+  { before: 'stable', visits: [{ _id: 'v', type: 'ED', status: 'active' }], after: 'stable' },
+])('$before before an admission, with $visits.length open visits: "$after" on the ward', async row => {
+  const bed = (await world.records('ehr', 'beds')).find(each => each.status === 'available')!;
+  const { facilityId } = bed;
+  const patientId = 'ada';
+  await world.put('ehr', 'patients', [
+    { _id: patientId, fullName: 'Ada Low', condition: row.before, facilityId },
+  ]);
+  const startedAt = new Date().toISOString();
+  const visits = row.visits.map(visit => ({ ...visit, patientId, startedAt, facilityId }));
+  await world.put('ehr', 'encounters', visits);
+  await workAs(world, 'frontdesk');
+  await apiClient.post('/inpatient/admissions', {
+    patientId,
+    chiefComplaint: 'Chest pain',
+    bedId: bed._id,
+  });
+  const ada = (await world.records('ehr', 'patients')).find(each => each._id === patientId);
+  expect(ada?.condition).toBe(row.after);
 });

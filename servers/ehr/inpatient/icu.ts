@@ -167,8 +167,9 @@ function coveredWards(call: Call) {
   return wards.filter(ward => own.has(ward._id));
 }
 
+/** Head nurses are given beds as well. */
 const isMine = (call: Call, stay: IcuEnd & Row): boolean => {
-  if (!holds(call, 'nurse')) return stay.doctorId === call.user._id;
+  if (stay.doctorId === call.user._id) return true;
   const bedId = staysOf(call).get(stay._id)?.bedId;
   return bedsGiven(call).some(({ bedIds }) => bedIds.includes(String(bedId)));
 };

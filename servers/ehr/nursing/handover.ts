@@ -2,6 +2,7 @@ import { fastInWords } from '#areas/catering/services/fasting';
 import { reasonLabel } from '#areas/nursing/services/medicationAdministrationRules';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { ACTIVE_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
+import { contextOf, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
 import { counted } from '#core/display/counts';
 import { capital, inSentence } from '#core/kit/words';
 import { accountName } from '#servers/kit/accounts';
@@ -12,6 +13,7 @@ import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
 import { clockThere, dayThere, onTheWall, todayOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
+import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
@@ -25,6 +27,7 @@ import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
+import { inUsualUnit, latestOf, readingsOfStay } from '#servers/shared/readings';
 import { shortDay } from '#servers/shared/roster/times';
 import { staffNamed } from '#servers/shared/staffPerson';
 import type { Assignment } from './nurseWardAssignments';
@@ -232,6 +235,44 @@ function whenThere(call: Call, moment: string): string {
   return [day !== todayOf(call) && shortDay(day), clockThere(call, moment)].filter(Boolean).join(' ');
 }
 
+const TOLD: readonly [list: string, kind: VitalKind, name: string, unit: string][] = [
+  ['heartRate', 'heartRate', 'heart rate', ''],
+  ['temperature', 'temp', 'temperature', ' °C'],
+  ['oxygenSaturation', 'spo2', 'SpO₂', ' %'],
+  ['respiratoryRate', 'respiration', 'breathing', '/min'],
+];
+
+/**
+ * "Last readings, 18:11: BP 86/45, heart rate 83 (07:55), temperature 38.9 °C." Pressure and heart rate always, the rest where
+ * it is unusual. What was not taken with the newest has its own time: a calm heart of this morning says nothing of now.
+ */
+function lastReadings(call: Call, patient: Patient, stay: (Encounter & Row) | undefined): string {
+  const latest = stay ? latestOf(readingsOfStay(call, stay)) : {};
+  const pressure = latest.bloodPressure as Reading | undefined;
+  const told = TOLD.flatMap(([list, kind, name, unit]) => {
+    const reading = latest[list] as Reading | undefined;
+    if (!reading) return [];
+    const value = inUsualUnit(reading);
+    const judged = judgeVital(kind, value, contextOf(patient, reading.recordedAt));
+    const isTold = kind === 'heartRate' || judged?.level !== 'normal';
+    return isTold ? { text: `${name} ${value}${unit}`, at: reading.recordedAt } : [];
+  });
+  if (pressure)
+    told.unshift({
+      text: `BP ${latest.systolicBP}/${latest.diastolicBP ?? '–'}`,
+      at: pressure.recordedAt,
+    });
+  const [newest] = told.map(({ at }) => at).sort((a, b) => b.localeCompare(a));
+  if (!newest) return '';
+  const time = whenThere(call, newest);
+  const texts = told.map(({ text, at }) => {
+    const own = whenThere(call, at);
+    return own === time ? text : `${text} (${own})`;
+  });
+  if (!latest.heartRate) texts.push('heart rate not measured');
+  return `Last readings, ${time}: ${texts.join(', ')}.`;
+}
+
 /** What the records say of a patient at the end of a shift. */
 function autoSummary(call: Call<'patientId'>): Fields {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
@@ -258,8 +299,6 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const medicines = currentMedicinesOf(call, patient._id);
   const isNews = dangers.length > 0 || told.some(({ isUrgent }) => isUrgent);
   const score = vitals && news2({ ...vitals }, patient);
-  const pressure = vitals?.systolicBP ? `BP ${vitals.systolicBP}/${vitals.diastolicBP ?? '–'}` : '';
-  const { bp } = (vitals?.measuredAt ?? {}) as Fields;
   return {
     aiNarrative: [
       ...dangers,
@@ -269,8 +308,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
       ...heldDoses(call, patient._id),
       ...told.map(({ text }) => `${text}.`),
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
-      pressure &&
-        `Last readings, ${whenThere(call, String(bp))}: ${pressure}, heart rate ${vitals?.heartRate ?? 'not measured'}.`,
+      lastReadings(call, patient, stay),
     ]
       .filter(Boolean)
       .join(' '),

@@ -102,9 +102,15 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
     ['oxygen-saturation', { value: 97 }],
     ['glucose', { value: 100 }],
   ];
+  // The pressure is taken last, and alone.
+  const earlier = new Date(Date.now() - 2 * 3_600_000).toISOString();
   const withPressure = async (systolic: number) => {
-    const pressure = { systolic, diastolic: 70, value: `${systolic}/70` };
-    const recordedAt = new Date().toISOString();
+    const pressure = {
+      systolic,
+      diastolic: 70,
+      value: `${systolic}/70`,
+      recordedAt: new Date().toISOString(),
+    };
     await world.put(
       'ehr',
       'patient-vitals',
@@ -114,7 +120,7 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
         patientId,
         encounterId,
         facilityId,
-        recordedAt,
+        recordedAt: earlier,
         ...values,
       })),
     );
@@ -129,6 +135,9 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
   expect(await scoreNow()).toMatchObject({ news2Score: 3 });
   const handover = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
   expect(handover.recommendations).toBe('Vital signs every hour');
+  expect(handover.aiNarrative).toMatch(
+    /Last readings, \d\d:\d\d: BP 85\/70, heart rate 80 \([^)]*\d\d:\d\d\)\./,
+  );
 });
 
 test('a handover says who may have nothing by mouth and which dose was held; a late tablet makes nobody critical', async () => {
