@@ -49,9 +49,13 @@ test('a patient opened from a list still leads back there after a look at the se
   ]);
 });
 
-test('what was opened in a record leads back to it, and the record to its list', () => {
-  const steps: Step[] = [['patients'], ['patientDetails', { _id: 'p1' }], ['referrals'], ['patientDetails']];
-  expect(backViewOf(go(steps))).toBe('patients');
+test.each<[Step, ViewName]>([
+  [['patientDetails'], 'patients'],
+  [['patientDetails', { _id: 'p1' }], 'patients'],
+  [['patientDetails', { _id: 'p2' }], 'referrals'],
+])('from what was opened in a record, %j leads back to %s', (next, list) => {
+  const steps: Step[] = [['patients'], ['patientDetails', { _id: 'p1' }], ['referrals'], next];
+  expect(backViewOf(go(steps))).toBe(list);
 });
 
 test('asking for the view on screen leaves the way back as it was', () => {

@@ -1,4 +1,4 @@
-import type { Fields } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import type { ViewName } from './views';
 
 /** How a view behaves when it is called, beside the row that draws it. */
@@ -58,8 +58,9 @@ export function navigateView(
   if (inToggle && view === before.view) return { ...before, view: back };
 
   // Coming back from the settings, a patient's record still leads back to the list it was opened from.
-  // And a record still leads back to its list from what was opened in it.
-  const returns = view === before.view || view === back;
+  // And a record still leads back to its list from what was opened in it; another record to where it is opened now.
+  const isSame = !given || idOf(given) === idOf(optionsOf(before, view, habitsOf));
+  const returns = view === before.view || (view === back && isSame);
   const openedFrom = returns
     ? before.openedFrom
     : { ...before.openedFrom, [view]: inToggle ? back : before.view };
