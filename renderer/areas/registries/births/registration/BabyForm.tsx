@@ -38,6 +38,7 @@ import {
   type BirthForm,
   checkBirth,
   doubtAboutMother,
+  doubtAboutOrder,
   formOfBirth,
   isLate,
   type KnownOfMother,
@@ -84,7 +85,7 @@ const COUNTS = [
   { value: 4, label: 'Four' },
 ];
 
-const isThisMother = (name: string, doubt: string): Promise<boolean> =>
+const isThis = (name: string, doubt: string): Promise<boolean> =>
   askPerson({
     title: `Is this ${name}?`,
     message: doubt,
@@ -115,8 +116,11 @@ export function BabyForm(props: BabyFormProps) {
     save: async (form, known = begin) => {
       if (birth) return { bloodGroup: await changeBirth(birth, { before: known, after: form, delivery }) };
       const doubt = isNewDelivery && doubtAboutMother(mother, form);
-      if (doubt && !(await isThisMother(mother.name, doubt)))
+      if (doubt && !(await isThis(mother.name, doubt)))
         throw new Error('Nothing was registered. Check whose record this is, and the date of birth.');
+      const disorder = doubtAboutOrder(form, babies.at(-1)?.form);
+      if (disorder && !(await isThis(`baby ${order}`, disorder)))
+        throw new Error('Nothing was registered. Check the time of birth.');
       return {
         baby: await registerBaby(form, { ...delivery, joinsOthers: order > 1 && babies.length === 0 }),
       };

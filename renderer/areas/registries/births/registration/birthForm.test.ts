@@ -10,6 +10,7 @@ import {
   createBirthFormDefaults,
   type Delivery,
   doubtAboutMother,
+  doubtAboutOrder,
   formOfBirth,
   nextBaby,
   recordedWeeks,
@@ -179,4 +180,11 @@ test.each([
 ])('whether a woman gave birth on 31 December: %s', (_, known, doubt) => {
   const form = { birthDate: '2026-12-31', birthTime: '12:40' };
   expect(doubtAboutMother({ lastBirthAt: '', ...known }, form)).toMatch(doubt);
+});
+
+test('a second twin that would be older than the first is asked about', () => {
+  const first = { birthDate: '2026-12-31', birthTime: '23:55' };
+  expect(doubtAboutOrder({ ...first, birthTime: '23:45' }, first)).toContain('23:55');
+  expect(doubtAboutOrder({ birthDate: '2027-01-01', birthTime: '00:05' }, first)).toBe('');
+  expect(doubtAboutOrder(first)).toBe('');
 });

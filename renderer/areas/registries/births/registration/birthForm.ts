@@ -218,6 +218,15 @@ function cannotFollow(lastBirthAt: string, form: Pick<BirthForm, 'birthDate' | '
   return apart > DAY && apart < LEAST_BETWEEN_BIRTHS;
 }
 
+/** Twins without names are told apart by when they came: a slip in the time turns one into the other. */
+export const doubtAboutOrder = (
+  form: Pick<BirthForm, 'birthDate' | 'birthTime'>,
+  former?: Pick<BirthForm, 'birthDate' | 'birthTime'>,
+): string =>
+  former && Date.parse(momentOf(form)) < Date.parse(momentOf(former))
+    ? `The one before was born at ${former.birthTime}, this one at ${form.birthTime}.`
+    : '';
+
 /** What the record says of a woman that has to do with a birth. */
 export interface KnownOfMother {
   pregnancy?: PregnancyNow;
