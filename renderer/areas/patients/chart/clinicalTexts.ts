@@ -3,6 +3,7 @@ import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersS
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { formatDay, isToday } from '#core/kit/dates';
 import { cleanText, type PatientVisit } from '../services/patientVisit';
 import { distinctNames } from '../shared/record/healthLists';
 import type { VitalSeries } from '../shared/vitals/latestVitals';
@@ -46,19 +47,23 @@ export function medicationListText({ orders = [], visits = [] }: MedicationSourc
   return (ordered.length > 0 ? ordered : distinctNames(medicinesIn(visits))).join(', ');
 }
 
-const firstSaid = (texts: readonly string[]): string => texts.find(Boolean) ?? '';
+/** The newest that a visit says, with its day: what somebody had two years ago is no news of today. */
+function newestSaid(visits: readonly PatientVisit[], name: 'diagnosis' | 'reason' | 'procedure'): string {
+  const visit = visits.find(each => each[name]);
+  if (!visit) return '';
+  return visit.at && !isToday(visit.at) ? `${visit[name]} · ${formatDay(visit.at)}` : visit[name];
+}
 
 /** The newest diagnosis that the patient's visits name. */
 export const primaryDiagnosisText = (visits: readonly PatientVisit[]): string =>
-  firstSaid(visits.map(visit => visit.diagnosis));
+  newestSaid(visits, 'diagnosis');
 
 /** Why the patient came, as the newest visit that says it. */
-export const visitReasonText = (visits: readonly PatientVisit[]): string =>
-  firstSaid(visits.map(visit => visit.reason));
+export const visitReasonText = (visits: readonly PatientVisit[]): string => newestSaid(visits, 'reason');
 
 /** What was last done for the patient. */
 export const recentProcedureText = (visits: readonly PatientVisit[]): string =>
-  firstSaid(visits.map(visit => visit.procedure));
+  newestSaid(visits, 'procedure');
 
 const partsOf = (parts: readonly (readonly [name: string, value: unknown, unit?: string])[]): string =>
   parts
