@@ -24,7 +24,7 @@ import { TriageLevels } from '../shared/TriageLevels';
 import { TriageAssessment } from '../triage/TriageAssessment';
 import { LEVELS } from '../vocabulary';
 import { ArrivalFields } from './ArrivalFields';
-import { type Registered, type RegistrationSteps, registerEmergency } from './registerEmergency';
+import { LOOK_UP_MS, type Registered, type RegistrationSteps, registerEmergency } from './registerEmergency';
 import { checkRegistration, EMPTY_REGISTRATION, type Way } from './registrationRules';
 import { CONDITIONS } from './registrationWords';
 import { useArrivalChoices } from './useArrivalChoices';
@@ -42,8 +42,6 @@ const levels = LEVELS.map(({ choice, code, level }) => ({
 }));
 
 const ADMITTED = 'This patient lies in a ward. Look at who was chosen, or press “Register anyway”.';
-/** An emergency waits no longer than this to hear whether its patient lies in a ward. */
-const LOOK_UP_MS = 5_000;
 const GENDERS = ['Female', 'Male', 'Other', 'Unknown'].map(label => ({ value: label.toLowerCase(), label }));
 
 const liesInWard = (patientId: string): Promise<boolean> =>

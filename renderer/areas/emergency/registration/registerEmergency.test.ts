@@ -56,6 +56,14 @@ test.each(['register', 'quick'] as const)('who has no birth date reads of older 
   expect(duplicates).toMatchObject([{ _id: 'p1', allergies: ['Penicillin'] }]);
 });
 
+test('the visit does not wait until older records are found', async () => {
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/patients/find-duplicates' });
+  const registering = registerEmergency(ada, {}, {});
+  await expect.poll(() => held('encounters')).toHaveLength(1);
+  await world.heal();
+  expect(await registering).toMatchObject({ name: 'Ada Low', duplicates: [] });
+});
+
 test('without a connection patient and visit wait, and reach the server together though she is known there', async () => {
   await world.put('ehr', 'patients', [
     { _id: 'p1', firstName: 'Ada', lastName: 'Low', gender: 'female', dateOfBirth: '1990-02-01' },

@@ -25,8 +25,11 @@ export interface RegistrationSteps {
   /** For which names and numbers the patient below was made. */
   madeFor?: string;
   patientId?: string;
-  duplicates?: Duplicate[];
+  older?: Promise<Duplicate[]>;
 }
+
+/** An emergency waits no longer than this for what is only good to know. */
+export const LOOK_UP_MS = 5_000;
 
 export interface Registered {
   /** The visit's number; nothing as long as it waits on this device. */
@@ -60,7 +63,9 @@ async function findOlderRecords(patient: Fields): Promise<Duplicate[]> {
   const { firstName, lastName, dateOfBirth, gender, phoneNumber } = patient as Record<string, string>;
   if (!firstName || !lastName) return [];
   const query = { firstName, lastName, dateOfBirth, gender, phone: phoneNumber };
-  const found = await patientService.findDuplicates(query).catch(() => []);
+  const found = await patientService
+    .findDuplicates(query, AbortSignal.timeout(LOOK_UP_MS))
+    .catch(() => []);
   return found.filter(({ matchType }) => matchType !== 'phone');
 }
 
@@ -103,13 +108,10 @@ async function makePatient(form: EmergencyRegistrationForm, steps: RegistrationS
   const patient = newPatientOf(form, getFacilityId());
   const key = JSON.stringify(patient);
   if (steps.patientId && steps.madeFor === key) return;
-  const [made, older] = await Promise.all([
-    patientService.create({ ...patient, forceCreateNew: true }),
-    findOlderRecords(patient),
-  ]);
+  steps.older = findOlderRecords(patient);
+  const made = await patientService.create({ ...patient, forceCreateNew: true });
   steps.madeFor = key;
   steps.patientId = made._id;
-  steps.duplicates = older.filter(({ _id }) => _id !== made._id);
 }
 
 function remember(
@@ -184,6 +186,7 @@ export async function registerEmergency(
     });
   const patientOfVisit = visit.patientId || patientId;
   const { name, added } = remember(form, isQueued ? undefined : visit, patientOfVisit, names);
+  const older = form.way === 'register' ? ((await steps.older) ?? []) : [];
   const canMap = !isQueued && patientOfVisit !== '' && visitId !== '';
   return {
     waits: isQueued,
@@ -192,7 +195,7 @@ export async function registerEmergency(
     patientId: patientOfVisit,
     name,
     patient: isQueued ? undefined : inside(visit.patient),
-    duplicates: form.way === 'register' ? (steps.duplicates ?? []) : [],
+    duplicates: older.filter(({ _id }) => _id !== patientOfVisit),
     bodyMap: canMap ? classifyBodyMapKind(form.chiefCondition, form.symptoms) : null,
     doctorMissing,
     added: isQueued ? added : { ...request, ...added },
