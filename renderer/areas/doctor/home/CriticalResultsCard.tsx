@@ -9,6 +9,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
@@ -54,6 +55,8 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
     ...(externalCriticals.data?.items ?? []),
     ...(imagingCriticals.data ?? []),
   ]).filter(({ key }) => !seen.has(key));
+  // What was seen leaves the list, and the next result comes to stand under the pointer.
+  const hasMoved = useJustChanged(items.map(({ key }) => key).join());
   const isLoading = labCriticals.data === undefined && !labCriticals.error;
   const isComplete = [labCriticals, externalCriticals, imagingCriticals].every(
     ({ data }) => data !== undefined,
@@ -102,7 +105,8 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
                   variant="light"
                   size="compact-sm"
                   disabled={item.source === 'imaging' && seeing.busy}
-                  onClick={() => acknowledgeOne(item)}
+                  aria-disabled={hasMoved || undefined}
+                  onClick={() => !hasMoved && acknowledgeOne(item)}
                 >
                   {item.source === 'imaging' ? 'Seen' : 'Acknowledge'}
                 </Button>

@@ -6,6 +6,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { READING_TIME } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
@@ -22,6 +23,10 @@ const READ = { changes: CHANGES, every: 30_000 };
 const stateOf = ({ key, value }: CriticalEntry) => `${key} ${value}`;
 const statesOf = (id: string, entries: readonly CriticalEntry[] = []) =>
   entries.filter(entry => entry.id === id).map(stateOf);
+
+/** What was pressed leaves the list, and the next patient comes to stand under the pointer. */
+const useMoved = (entries: readonly CriticalEntry[] = []) =>
+  useJustChanged(entries.map(({ key }) => key).join());
 
 const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
   patient ? (
@@ -46,6 +51,7 @@ export function CriticalResults() {
     load: async signal => (await labRequestsService.getCriticalResults(signal)).map(toCriticalEntry),
     ...READ,
   });
+  const hasMoved = useMoved(results.data);
   const acknowledge = useAction(
     async (id: string) => {
       const { waits } = await watchQueuedWrites(() => labRequestsService.acknowledgeCritical(id));
@@ -90,7 +96,8 @@ export function CriticalResults() {
                         size="compact-sm"
                         variant="light"
                         disabled={acknowledge.busy || waiting.has(stateOf(entry))}
-                        onClick={() => acknowledge.run(entry.id)}
+                        aria-disabled={hasMoved || undefined}
+                        onClick={() => !hasMoved && acknowledge.run(entry.id)}
                       >
                         {waiting.has(stateOf(entry))
                           ? 'Not sent yet'
@@ -120,6 +127,7 @@ export function CriticalValues() {
     load: async signal => (await labRequestsService.getCriticalValues({}, signal)).map(toCriticalEntry),
     ...READ,
   });
+  const hasMoved = useMoved(values.data);
   const notify = useAction(
     async (entry: CriticalEntry) => {
       const { waits } = await watchQueuedWrites(() =>
@@ -190,7 +198,8 @@ export function CriticalValues() {
                         color="red"
                         title={label}
                         disabled={!entry.isNotifiable || notify.busy || isQueued}
-                        onClick={() => notify.run(entry)}
+                        aria-disabled={hasMoved || undefined}
+                        onClick={() => !hasMoved && notify.run(entry)}
                       >
                         {notify.running?.[0] === entry ? 'Notifying...' : label}
                       </Button>
