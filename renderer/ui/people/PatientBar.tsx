@@ -115,7 +115,14 @@ export function PatientLine({ patient, allergies }: Whose) {
         {allergiesInWords(allergies)}
       </span>
       {!death && warnings.length > 0 && (
-        <span className="pt-line-warnings">{warnings.map(({ text }) => text).join(' · ')}</span>
+        <span className="pt-line-warnings">
+          {warnings.map(({ kind, text, isUrgent }, at) => (
+            <span key={`${kind} ${text}`} data-urgent={isUrgent || undefined}>
+              {at > 0 && ' · '}
+              {text}
+            </span>
+          ))}
+        </span>
       )}
     </span>
   );
