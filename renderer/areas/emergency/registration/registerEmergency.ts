@@ -63,9 +63,7 @@ async function findOlderRecords(patient: Fields): Promise<Duplicate[]> {
   const { firstName, lastName, dateOfBirth, gender, phoneNumber } = patient as Record<string, string>;
   if (!firstName || !lastName) return [];
   const query = { firstName, lastName, dateOfBirth, gender, phone: phoneNumber };
-  const found = await patientService
-    .findDuplicates(query, AbortSignal.timeout(LOOK_UP_MS))
-    .catch(() => []);
+  const found = await patientService.findDuplicates(query, AbortSignal.timeout(LOOK_UP_MS)).catch(() => []);
   return found.filter(({ matchType }) => matchType !== 'phone');
 }
 
