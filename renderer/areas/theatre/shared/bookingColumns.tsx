@@ -16,10 +16,10 @@ export const procedureColumn: Column<TheatreBooking> = {
   title: 'Procedure',
   value: row => row.procedureNameSnapshot || '--',
   cell: row => (
-    <>
+    <span className="th-procedure">
       {row.isEmergency && <EmergencyMark />}
       <OperationName of={row.procedureNameSnapshot || '--'} />
-    </>
+    </span>
   ),
   whole: true,
 };
