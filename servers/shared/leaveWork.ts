@@ -149,24 +149,24 @@ interface Days {
   endDate: string;
 }
 
+const daysOf = (call: Call, booked: readonly Appointment[]): string[] =>
+  booked.map(({ scheduledDate }) => dayThere(call, scheduledDate)).sort();
+
+/** "4 Jan (2), 7 Jan (1)": the desk opens its appointments day by day. */
+const dayByDay = (days: readonly string[]): string =>
+  [...new Set(days)].map(day => `${shortDay(day)} (${days.filter(each => each === day).length})`).join(', ');
+
 /** The desk has to find another doctor, or another day, for those who are booked on days of leave. */
 function tellDesk(call: Call, { userId, name }: Person, { startDate, endDate }: Days): void {
-  const days = call
-    .table<Appointment>('appointments')
-    .by('providerId', userId)
-    .filter(isOf(call))
-    .filter(isNotBegun)
-    .map(({ scheduledDate }) => dayThere(call, scheduledDate))
-    .filter(day => day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10))
-    .sort();
-  if (days.length === 0) return;
-  const counts = [...new Set(days)].map(
-    day => `${shortDay(day)} (${days.filter(each => each === day).length})`,
+  const booked = call.table<Appointment>('appointments').by('providerId', userId).filter(isOf(call));
+  const days = daysOf(call, booked.filter(isNotBegun)).filter(
+    day => day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10),
   );
+  if (days.length === 0) return;
   for (const id of peopleWith(call, 'receptionist'))
     notify(call, id, {
       title: 'Appointments need another doctor',
-      message: `${name} is away. Appointments on ${counts.join(', ')}.`,
+      message: `${name} is away. Appointments on ${dayByDay(days)}.`,
       type: 'appointment',
     });
 }
@@ -288,7 +288,7 @@ function leaveAppointments(call: Call, { userId, name }: Person): void {
   for (const id of peopleWith(call, 'receptionist'))
     notify(call, id, {
       title: 'Appointments without a doctor',
-      message: `${count} another doctor: ${name} does not see patients here any more.`,
+      message: `${count} another doctor: ${name} does not see patients here any more. Appointments on ${dayByDay(daysOf(call, left))}.`,
       type: 'appointment',
     });
 }

@@ -162,7 +162,10 @@ test('the appointments of a doctor who leaves go back to the desk, handovers to 
   expect(left).toHaveLength(own.length);
   expect(new Set(left.map(each => `${each.providerId}${each.doctorName}`))).toEqual(new Set(['']));
   const told = (await ask('frontdesk', 'GET', '/notifications')).data;
-  expect(told.map((each: { title: string }) => each.title)).toContain('Appointments without a doctor');
+  // The desk opens them day by day.
+  const { message } = told.find((each: { title: string }) => each.title === 'Appointments without a doctor');
+  const perDay = [...message.matchAll(/\d [A-Z][a-z]{2} \((\d+)\)/g)].map(([, count]) => Number(count));
+  expect(perDay.reduce((sum, each) => sum + each, 0)).toBe(Number.parseInt(message, 10));
 
   const colleague = staff.find(
     each =>
