@@ -72,8 +72,9 @@ export function DischargeDialog(props: DischargeDialogProps) {
   );
 }
 
-function tellEnded(name: string, isRelease: boolean, { waits }: EndedStay): void {
-  if (!waits)
+function tellEnded(name: string, isRelease: boolean, isDeath: boolean, { waits }: EndedStay): void {
+  if (!waits && isDeath) Toast.success(`The death of ${name} was recorded`);
+  else if (!waits)
     Toast.success(isRelease ? `${name} was discharged and the bed released` : `${name} was discharged`);
   else {
     const text = `The discharge of ${name} waits on this device. Until it is sent, everybody else sees ${name} in bed: tell the ward.`;
@@ -159,10 +160,13 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
     first: { ...EMPTY, ...((isRelease || asksOutcome) && { dischargeOutcome: '' }) },
     check: ({ dischargeOutcome }) =>
       dischargeOutcome ? {} : { dischargeOutcome: 'Please choose how the stay ended.' },
-    save: entered => dischargePatient(found, formOf(entered, isClinical, isRelease), steps.current),
+    save: async entered => {
+      const ended = await dischargePatient(found, formOf(entered, isClinical, isRelease), steps.current);
+      return { ended, isDeath: entered.dischargeOutcome === 'died' };
+    },
     done: false,
-    onDone: ended => {
-      tellEnded(name, isRelease, ended);
+    onDone: ({ ended, isDeath }) => {
+      tellEnded(name, isRelease, isDeath, ended);
       onDischarged?.(ended);
       onClose();
     },

@@ -25,7 +25,7 @@ import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import { DischargeSummarySheet } from './DischargeSummarySheet';
 import { notOrdered, struckFrom } from './homeMedicines';
 import { type LoadedSummary, loadSummary } from './loadSummary';
-import { type DischargeSummaryReport, paperMoment, type SummaryField } from './summaryReport';
+import { type DischargeSummaryReport, isOfDeath, paperMoment, type SummaryField } from './summaryReport';
 
 type FieldRow = readonly [name: SummaryField, label: string, lines?: number];
 
@@ -81,6 +81,22 @@ const SECTIONS: readonly [title: string, fields: readonly FieldRow[]][] = [
       ['treatingPhysician', 'Treating physician'],
       ['signature', 'Signature'],
     ],
+  ],
+];
+
+/** All that is left of the last two of somebody who has died: nobody goes home, or comes again. */
+const OF_A_DEATH: readonly SummaryField[] = [
+  'conditionAtDischarge',
+  'vitals',
+  'pendingResults',
+  'treatingPhysician',
+  'signature',
+];
+const SECTIONS_OF_A_DEATH: typeof SECTIONS = [
+  ...SECTIONS.slice(0, 2),
+  [
+    'At the end',
+    SECTIONS.slice(2).flatMap(([, fields]) => fields.filter(([name]) => OF_A_DEATH.includes(name))),
   ],
 ];
 
@@ -199,7 +215,7 @@ function Editor({
       loaded.isStillHere &&
         `${report.patientName} still has a bed here, and the summary says “Discharged: ${report.dischargeDate || '—'}”. It can be published again after the discharge.`,
       !report.conditionAtDischarge.trim() && 'It names no condition.',
-      !report.medications.trim() && 'It names no medicines for home.',
+      !report.medications.trim() && !isOfDeath(report) && 'It names no medicines for home.',
       notAsOrdered(report.medications, loaded.ordered),
     ];
     const isSure = await prompt.confirm({
@@ -330,7 +346,7 @@ function Editor({
       />
       {view === 'write' ? (
         <div className="ds-write">
-          {SECTIONS.map(([title, fields]) => [
+          {(isOfDeath(report) ? SECTIONS_OF_A_DEATH : SECTIONS).map(([title, fields]) => [
             <h3 key={title}>{title}</h3>,
             ...fields.map(([name, label, lines]) =>
               lines ? (

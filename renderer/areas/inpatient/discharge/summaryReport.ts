@@ -61,6 +61,11 @@ export type DischargeSummaryReport = Record<SummaryField, string>;
 
 const EMPTY_REPORT = Object.fromEntries(SUMMARY_FIELDS.map(name => [name, ''])) as DischargeSummaryReport;
 
+const DECEASED = 'Deceased';
+/** The family reads it: no warning signs, no follow-up. */
+export const isOfDeath = ({ conditionAtDischarge }: DischargeSummaryReport): boolean =>
+  conditionAtDischarge.trim() === DECEASED;
+
 /** What was stored laid over the empty report, so that an older one lacks nothing. */
 export const reportOf = (fields: Fields): DischargeSummaryReport =>
   Object.fromEntries(SUMMARY_FIELDS.map(name => [name, asText(fields[name])])) as DischargeSummaryReport;
@@ -210,7 +215,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     medications: hasDied ? '' : medicationLines(medications),
     medicationInstructions: hasDied ? '' : allergyLine(allergies),
     // The last condition that somebody noted says nothing of whoever died here.
-    conditionAtDischarge: hasDied ? 'Deceased' : eachWord(admission.condition),
+    conditionAtDischarge: hasDied ? DECEASED : eachWord(admission.condition),
     vitals: vitalsLine(latestVitals(vitals)),
     followUpDoctor: attending,
     treatingPhysician: discharging || attending,
