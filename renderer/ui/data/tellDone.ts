@@ -3,8 +3,8 @@ import { Toast } from '#ui/feedback/Toast';
 
 export const READING_TIME = 8000;
 
-/** The end of the first sentence, not the one of "Dr." */
-const FIRST_END = /(?<=\w{4}|\d)\.\s+(?=[A-Z])/;
+/** The end of the first sentence, not the one of "Dr." or of an initial; names may be as short. */
+const FIRST_END = /(?<!\b(?:[A-Z]|Dr|Mr|Mrs|Ms|Prof|St))\.\s+(?=[A-Z])/;
 
 /** What waits in the queue of this device, said of an act: "Note signed". More that was said follows. */
 export function waitingText(what = 'Saved'): string {
