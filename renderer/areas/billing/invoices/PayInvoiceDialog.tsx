@@ -1,7 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { isChangedMeanwhile } from '#core/http/decisions';
-import { minusMoney } from '#core/kit/cents';
+import { minusMoney, sumMoney } from '#core/kit/cents';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -12,6 +12,7 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { bearsClaim } from '../claims/claimRules';
+import { creditNotesService } from '../services/creditNotesService';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import { invoicePayersService } from '../services/invoicePayersService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
@@ -166,10 +167,31 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
           )}
           {unclear.hint}
           <ShiftHint method={draft.values.method} />
+          <CreditToApply invoiceId={row.id} />
           <OwedElsewhere patientId={invoice.patientId} here={balance} />
         </div>
       </div>
     </FormDialog>
+  );
+}
+
+/** Whoever pays all of it before a credit is applied has to come back for their money. */
+function CreditToApply({ invoiceId }: { invoiceId: string }) {
+  const notes = useLoaded({
+    choice: [invoiceId],
+    load: async signal => {
+      const { rows } = await creditNotesService.list({ invoiceId, status: 'approved' }, signal);
+      // Not every server knows both filters.
+      return rows.filter(note => note.invoiceId === invoiceId && note.status === 'approved');
+    },
+    changes: ['credit-notes'],
+  });
+  if (!notes.data?.length) return null;
+  return (
+    <Text size="sm" c="yellow.8" role="status">
+      {formatMoney(sumMoney(notes.data.map(({ amount }) => amount)))} of this invoice was credited, and is
+      still to be applied under “Credit Notes”.
+    </Text>
   );
 }
 

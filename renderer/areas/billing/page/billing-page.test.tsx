@@ -29,10 +29,12 @@ const button = (name: string | RegExp) => page.getByRole('button', { name });
 
 test('the amount follows what is owed until somebody types; a payment that fails keeps the form', async () => {
   const rows = await world.records<Fields>('ehr', 'invoices');
-  const { _id, totalAmount, invoiceNumber } = rows.find(
+  const { _id, totalAmount, invoiceNumber, facilityId } = rows.find(
     each => each.status === 'pending' && each.sourceSystem === 'hospital' && !each.insuranceProvider,
   )!;
   const total = Number(totalAmount);
+  const credit = { originalInvoiceId: _id, facilityId, totalCreditAmount: 7, lineItems: [] };
+  await world.put('ehr', 'credit-notes', [{ _id: 'credit', ...credit, status: 'approved' }]);
   await open();
   await page.getByRole('searchbox').fill(String(invoiceNumber));
   await expect.element(button(`Pay ${invoiceNumber}`)).toBeVisible();
@@ -41,6 +43,7 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await button(`Pay ${invoiceNumber}`).click();
   const amount = page.getByLabelText('Amount to pay');
   await expect.element(amount).toHaveValue('20.00');
+  await expect.element(page.getByText(/7\.00 of this invoice was credited/)).toBeVisible();
   // Another part of it is paid while the dialog stands open.
   await world.put('ehr', 'invoices', [{ _id, paidAmount: total - 15, balanceAmount: 15 }]);
   await button(/^Record payment of \D*20\.00/).click();
