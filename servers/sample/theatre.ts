@@ -192,12 +192,25 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
     return grown[0]!;
   };
 
+  /** Of operations to come, until when somebody stands at which table. */
+  const planned = new Map<string, { from: number; to: number }[]>();
+  const surgeonFor = ({ start, operation: [, minutes] }: Plan): StaffMember => {
+    const to = start + minutes * MINUTE;
+    const isFree = ({ userId }: StaffMember) =>
+      !planned.get(userId)?.some(each => start < each.to && each.from < to);
+    const asked = dice.chance(0.2) && doctor ? doctor : dice.pick(surgeons.length ? surgeons : doctors);
+    if (to < now) return asked;
+    const surgeon = [asked, ...surgeons, ...doctors].find(isFree) ?? asked;
+    planned.set(surgeon.userId, [...(planned.get(surgeon.userId) ?? []), { from: start, to }]);
+    return surgeon;
+  };
+
   let number = 1200;
   const booking = (plan: Plan, fields: Partial<SampleBooking> = {}): SampleBooking => {
     number += 1;
     const _id = sampleId('theatre booking', number);
     const [procedureNameSnapshot, durationMinutes, preOpDiagnosis, , isMajorCase = false] = plan.operation;
-    const surgeon = dice.chance(0.2) && doctor ? doctor : dice.pick(surgeons.length ? surgeons : doctors);
+    const surgeon = surgeonFor(plan);
     const nursing = [dice.pick(nurses), ...(dice.chance(0.3) && nurse ? [nurse] : [])].filter(Boolean);
     const patient = patientFor(plan.operation);
     return {
