@@ -207,12 +207,15 @@ export function useAdmission(
       setManual(false);
       setAnyway(false);
       steps.current = {};
+      // What spoke against the former patient, or another way to a bed, says nothing of this one.
+      draft.clearError();
     },
     modes,
     chooseMode: (next: AdmitTransferMode) => {
       draft.change({ mode: next });
       setManual(false);
       setAnyway(false);
+      draft.clearError();
     },
     encounter,
     wards,
