@@ -2,6 +2,7 @@ import type { AccountRow, Session } from './accounts';
 import { refuse } from './answers';
 import { type ListRules, paged, type Query, select } from './query';
 import type { Sample } from './sample';
+import { isSameName } from './searchText';
 import type { Fields, Row, Table } from './table';
 import type { ServerName, World } from './world';
 
@@ -106,7 +107,7 @@ export interface ResourceRules<T extends object = Row> extends ListRules, Omit<R
   /** Who may write, where fewer may than read. */
   writers?: readonly string[];
   required?: readonly string[];
-  /** No two records of a facility share these fields: a second create is refused with 409. */
+  /** No two records of a facility share these fields, however they are written: a second create is refused with 409. */
   unique?: readonly string[];
   defaults?: Fields | ((call: Call) => Fields);
   /** Of a table that several resources share, only the records with these fields; new ones get them. */
@@ -226,8 +227,9 @@ export class ServerBuilder {
           if (call.isSignedIn) fields.createdBy = call.user._id;
           for (const field of rules.unique ?? []) {
             if (fields[field] === undefined) continue;
-            const taken = tableOf(call).by(field as keyof T & string, fields[field]);
-            if (taken.some(row => isHere(row, call)))
+            const isTaken = (row: T & Row) =>
+              isSameName(row[field as keyof T], fields[field]) && isHere(row, call);
+            if (tableOf(call).all().some(isTaken))
               refuse(409, `A record with this ${words(field)} already exists`, { code: 'DUPLICATE' });
           }
           return show(tableOf(call).add(fields), call);

@@ -72,6 +72,14 @@ test('a department that patients depend on is not switched off, only closed to n
   expect(await book(other)).toMatchObject({ status: 200 });
 });
 
+test('no second department gets a name that only looks different', async () => {
+  const taken = { status: 409, code: 'DUPLICATE' };
+  expect(await ask('admin', 'POST', '/departments', { name: 'surgery ' })).toMatchObject(taken);
+  const { _id } = await departmentNamed('Dental');
+  expect(await ask('admin', 'PUT', `/departments/${_id}`, { name: 'SURGERY' })).toMatchObject(taken);
+  expect(await ask('admin', 'PUT', `/departments/${_id}`, { name: 'DENTAL' })).toMatchObject({ status: 200 });
+});
+
 test('a department on which somebody depends, or one that is locked, is switched off in no other way', async () => {
   const blocked = { status: 422, code: 'FEATURE_HAS_LIVE_DATA' };
   // Nobody lies there and few are booked, but it has patients who are expected.
