@@ -227,7 +227,10 @@ test.each([
     });
   await book(0, 90);
   const { data } = await book(1, 90 + hours / 24);
-  expect((data as unknown as { blockers: object }).blockers).toEqual({ consent: true, ...(staff && { staff }) });
+  expect((data as unknown as { blockers: object }).blockers).toEqual({
+    consent: true,
+    ...(staff && { staff }),
+  });
 });
 
 test('the clinic that has asked for an operation hears that it was called off', async () => {

@@ -102,8 +102,8 @@ export function GovernmentFormsFrame({ formId = '', onBack }: GovernmentFormsFra
               <>
                 {missing.length > 0 && (
                   <FormNote>
-                    The server sent nothing for {missing.join(', ')}. What is shown there as 0 or empty was not
-                    counted.
+                    The server sent nothing for {missing.join(', ')}. What is shown there as 0 or empty was
+                    not counted.
                   </FormNote>
                 )}
                 <GovernmentForm
