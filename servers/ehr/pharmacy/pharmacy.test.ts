@@ -364,6 +364,10 @@ test('the register keeps no supply that never happened, and a witness hands noth
   expect(pharmacyErrorCode(failure)).toBe('WITNESS_SAME_USER');
   await service.cancelOrder('o2', String((await held('orders', 'o2'))!.patientId));
   expect(await balance()).toBe(during + 5);
+  const file = await (await service.exportControlledLogs(today(), today())).text();
+  const [taken, back] = file.split('\r\n').slice(-2);
+  expect(taken).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d,.*,Supply,5,.*,The prescription was cancelled,$/);
+  expect(back).toMatch(/,Adjustment,5,.*,,\d{4}-\d\d-\d\d \d\d:\d\d$/);
 });
 
 test('where a brand runs out, what was witnessed of it is taken back, and the other one has its own witness', async () => {
