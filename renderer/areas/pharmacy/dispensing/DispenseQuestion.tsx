@@ -126,7 +126,12 @@ export function DispenseQuestion({ offer, changes, recalls, onDispense, onClose 
                   {each.other && <p className="dq-none">Not called what was ordered: {each.other}</p>}
                   {loading ? 'Looking…' : <Shelf of={each} wanted={wanted} />}
                 </td>
-                <td>{outstandingOf(line)?.toLocaleString('en') ?? '—'}</td>
+                <td>
+                  {outstandingOf(line)?.toLocaleString('en') ?? '—'}
+                  {line.prescribed !== undefined && line.dispensed > 0 && (
+                    <small>of {line.prescribed.toLocaleString('en')}</small>
+                  )}
+                </td>
                 <td>{obstacle ? '—' : <b>{countText(wanted, line.unit)}</b>}</td>
                 {short.length > 0 && <td>{left ? <b>{left}</b> : '—'}</td>}
               </tr>
