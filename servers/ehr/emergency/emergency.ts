@@ -197,7 +197,13 @@ function recordTriage(call: Call<'id'>): Fields {
 
 function discharge(call: Call<'id'>): Fields {
   const visit = need(call);
-  if (visit.status !== 'active') refuse(422, 'This emergency visit is closed already');
+  if (visit.status !== 'active') {
+    const isAdmitted = presentStay(call, visit.patientId) !== undefined;
+    refuse(
+      422,
+      `This emergency visit is closed already${isAdmitted ? ': the patient lies in a ward now' : ''}`,
+    );
+  }
   const { outcome, notes, dischargeInstructions, dispositionDetails } = call.body;
   const said = {
     outcome,
