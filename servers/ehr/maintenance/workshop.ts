@@ -128,7 +128,7 @@ function dashboard(call: Call): Fields {
       ...working
         .filter(each => each.priority === 'emergency' && each.stage === 'request')
         .map(each => ({
-          text: `${each.number}: emergency, nobody looks at it yet`,
+          text: `${each.number}: emergency, nobody has looked at it yet`,
           tone: 'critical',
           link: { kind: 'request', id: each._id },
         })),

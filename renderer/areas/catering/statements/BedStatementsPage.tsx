@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
+import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
 import { type ActionOptions, useAction } from '#ui/data/useAction';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
@@ -164,22 +165,30 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
             />
           ) : (
             <div className="ml-side ml-beside">
-              {unsigned.length > 0 && (
-                <PageCard title="Not signed" count={unsigned.length}>
-                  {unsigned.map(row => (
-                    <div key={row.wardId} className="ml-open">
-                      <b>{row.wardName}</b>
-                      <small>Cut off {cutoff}</small>
-                      {isToday && <Remind ward={row} reload={reload} />}
-                      {isSupervisor && (
-                        <Button size="xs" variant="default" onClick={() => setOpen({ kind: 'paper', row })}>
-                          Record paper statement
-                        </Button>
-                      )}
-                    </div>
-                  ))}
-                </PageCard>
-              )}
+              <InTurn ready={!statements.loading} placeholder={<div style={{ height: 1 }} />}>
+                {() =>
+                  unsigned.length > 0 && (
+                    <PageCard title="Not signed" count={unsigned.length}>
+                      {unsigned.map(row => (
+                        <div key={row.wardId} className="ml-open">
+                          <b>{row.wardName}</b>
+                          <small>Cut off {cutoff}</small>
+                          {isToday && <Remind ward={row} reload={reload} />}
+                          {isSupervisor && (
+                            <Button
+                              size="xs"
+                              variant="default"
+                              onClick={() => setOpen({ kind: 'paper', row })}
+                            >
+                              Record paper statement
+                            </Button>
+                          )}
+                        </div>
+                      ))}
+                    </PageCard>
+                  )
+                }
+              </InTurn>
               <PageCard title="Amendments" count={today.data && pending.length}>
                 <Loaded from={today} failed="The amendments could not be loaded.">
                   {() => (

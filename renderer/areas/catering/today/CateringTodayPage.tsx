@@ -290,7 +290,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
               {shownBoard.unsignedWards.map(({ wardName, using }) => (
                 <Alert key={wardName} color="warning" icon={<IconAlertTriangle size={18} />} mb="sm">
                   <b>{wardName} has not signed.</b>{' '}
-                  {using ? `Its count of ${using} stands in.` : 'There is no earlier count.'}
+                  {using ? `Its count of ${using} is used instead.` : 'There is no earlier count.'}
                 </Alert>
               ))}
               {shownBoard.lateTrolleys.map(late => (

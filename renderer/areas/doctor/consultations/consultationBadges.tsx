@@ -1,4 +1,5 @@
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import {
   CONSULTATION_FORM_STATUSES,
   CONSULTATION_STATUSES,
@@ -8,22 +9,12 @@ import {
   consultationUrgencyOf,
 } from '../vocabulary';
 
-const STATUS_COLORS = {
-  pending: 'warning',
-  under_review: 'info',
-  accepted: 'good',
-  declined: 'critical',
-  transferred: 'info',
-  completed: 'good',
-  cancelled: 'neutral',
-} as const;
-
 /** The open states carry a dot. */
 export function ConsultationStatus({ of }: { of: unknown }) {
   const status = consultationStatusOf(of);
   const { label, dot } = CONSULTATION_STATUSES[status];
   return (
-    <Tag color={STATUS_COLORS[status]}>
+    <Tag color={usualColor(label) ?? 'info'}>
       {dot && '● '}
       {label}
     </Tag>

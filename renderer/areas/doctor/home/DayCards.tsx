@@ -10,6 +10,7 @@ import { TASK_PRIORITIES, taskPriority } from '#areas/tasks/vocabulary';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDay, formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -150,9 +151,7 @@ export const ScheduleCard = ({ schedule, onOpen, onViewAll }: ScheduleCardProps)
               detail={item.detail}
               onOpen={item.patient._id ? () => onOpen(item) : undefined}
             >
-              <Tag color={item.status === 'checked_in' ? 'good' : undefined}>
-                {wordsOf(item.status) || '—'}
-              </Tag>
+              <Tag color={usualColor(item.status)}>{wordsOf(item.status) || '—'}</Tag>
             </Row>
           )}
         </Rows>
@@ -285,7 +284,7 @@ export const ConsultationsCard = ({ consultations, patients, onOpen }: Consultat
                   .join(' · ')}
                 onOpen={() => onOpen({ ...row, patientName: name })}
               >
-                <Tag color={label === 'Accepted' ? 'good' : 'info'}>{label}</Tag>
+                <Tag color={usualColor(label) ?? 'info'}>{label}</Tag>
               </Row>
             );
           }}

@@ -261,7 +261,6 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
         title={
           <PatientLine patient={{ ...person, name: stay.patient.name || 'Patient' }} allergies={allergies} />
         }
-        tools={<Button onClick={() => setScoring(true)}>Record Severity Score</Button>}
       >
         <PatientFormsBar
           touchpoint="icu.daily"
@@ -272,7 +271,11 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
           encounterType="ICU"
         />
       </PageCard>
-      <PageCard title="Severity Score Trend" flush>
+      <PageCard
+        title="Severity Score Trend"
+        flush
+        tools={<Button onClick={() => setScoring(true)}>Record Severity Score</Button>}
+      >
         <Loaded
           from={scores}
           failed="The severity scores could not be loaded."

@@ -123,7 +123,7 @@ export function SupervisorHomePage({ onNavigate }: ScreenProps) {
           {
             label: 'Past target',
             value: counts?.pastTarget ?? missing,
-            color: counts && counts.pastTarget > 0 ? 'urgent' : undefined,
+            color: counts && counts.pastTarget > 0 ? 'critical' : undefined,
           },
           { label: 'Completed this week', value: counts?.completedWeek ?? missing },
         ]}

@@ -46,7 +46,7 @@ const columns: Column<MedicationListRow>[] = [
     title: 'Pharmacy',
     value: row => (row.isDispensed ? 'Dispensed' : 'Awaiting dispense'),
     cell: row => (
-      <Tag color={row.isDispensed ? 'good' : 'warning'}>
+      <Tag color={row.isDispensed ? 'neutral' : 'warning'}>
         {row.isDispensed ? 'Dispensed' : 'Awaiting dispense'}
       </Tag>
     ),

@@ -10,7 +10,6 @@ import { seriousFindings } from '#ui/testing/accessibility';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import type { ChartPatient } from './chartTypes';
 import { DoctorPatientChart } from './DoctorPatientChart';
-import { ConditionPicker } from './header/ConditionPicker';
 
 let world: TestWorld;
 let inpatients: ChartPatient[];
@@ -173,7 +172,7 @@ test('a refused condition goes back, an accepted one stays', async () => {
   expect(saved?.condition).toBe('warning');
 });
 
-test('an unanswered critical result takes the calm colour from the word that was chosen before', async () => {
+test('a calm word reassures nobody with a colour, and names the critical result that waits for an answer', async () => {
   const patient = inpatients.find(each => each.condition === 'stable')!;
   await world.put('ehr', 'critical-results', [
     {
@@ -185,18 +184,11 @@ test('an unanswered critical result takes the calm colour from the word that was
       resultedAt: new Date().toISOString(),
     },
   ]);
-  const { rerender } = await render(
-    <VeltoProvider>
-      <ConditionPicker patientId="p" condition="stable" />
-    </VeltoProvider>,
-  );
+  await render(chartOf(patient));
   const picker = button(/^Condition: Stable/);
-  const colour = () => getComputedStyle(picker.element()).backgroundColor;
-  const calm = colour();
-  await rerender(chartOf(patient));
   await expect.element(picker).toHaveAttribute('title', 'Not answered yet: Potassium 7.4 mmol/L');
   expect(await seriousFindings()).toEqual([]);
-  expect(colour()).not.toBe(calm);
+  expect(getComputedStyle(picker.element()).backgroundColor).toBe('rgb(255, 255, 255)');
 });
 
 test('a typed note survives other sections, the way back and a failed save, and is saved once', async () => {

@@ -294,7 +294,7 @@ function Builder({ study, last, choice, reload, onNavigate }: BuilderProps) {
           >
             <ul>
               {inclusion.rows}
-              {inclusion.rows.length === 0 && <li className="rs-criterion">Nothing is asked yet.</li>}
+              {inclusion.rows.length === 0 && <li className="rs-criterion">No criteria yet.</li>}
             </ul>
           </PageCard>
           <PageCard

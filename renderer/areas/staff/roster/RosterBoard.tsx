@@ -5,6 +5,7 @@ import { serverNow } from '#core/http/serverTime';
 import { weekOf } from '#core/kit/periods';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -115,6 +116,8 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
   const [wentTo, setWentTo] = useState('');
   const [showsPast, setShowsPast] = useState(false);
   const views = useRef<HTMLDivElement>(null);
+  // What to do next, and the weeks, stand above the views.
+  const isPlanThere = useAllThere(periods, slots);
 
   const uplifts = useLoaded({
     load: signal => rosterService.getUpliftRequests({ status: 'pending' }, signal),
@@ -305,44 +308,46 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
           onDay={goTo}
         />
       )}
-      <div ref={views} className="rb-tools">
-        <ViewTabs
-          label="View"
-          value={view}
-          onChange={board.setView}
-          options={[
-            { value: 'roster', label: 'Roster' },
-            {
-              value: 'attention',
-              label: 'Needs attention',
-              count: board.uncovered.data && ownGaps + broken + (uplifts.data?.length ?? 0),
-              color: 'critical',
-            },
-            { value: 'onCall', label: 'On call' },
-            { value: 'setup', label: 'Setup' },
-          ]}
-        />
-        {view === 'roster' && (
-          <>
-            <p className="rb-legend">
-              <span data-state="gap">−1</span> unfilled <span data-state="open">!</span> breaks a rule
-            </p>
-            <Checkbox
-              label="Only dates with unfilled shifts"
-              checked={onlyUnfilled}
-              onChange={event => setOnlyUnfilled(event.currentTarget.checked)}
-            />
-            <TextInput
-              aria-label="Find somebody on this roster"
-              placeholder="Find somebody"
-              leftSection={<IconSearch size={16} />}
-              w={170}
-              value={search}
-              onChange={event => setSearch(event.currentTarget.value)}
-            />
-          </>
-        )}
-      </div>
+      {isPlanThere && (
+        <div ref={views} className="rb-tools">
+          <ViewTabs
+            label="View"
+            value={view}
+            onChange={board.setView}
+            options={[
+              { value: 'roster', label: 'Roster' },
+              {
+                value: 'attention',
+                label: 'Needs attention',
+                count: board.uncovered.data && ownGaps + broken + (uplifts.data?.length ?? 0),
+                color: 'critical',
+              },
+              { value: 'onCall', label: 'On call' },
+              { value: 'setup', label: 'Setup' },
+            ]}
+          />
+          {view === 'roster' && (
+            <>
+              <p className="rb-legend">
+                <span data-state="gap">−1</span> unfilled <span data-state="open">!</span> breaks a rule
+              </p>
+              <Checkbox
+                label="Only dates with unfilled shifts"
+                checked={onlyUnfilled}
+                onChange={event => setOnlyUnfilled(event.currentTarget.checked)}
+              />
+              <TextInput
+                aria-label="Find somebody on this roster"
+                placeholder="Find somebody"
+                leftSection={<IconSearch size={16} />}
+                w={170}
+                value={search}
+                onChange={event => setSearch(event.currentTarget.value)}
+              />
+            </>
+          )}
+        </div>
+      )}
       {view === 'roster' && period && (
         <Loaded from={slots} failed="The shifts of this roster could not be loaded." isEmpty={() => false}>
           {all =>

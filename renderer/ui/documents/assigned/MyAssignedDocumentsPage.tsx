@@ -50,7 +50,13 @@ export function MyAssignedDocumentsPage({ receptionistMode = false }: MyAssigned
   return (
     <>
       <PageHeader title="My Assigned Documents" detail="Documents shared with you by a member of staff.">
-        <Button variant="default" leftSection={<IconRefresh size={16} />} disabled={busy} onClick={refresh}>
+        <Button
+          miw={132}
+          variant="default"
+          leftSection={<IconRefresh size={16} />}
+          disabled={busy}
+          onClick={refresh}
+        >
           {busy ? 'Refreshing…' : 'Refresh'}
         </Button>
       </PageHeader>

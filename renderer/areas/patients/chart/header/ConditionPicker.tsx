@@ -35,8 +35,6 @@ export function ConditionPicker(props: ConditionPickerProps) {
   const [chosen, setChosen] = useState<string>();
   const current = chosen ?? keyOf(props.condition);
   const { findings = [] } = props;
-  // A calm word must not reassure anybody while these wait for an answer.
-  const isOvertaken = findings.length > 0 && !ALARMING.includes(current);
   const label = patientCondition.has(current) ? patientCondition.label(current) : inCapitals(current);
   const change = useAction(async (value: string) => {
     const before = chosen;
@@ -50,6 +48,8 @@ export function ConditionPicker(props: ConditionPickerProps) {
     }
     if (ALARMING.includes(value)) props.onEscalate?.({ patientId, value });
   });
+  // A calm word has no colour: it must not reassure anybody while findings wait for an answer.
+  const isWorse = ALARMING.includes(current);
   const pick = (value: string) => {
     if (patientId && value !== current) void change.run(value);
   };
@@ -57,8 +57,8 @@ export function ConditionPicker(props: ConditionPickerProps) {
     <Menu position="bottom-end">
       <Menu.Target>
         <Button
-          variant="light"
-          color={isOvertaken ? 'neutral' : patientCondition.color(current)}
+          variant={isWorse ? 'light' : 'default'}
+          color={isWorse ? patientCondition.color(current) : undefined}
           title={findings.length > 0 ? `Not answered yet: ${findings.join(', ')}` : undefined}
           rightSection={!readOnly && <IconChevronDown size={14} />}
           loading={change.busy}

@@ -202,8 +202,10 @@ const isSameDay = (a: VitalChartPoint, b: VitalChartPoint) =>
   toIsoDay(new Date(a.time)) === toIsoDay(new Date(b.time));
 
 const isNormal = ({ status }: VitalChartPoint) => status === 'Normal' || status === 'N/A';
-const tintOf = (card: VitalCard, point: VitalChartPoint) =>
-  colour(isNormal(point) ? card.color : VITAL_STATUS_COLOURS[point.status]);
+/** Other colours tell of values that are out of range. */
+const LINE = 'blue';
+const tintOf = (point: VitalChartPoint) =>
+  colour(isNormal(point) ? LINE : VITAL_STATUS_COLOURS[point.status]);
 
 /** Each point as a line without length and with round ends: hundreds of them are one element. */
 const dots = (points: readonly VitalChartPoint[]) =>
@@ -224,8 +226,8 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
     <>
       <defs>
         <linearGradient id={fill} x1="0" y1="0" x2="0" y2="1">
-          <stop offset="0" stopColor={colour(card.color)} stopOpacity={0.28} />
-          <stop offset="1" stopColor={colour(card.color)} stopOpacity={0} />
+          <stop offset="0" stopColor={colour(LINE)} stopOpacity={0.28} />
+          <stop offset="1" stopColor={colour(LINE)} stopOpacity={0} />
         </linearGradient>
       </defs>
       {band && (
@@ -244,15 +246,15 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
       {chart.single ? (
         <path
           d={`M${plotL} ${coords[0]!.y}H${plotR}`}
-          stroke={colour(card.color)}
+          stroke={colour(LINE)}
           strokeWidth={2}
           strokeDasharray="5 5"
         />
       ) : (
-        <path d={chart.linePath} fill="none" stroke={colour(card.color)} strokeWidth={2.5} />
+        <path d={chart.linePath} fill="none" stroke={colour(LINE)} strokeWidth={2.5} />
       )}
       {byStatus(coords).map(points => (
-        <g key={points[0]!.status} stroke={tintOf(card, points[0]!)} strokeLinecap="round">
+        <g key={points[0]!.status} stroke={tintOf(points[0]!)} strokeLinecap="round">
           {!isNormal(points[0]!) && (
             <path d={dots(points)} strokeOpacity={0.16} strokeWidth={2 * radius + 6} />
           )}
@@ -261,7 +263,7 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
       ))}
       <path
         d={dots(coords.slice(-1))}
-        stroke={tintOf(card, coords.at(-1)!)}
+        stroke={tintOf(coords.at(-1)!)}
         strokeLinecap="round"
         strokeWidth={2 * radius + 2.4}
       />
@@ -295,7 +297,7 @@ function Hovered({ card, chart, at }: ChartProps & { at: number }) {
   const width = 5.6 * Math.max(...lines.map(line => line.length)) + 20;
   const x = Math.min(chart.plotR - width, Math.max(chart.plotL, point.x - width / 2));
   const y = point.y - 52 < chart.plotT ? point.y + 12 : point.y - 52;
-  const tint = tintOf(card, point);
+  const tint = tintOf(point);
   return (
     <g className="vt-hovered">
       <path d={`M${point.x} ${chart.plotT}V${chart.plotB}`} />

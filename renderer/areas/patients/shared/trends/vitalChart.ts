@@ -15,8 +15,6 @@ export interface VitalCard {
   id: VitalSeries;
   label: string;
   unit: string;
-  /** A colour of the theme. */
-  color: string;
   /** The tab of the dialog in which a new reading is entered. */
   tab: 'sugar' | 'heartRate' | 'bp' | 'temperature' | 'spo2' | 'respiration';
 }
@@ -29,22 +27,20 @@ export const VITAL_CARDS: readonly VitalCard[] = [
     get unit() {
       return measureUnit('glucose');
     },
-    color: 'yellow',
     tab: 'sugar',
   },
-  { id: 'heartRate', label: 'Heart Rate', unit: 'bpm', color: 'cyan', tab: 'heartRate' },
-  { id: 'bp', label: 'B.P', unit: 'mmHg', color: 'red', tab: 'bp' },
+  { id: 'heartRate', label: 'Heart Rate', unit: 'bpm', tab: 'heartRate' },
+  { id: 'bp', label: 'B.P', unit: 'mmHg', tab: 'bp' },
   {
     id: 'temp',
     label: 'Temperature',
     get unit() {
       return measureUnit('temperature');
     },
-    color: 'green',
     tab: 'temperature',
   },
-  { id: 'spo2', label: 'SpO₂', unit: '%', color: 'violet', tab: 'spo2' },
-  { id: 'respiration', label: 'Respiration', unit: 'bpm', color: 'orange', tab: 'respiration' },
+  { id: 'spo2', label: 'SpO₂', unit: '%', tab: 'spo2' },
+  { id: 'respiration', label: 'Respiration', unit: 'bpm', tab: 'respiration' },
 ];
 
 interface ChartRange {
