@@ -69,6 +69,7 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
     toWardId: target.wardId,
     toBedId: target._id,
     reason: 'Operation',
+    notes: 'Airborne precautions',
     isRequest: false,
   };
   const nurse = (await world.signIn('headnurse')).user.id;
@@ -83,10 +84,8 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   expect(await ask('POST', '/inpatient/transfers', move, 'doctor')).toMatchObject({ status: 403 });
   expect(await ask('POST', '/inpatient/transfers', move)).toMatchObject({ status: 201 });
   const state = async (id: string) => (await world.records('ehr', 'beds')).find(bed => bed._id === id);
-  expect([(await state(free[0]!._id))?.status, (await state(target._id))?.status]).toEqual([
-    'cleaning',
-    'occupied',
-  ]);
+  expect(await state(free[0]!._id)).toMatchObject({ status: 'cleaning', terminalClean: true });
+  expect((await state(target._id))?.status).toBe('occupied');
 
   // The task goes along, and the new ward's nurses have to take it.
   expect(await task()).toMatchObject({ wardId: target.wardId, assigneeId: null, status: 'pending' });
@@ -131,6 +130,7 @@ test('whoever asked for an admission hears of each decision and treats the patie
   const request = { requestType: 'admission', patientId, toWardId: bed!.wardId, ...why };
   const decide = async (decision: string, body = {}) => {
     const asked = await ask('POST', '/inpatient/transfers', request, 'doctor');
+    expect(asked.data).toMatchObject({ isolation: why.notes });
     await ask('PATCH', `/inpatient/transfers/${asked.data._id}/${decision}`, body);
   };
   await decide('reject');

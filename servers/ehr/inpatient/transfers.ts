@@ -34,6 +34,18 @@ const deciding = { feature: 'beds', roles: ['receptionist', 'head nurse'] };
 const transfersOf = (call: Call) => call.table<Transfer>('transfers');
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 
+/** What is written beside the bed, and in the wish for another one. */
+const isolationWith = (patientNotes: unknown, notes: unknown): string =>
+  isolationIn([patientNotes, notes].join('\n'));
+
+/** A need that only the wish names holds in the next bed, and for whoever cleans the one that is left. */
+function withIsolation(call: Call, stay: Stay, notes: unknown): Stay {
+  const { patientNotes } = stay;
+  if (isolationWith(patientNotes, notes) === isolationIn(patientNotes)) return stay;
+  const both = [patientNotes, isolationIn(notes)].filter(Boolean).join('\n');
+  return staysOf(call).update(stay._id, { patientNotes: both });
+}
+
 function shown(call: Call, transfer: Transfer): Fields {
   const ward = (id?: string) => {
     const found = id && call.table('wards').get(id);
@@ -57,7 +69,7 @@ function shown(call: Call, transfer: Transfer): Fields {
     toWard: ward(transfer.toWardId),
     toBed: bed(transfer.toBedId),
     // Not that they lie in a room of their own: who needs one no longer leaves it.
-    isolation: isolationIn(patientNotes),
+    isolation: isolationWith(patientNotes, transfer.notes),
     requestedBy: { id: transfer.requestedById, name: transfer.requestedByName },
   };
 }
@@ -91,7 +103,7 @@ function create(call: Call) {
   const isDoctor = call.user.roles.includes('doctor');
   if (!isRequest && isDoctor) refuse(403, 'Doctors ask for a transfer, and the ward decides');
   const { wardId: fromWardId, bedId: fromBedId } = stay ?? presentEncounter(call, patientId) ?? {};
-  if (stay && !isRequest) takeBed(call, stay, body.toBedId);
+  if (stay && !isRequest) takeBed(call, withIsolation(call, stay, body.notes), body.toBedId);
   const now = new Date().toISOString();
   const transfer = transfersOf(call).add({
     ...body,
@@ -145,7 +157,7 @@ function approve(call: Call<'id'>) {
     : // Somebody may have admitted the patient meanwhile.
       (presentStay(call, transfer.patientId) ??
       admit(call, { ...whose, admittingDoctorId: transfer.requestedById, ...meta }, visit));
-  const { ward, bedNumber } = takeBed(call, stay, toBedId);
+  const { ward, bedNumber } = takeBed(call, withIsolation(call, stay, notes), toBedId);
   tellRequester(call, transfer, 'A bed was given', `${ward} · ${bedNumber}`);
   const decided = { status: 'approved', toBedId, decidedAt: new Date().toISOString() };
   return shown(call, transfersOf(call).update(transfer._id, decided));
