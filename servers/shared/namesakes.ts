@@ -4,6 +4,14 @@ import { compareKeys, type Fields, type Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 
+const sexOf = ({ gender }: Fields) => /^(fe)?male$/.exec(String(gender).toLowerCase())?.[0];
+
+/** Of whoever was registered in haste nobody may have said it. */
+function mayBeOfOneSex(one: Fields, other: Fields): boolean {
+  const [first, second] = [one, other].map(sexOf);
+  return !first || !second || first === second;
+}
+
 /** Of one name, birth date and sex: one person with two records, or two whom everybody will mix up. */
 export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
   const born = String(patient.dateOfBirth ?? '').slice(0, 10);
@@ -16,7 +24,7 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
         !each.isDeceased &&
         isSameName(each.firstName, patient.firstName) &&
         isSameName(each.lastName, patient.lastName) &&
-        each.gender === patient.gender,
+        mayBeOfOneSex(each, patient),
     );
 }
 
@@ -26,8 +34,6 @@ const MOST_NAMESAKES = 20;
 export function namesakesOfAnyAge(call: Call, wanted: Fields): (Patient & Row)[] {
   const table = call.table<Patient>('ehr:patients');
   const lastName = searchForm(String(wanted.lastName ?? '')).trim();
-  const sexOf = ({ gender }: Fields) => /^(fe)?male$/.exec(String(gender).toLowerCase())?.[0];
-  const sex = sexOf(wanted);
   const visits = call.table<Encounter>('ehr:encounters');
   const lastSeen = ({ _id }: Patient) =>
     visits
@@ -43,7 +49,7 @@ export function namesakesOfAnyAge(call: Call, wanted: Fields): (Patient & Row)[]
         !each.isDeceased &&
         table.text(each, ['lastName']).trim() === lastName &&
         isSameName(each.firstName, wanted.firstName) &&
-        (!sex || !sexOf(each) || sexOf(each) === sex),
+        mayBeOfOneSex(each, wanted),
     )
     .map(each => ({ each, seen: lastSeen(each) }))
     .sort((a, b) => compareKeys(b.seen, a.seen))

@@ -116,26 +116,35 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     },
   ],
   ...[
-    ['1981-04-02T00:00:00.000Z', ['Same name and birth date as MRN7']] as const,
-    ['1982-04-02', []] as const,
-    ['1981-04-02', [], 'elsewhere'] as const,
-  ].map(([dateOfBirth, texts, facilityId]): [string[], Record<string, object[]>] => [
-    [...texts],
-    {
-      patients: [
-        { _id, firstName: 'Anna', lastName: 'Vagi', dateOfBirth },
-        {
-          _id: 'old',
-          firstName: 'Anna',
-          lastName: 'Vagi',
-          gender: 'female',
-          dateOfBirth: '1981-04-02',
-          mrn: 'MRN7',
-          facilityId,
-        },
-      ],
-    },
-  ]),
+    { dateOfBirth: '1981-04-02T00:00:00.000Z', texts: ['Same name and birth date as MRN7'] },
+    { gender: 'unknown', texts: ['Same name and birth date as MRN7'] },
+    { gender: 'male', texts: [] },
+    { dateOfBirth: '1982-04-02', texts: [] },
+    { facilityId: 'elsewhere', texts: [] },
+  ].map(
+    ({
+      texts,
+      dateOfBirth = '1981-04-02',
+      gender = 'female',
+      facilityId,
+    }): [string[], Record<string, object[]>] => [
+      texts,
+      {
+        patients: [
+          { _id, firstName: 'Anna', lastName: 'Vagi', dateOfBirth },
+          {
+            _id: 'old',
+            firstName: 'Anna',
+            lastName: 'Vagi',
+            gender,
+            dateOfBirth: '1981-04-02',
+            mrn: 'MRN7',
+            facilityId,
+          },
+        ],
+      },
+    ],
+  ),
 ])('the head of a patient says %j', async (texts, found) => {
   for (const [table, rows] of Object.entries(found)) await world.put('ehr', table, rows as { _id: string }[]);
   expect(await told()).toEqual(texts);
