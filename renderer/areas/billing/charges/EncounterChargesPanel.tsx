@@ -75,6 +75,8 @@ export function EncounterChargesPanel() {
     else setChosen(patient);
   };
   const own = accountsFor(chosen);
+  // Nothing was charged in it yet, so it is in no list.
+  const isNew = Boolean(chosen?.encounterId) && !own.some(each => each.encounterId === chosen?.encounterId);
   return (
     <>
       <PageHeader title="Encounter Charges">
@@ -92,8 +94,13 @@ export function EncounterChargesPanel() {
       <PageCard flush>
         <Toolbar>
           <PatientEncounterPicker w={360} value={chosen} onChange={choose} />
+          {chosen && isNew && (
+            <Button variant="default" onClick={() => setOpen(chosen)}>
+              Open the active encounter
+            </Button>
+          )}
         </Toolbar>
-        {chosen && own.length === 0 && (
+        {chosen && !chosen.encounterId && own.length === 0 && (
           <Alert color="yellow" m="md" role="status">
             {chosen.patientName || 'This patient'} has no active encounter, so there is no charge account.
             Admit or register an encounter first.
