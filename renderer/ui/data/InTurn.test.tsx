@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { PageCard } from '../page/PageCard';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { InTurn } from './InTurn';
 
@@ -32,4 +33,34 @@ test('what comes first is not pushed away by what comes above it, and a slow pie
   await rerender(<Ward beds={false} tasks />);
   await expect.element(button('Tasks')).toBeVisible();
   expect(button('Beds').query()).toBeNull();
+});
+
+test('a long column of pieces that come at the same moment is drawn at once', async () => {
+  const names = Array.from({ length: 120 }, (_, at) => `Bed ${at + 1}`);
+  const Beds = ({ ready }: { ready: boolean }) => (
+    <VeltoProvider>
+      {names.map(name => (
+        <Piece key={name} name={name} ready={ready} />
+      ))}
+    </VeltoProvider>
+  );
+  const { rerender } = await render(<Beds ready={false} />);
+  await rerender(<Beds ready />);
+  expect(page.getByRole('button').elements()).toHaveLength(names.length);
+});
+
+test('a card that somebody reads stays in sight when something more is loaded in it', async () => {
+  const Page = ({ isOpen }: { isOpen: boolean }) => (
+    <VeltoProvider>
+      <Piece name="Beds" ready={false} />
+      <PageCard title="Tasks">
+        <button type="button">Turn Mary</button>
+        {isOpen && <Piece name="Notes" ready={false} />}
+      </PageCard>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(<Page isOpen={false} />);
+  await rerender(<Page isOpen />);
+  expect(page.getByText('Notes is loading').query()).not.toBeNull();
+  expect(button('Turn Mary').query()).not.toBeNull();
 });

@@ -1,33 +1,52 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import './data.css';
 
+/** What a piece waits for: nothing, something above it in the same card, or another card above its own. */
+type WaitsFor = '' | 'piece' | 'card';
+
 interface Placeholder {
   element: HTMLElement;
-  look: () => void;
+  dialog: Element | null;
+  card: Element | null;
+  /** What belongs here has come, and waits only for others. */
+  isHere: boolean;
+  tell: (waitsFor: WaitsFor) => void;
 }
 
 /** So long something waits for what stands above it: one slow server keeps back no whole page. */
 const PATIENCE_MS = 600;
 
 const placeholders = new Set<Placeholder>();
-const lookAgain = () => {
-  for (const { look } of [...placeholders]) look();
-};
 
-const boxOf = ({ element }: Placeholder) => element.firstElementChild?.getBoundingClientRect();
-const frameOf = ({ element }: Placeholder, frame: string) => element.closest(frame);
+/** Tells each what it waits for, all in one step: one after the other, a long column would be drawn once for each. */
+function lookAgain(): void {
+  const pieces = [...placeholders]
+    .map(own => ({ own, box: (own.element.firstElementChild ?? own.element).getBoundingClientRect() }))
+    .sort((a, b) => a.box.top - b.box.top);
+  const awaited: typeof pieces = [];
+  for (const piece of pieces) {
+    const { own, box } = piece;
+    const above = awaited.filter(
+      ({ own: { dialog }, box: other }) =>
+        dialog === own.dialog && other.bottom <= box.top && other.left < box.right && box.left < other.right,
+    );
+    const isInCard = above.every(({ own: { card } }) => card === own.card);
+    const waitsFor = above.length === 0 ? '' : isInCard ? 'piece' : 'card';
+    own.tell(waitsFor);
+    if (box.height > 0 && (waitsFor || !own.isHere)) awaited.push(piece);
+  }
+}
 
-/** What a placeholder waits for: nothing, something above it in the same card, or another card above its own. */
-function waitsFor(own: Placeholder): '' | 'piece' | 'card' {
-  const box = boxOf(own);
-  const above = [...placeholders].filter(other => {
-    const found =
-      other !== own && frameOf(other, '[role=dialog]') === frameOf(own, '[role=dialog]') && boxOf(other);
-    if (!found || !box || found.height === 0) return false;
-    return found.bottom <= box.top && found.left < box.right && box.left < found.right;
+let willLook = false;
+
+/** Of those that go at the same moment each would measure a page that is half drawn. */
+function lookSoon(): void {
+  if (willLook) return;
+  willLook = true;
+  queueMicrotask(() => {
+    willLook = false;
+    lookAgain();
   });
-  if (above.length === 0) return '';
-  return above.every(other => frameOf(other, '.ui-card') === frameOf(own, '.ui-card')) ? 'piece' : 'card';
 }
 
 interface InTurnProps {
@@ -46,39 +65,55 @@ interface InTurnProps {
 export function InTurn({ ready, whole = true, placeholder, children }: InTurnProps) {
   const [isShown, show] = useState(ready);
   const [isPatient, setPatient] = useState(true);
-  const [waits, setWaits] = useState<ReturnType<typeof waitsFor>>('');
+  const [waitsFor, setWaitsFor] = useState<WaitsFor>('');
   // What was in sight before stays there while it loads something else.
   const [isNew, setNew] = useState(true);
   const element = useRef<HTMLDivElement>(null);
+  const place = useRef<Placeholder>(undefined);
   if (isShown && !ready) {
     show(false);
     setNew(false);
   }
 
   useLayoutEffect(() => {
-    if (isShown || !element.current) return;
-    const own: Placeholder = { element: element.current, look: () => setWaits(waitsFor(own)) };
+    const at = element.current;
+    if (isShown || !at) return;
+    if (at.closest('.ui-card[data-seen]')) setNew(false);
+    const own: Placeholder = {
+      element: at,
+      dialog: at.closest('[role=dialog]'),
+      card: at.closest('.ui-card'),
+      isHere: false,
+      tell: setWaitsFor,
+    };
+    place.current = own;
     placeholders.add(own);
-    lookAgain();
     setPatient(true);
     const timer = setTimeout(() => setPatient(false), PATIENCE_MS);
     return () => {
       clearTimeout(timer);
       placeholders.delete(own);
-      lookAgain();
+      lookSoon();
     };
   }, [isShown]);
 
+  const isHere = ready && whole;
   useLayoutEffect(() => {
-    if (ready && ((whole && !waits) || !isPatient)) show(true);
-  }, [ready, whole, waits, isPatient]);
+    if (isShown || !place.current) return;
+    place.current.isHere = isHere;
+    lookAgain();
+  }, [isShown, isHere]);
+
+  useLayoutEffect(() => {
+    if (ready && ((whole && !waitsFor) || !isPatient)) show(true);
+  }, [ready, whole, waitsFor, isPatient]);
 
   if (isShown && ready) return children();
   return (
     <div
       ref={element}
       className="ui-in-turn"
-      data-later={(isNew && isPatient && waits === 'card') || undefined}
+      data-later={(isNew && isPatient && waitsFor === 'card') || undefined}
     >
       {placeholder}
     </div>

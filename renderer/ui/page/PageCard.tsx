@@ -1,5 +1,5 @@
 import { Badge, Box, Group, Paper, Title } from '@mantine/core';
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 
 interface PageCardProps {
   title?: ReactNode;
@@ -15,9 +15,13 @@ interface PageCardProps {
 /** A white card of the page. */
 export function PageCard({ title, count, tools, flush = false, children }: PageCardProps) {
   const id = useId();
+  const card = useRef<HTMLElement>(null);
+  // Whatever loads in it later, `InTurn` hides no card that somebody reads.
+  useEffect(() => card.current?.setAttribute('data-seen', ''), []);
   const headed = title !== undefined || tools !== undefined;
   return (
     <Paper
+      ref={card}
       component="section"
       className="ui-card"
       withBorder
