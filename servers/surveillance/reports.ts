@@ -1,5 +1,6 @@
 import Papa from 'papaparse';
 import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
+import { looksLikeEmail } from '#core/kit/words';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired } from '#servers/kit/routes';
@@ -262,7 +263,7 @@ export default surveillance((serve, server) => {
     call => {
       checkRequired(call.body, ['name', 'email']);
       const table = call.table<{ email: string }>('report-recipients');
-      if (!/^\S+@\S+\.\S+$/.test(String(call.body.email))) refuse(400, 'This is not an email address');
+      if (!looksLikeEmail(String(call.body.email))) refuse(400, 'This is not an email address');
       if (table.first('email', call.body.email))
         refuse(409, 'This address gets reports already', { code: 'DUPLICATE' });
       return table.add(call.body);

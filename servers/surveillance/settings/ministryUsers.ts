@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { MINISTRY_USER_ROLES, SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
+import { looksLikeEmail } from '#core/kit/words';
 import {
   type AccountRow,
   accountsOf,
@@ -176,7 +177,7 @@ export default surveillance(serve => {
         .toLowerCase();
       const geoLevel = String(call.body.geoLevel ?? 'country');
       const geoCodes = codesOf(call.body.geoCodes);
-      if (!/^\S+@\S+\.\S+$/.test(email)) refuse(400, 'This is not an email address');
+      if (!looksLikeEmail(email)) refuse(400, 'This is not an email address');
       const invitations = call.table<Invitation>(INVITATIONS);
       if (findAccount(call.world, 'surveillance', email) || invitations.first('email', email))
         refuse(409, 'This person has an account or an invitation already', { code: 'EMAIL_TAKEN' });

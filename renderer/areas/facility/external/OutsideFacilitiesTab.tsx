@@ -2,7 +2,7 @@ import { Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { type LevelledFacility, type OutsideFacility, outsideFacility } from '#core/access/policyRecords';
 import { externalFacilitiesService, levelAuthorityService } from '#core/access/policyServices';
-import { inWords } from '#core/kit/words';
+import { inWords, looksLikeEmail } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { useBannerAction } from '#ui/data/banners';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -177,7 +177,7 @@ function OutsideDialog({ entry, scope, countries, onClose, onSaved }: OutsideDia
       ...(name.trim() === '' && { name: 'Enter the name' }),
       ...(!scope.global && !countryCode && { countryCode: 'Choose a country that you govern' }),
       ...(email.trim() !== '' &&
-        !/^\S+@\S+\.\S+$/.test(email.trim()) && { email: 'This is not an email address' }),
+        !looksLikeEmail(email.trim()) && { email: 'This is not an email address' }),
     }),
     save: async form => {
       const body = buildOutsideFacilityPayload(form);
