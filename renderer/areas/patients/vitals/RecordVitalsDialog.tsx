@@ -108,9 +108,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         <div>
           <b>{name}</b>
           <span>{[patientBirth(patient), patientSex(patient)].join(' · ')}</span>
-          <span data-warns={allergies.kind !== 'none' && allergies.kind !== 'loading'}>
-            {allergiesInWords(allergies)}
-          </span>
+          <span data-allergies={allergies.kind}>{allergiesInWords(allergies)}</span>
         </div>
         <PatientWarningTags patient={patient} />
         <span>{patientMrn(patient)}</span>
