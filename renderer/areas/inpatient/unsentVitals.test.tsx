@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { registryService } from '#areas/registries/services/registryService';
+import { getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -27,6 +28,10 @@ const forms: [unit: string, open: () => Promise<[name: string, form: ReactNode]>
   ],
 ];
 
+const told = page.getByText(
+  /nobody else hears of it before there is a connection\. Tell the doctor yourself\./,
+);
+
 test.each(forms)('%s: a critical value that waits on this device says whom to tell', async (_, open) => {
   const { world } = await startWork('headnurse');
   const [name, form] = await open();
@@ -34,12 +39,17 @@ test.each(forms)('%s: a critical value that waits on this device says whom to te
   await page.getByRole('textbox', { name: 'SpO₂', exact: true }).fill('62');
   await world.fail({ server: 'ehr', mode: 'cut' });
   await page.getByRole('button', { name: /^Save / }).click();
-  const told = page.getByText(
-    /nobody else hears of it before there is a connection\. Tell the doctor yourself\./,
-  );
   await expect.element(told).toHaveTextContent(`SpO₂ 62 %`);
   await expect.element(told).toHaveTextContent(`of ${name} is critical`);
+  // Refused, it waits no longer, and still nobody knows of it.
+  await world.failOnly({ server: 'ehr', mode: 'status', status: 400, path: 'vitals' });
+  expect(await processSyncQueue({ force: true })).toMatchObject({ synced: 0 });
+  await processSyncQueue({ force: true });
+  const refused = getRefusedWrites().map(({ id }) => id);
+  expect(refused).not.toEqual([]);
+  await expect.element(told).toBeVisible();
   await world.heal();
+  await retryRefusedWrites(refused);
   await processSyncQueue({ force: true });
   await expect.element(told).not.toBeInTheDocument();
 });
