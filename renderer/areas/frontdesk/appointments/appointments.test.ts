@@ -216,12 +216,17 @@ test('expected waits: what is left of the consultation under way, then everybody
     booked('b', '10:00', { status: 'Checked In', durationMinutes: 15 }),
     booked('a', '09:00', { status: 'in_progress', startedAt: iso('09:00') }),
     booked('x', '08:00', { status: 'rescheduled' }),
+    booked('d', '10:00', { providerId: 'd2', doctorName: 'Dr. Vagi' }),
+    booked('e', '10:00', { providerId: '', doctorName: '' }),
   ];
   const waits = computeQueueWaits(rows, now).map(row => [row._id, row.waitTimeCalculated]);
   expect(waits).toEqual([
     ['a', 0],
     ['b', 10],
     ['c', 25],
+    // Another doctor has time, and after that is the first who has.
+    ['d', 0],
+    ['e', 30],
   ]);
   expect([0, 25, 60, 95].map(waitText)).toEqual(['Now', '~25 min', '~1 h', '~1 h 35 min']);
 });

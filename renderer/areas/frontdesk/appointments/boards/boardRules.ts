@@ -28,15 +28,17 @@ export interface QueuedAppointment extends Appointment {
   waitTimeCalculated: number;
 }
 
-/** Who is still to be seen, in their order, and how long each will wait. */
+/** Who is still to be seen, in their order, and how long each will wait: for their doctor, or for the first who has time. */
 export function computeQueueWaits(rows: readonly Appointment[], now = Date.now()): QueuedAppointment[] {
   const queue = rows.filter(isOpen).sort((a, b) => rankOf(a) - rankOf(b));
-  let wait = 0;
-  return queue.map((appointment, index) => {
-    const entry = { ...appointment, waitTimeCalculated: wait };
-    const isUnderWay = index === 0 && rankOf(appointment) === 0;
-    wait += isUnderWay ? minutesLeft(appointment, now) : minutesOf(appointment);
-    return entry;
+  const busyFor = new Map<string, number>();
+  const firstFree = () => [...busyFor].sort(([, a], [, b]) => a - b)[0]?.[0] ?? '';
+  return queue.map(appointment => {
+    const doctor = appointment.doctorId || appointment.doctorName || firstFree();
+    const isUnderWay = !busyFor.has(doctor) && rankOf(appointment) === 0;
+    const wait = busyFor.get(doctor) ?? 0;
+    busyFor.set(doctor, wait + (isUnderWay ? minutesLeft(appointment, now) : minutesOf(appointment)));
+    return { ...appointment, waitTimeCalculated: wait };
   });
 }
 
