@@ -32,7 +32,7 @@ test('only what was changed is sent, with the steps that it completes', () => {
 
 test.each([
   [{}, ''],
-  [{ reminder: 'tom@' }, 'no email address'],
+  [{ reminder: 'tom@' }, 'not an email address'],
   [{ autoCloseDays: 31 }, '1 to 30 days'],
   [{ approvalLimit: '' as const }, 'Up to which amount'],
   [{ priorities: [{ key: 'urgent', hint: '', inspectMins: 0, completeMins: 60 }] }, 'both of its targets'],
