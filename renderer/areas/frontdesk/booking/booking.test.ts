@@ -16,6 +16,7 @@ import {
   duplicateQuery,
   duplicateWords,
   newCall,
+  withEmailOfCaller,
 } from './callInRules';
 
 const now = new Date('2026-03-05T10:30:00');
@@ -164,6 +165,9 @@ test('a phone number alone may be the family’s; anything more is perhaps the c
   const byName = duplicateOf({ _id: '2', matchType: 'demographic' });
   expect(duplicateWords([byPhone, byPhone]).title).toBe('Phone number already registered');
   expect(duplicateWords([byPhone, byName]).text).toMatch(/^2 patients with matching details already exist\./);
+  const namesake = duplicateOf({ _id: '3', matchType: 'name', email: 'mary@example.org' });
+  expect(withEmailOfCaller([namesake])).toBeUndefined();
+  expect(withEmailOfCaller([namesake, { ...byPhone, email: 'home@example.org' }])?._id).toBe('1');
   const row = {
     mrn: 'MRN1',
     dateOfBirth: '1990-04-02T00:00Z',

@@ -148,6 +148,10 @@ export function candidateDetails(candidate: Duplicate): string {
 export const matchKind = ({ atCurrentFacility, matchType }: Duplicate): string =>
   atCurrentFacility ? 'atFacility' : matchType;
 
+/** Whose e-mail address is taken for the caller's: that of somebody who only has the same name would reach a stranger. */
+export const withEmailOfCaller = (candidates: readonly Duplicate[]): Duplicate | undefined =>
+  candidates.find(({ email, matchType }) => email && matchType !== 'name');
+
 export interface DuplicateWords {
   title: string;
   text: string;

@@ -14,6 +14,7 @@ import {
   checkCall,
   duplicateQuery,
   newCall,
+  withEmailOfCaller,
   withMore,
 } from './callInRules';
 import { useDoctorDay } from './useDoctorDay';
@@ -78,7 +79,7 @@ export function useCallInForm(submit: SubmitCall, date = '') {
       if (possible.length > 0) {
         setCandidates(possible);
         setIsComparing(true);
-        const known = possible.find(candidate => candidate.email);
+        const known = withEmailOfCaller(possible);
         if (!draft.callerEmail && known?.email) {
           const { email } = known;
           setEntered(before => ({ ...before, callerEmail: email }));
