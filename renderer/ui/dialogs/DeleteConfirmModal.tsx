@@ -24,11 +24,13 @@ interface DeleteConfirmModalProps {
 }
 
 /** Asks before something is deleted; the reason goes into the audit trail. */
-export function DeleteConfirmModal(props: DeleteConfirmModalProps) {
+export const DeleteConfirmModal = (props: DeleteConfirmModalProps) =>
+  // Each time anew: the answer for the next row must not wait for the row before.
+  props.isOpen && <Question {...props} />;
+
+function Question(props: DeleteConfirmModalProps) {
   const [reason, setReason] = useState('');
   const underWay = useRef(false);
-  if (!props.isOpen) return null;
-
   const { itemType = 'item', requireReason = false, showReason = false } = props;
   const item = itemType.toLowerCase();
   const asksReason = showReason || requireReason;
@@ -50,10 +52,7 @@ export function DeleteConfirmModal(props: DeleteConfirmModalProps) {
       underWay.current = false;
     }
   };
-  const cancel = () => {
-    setReason('');
-    (props.onCancel ?? props.onClose)?.();
-  };
+  const cancel = () => (props.onCancel ?? props.onClose)?.();
 
   return (
     <ModalFrame title={props.title ?? `Delete ${itemType}`} onClose={cancel}>

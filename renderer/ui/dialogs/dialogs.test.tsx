@@ -43,9 +43,14 @@ describe('confirming', () => {
     await expect.element(button('Confirm')).toBeEnabled();
   });
 
-  test('a deletion that needs a reason waits for one and runs once', async () => {
+  test('a deletion that needs a reason waits for one and runs once; the next is asked for by itself', async () => {
     const onConfirm = vi.fn(() => new Promise(() => {}));
-    await show(<DeleteConfirmModal isOpen itemType="Shift Template" requireReason onConfirm={onConfirm} />);
+    const question = (isOpen: boolean) => (
+      <VeltoProvider>
+        <DeleteConfirmModal isOpen={isOpen} itemType="Shift Template" requireReason onConfirm={onConfirm} />
+      </VeltoProvider>
+    );
+    const { rerender } = await render(question(true));
     await expect.element(page.getByRole('dialog', { name: 'Delete Shift Template' })).toBeVisible();
     await page.getByPlaceholder('Why is this shift template being deleted?').fill('   ');
     await expect.element(button('Yes, Delete')).toBeDisabled();
@@ -54,6 +59,12 @@ describe('confirming', () => {
     await page.getByRole('textbox').fill('Never used');
     await button('Yes, Delete').click();
     expect(onConfirm.mock.calls).toEqual([['Never used']]);
+
+    await rerender(question(false));
+    await rerender(question(true));
+    await page.getByRole('textbox').fill('Entered twice');
+    await button('Yes, Delete').click();
+    expect(onConfirm.mock.calls).toEqual([['Never used'], ['Entered twice']]);
   });
 });
 
