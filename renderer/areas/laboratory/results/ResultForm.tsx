@@ -2,6 +2,7 @@ import { Alert, Button, Checkbox, Select, Text, TextInput } from '@mantine/core'
 import {
   type Dispatch,
   type KeyboardEvent,
+  type ReactNode,
   type SetStateAction,
   useCallback,
   useEffect,
@@ -142,6 +143,20 @@ const withoutValue = (draft: ResultDraft, code: string): ResultDraft => ({
 
 const keyOfLine = ({ key }: ResultEntryRow) => key;
 
+/** As soon as they are drawn, which may be a moment after they have come, the first missing one can be typed. */
+function Values({ children }: { children: ReactNode }) {
+  const table = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const inputs = [...(table.current?.querySelectorAll<HTMLInputElement>('input[data-result]') ?? [])];
+    (inputs.find(({ value }) => !value) ?? inputs[0])?.focus();
+  }, []);
+  return (
+    <div className="lab-lines" ref={table}>
+      {children}
+    </div>
+  );
+}
+
 /** One line for each value of a sample's tests, judged while it is typed. */
 export function ResultForm(props: ResultFormProps) {
   const { sample, names, findTube, draft, onDraft, onSaved, onClose } = props;
@@ -265,17 +280,11 @@ export function ResultForm(props: ResultFormProps) {
     typed => typed === sample.barcode || findTube(typed) !== undefined,
   );
   const isKnown = requestId === '' || results.data !== undefined;
-  const table = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (!isKnown) return;
-    const inputs = [...(table.current?.querySelectorAll<HTMLInputElement>('input[data-result]') ?? [])];
-    (inputs.find(({ value }) => !value) ?? inputs[0])?.focus();
-  }, [isKnown]);
   // Nothing is typed before it is known which values a panel has, and what is critical.
   const values = (
-    <div className="lab-lines" ref={table}>
+    <Values>
       <DataTable label="Results" rows={lines} columns={columns} rowKey={keyOfLine} critical={isCritical} />
-    </div>
+    </Values>
   );
   const doubtful = (results.data ?? []).filter(({ failedControl }) => failedControl);
   const isCorrection = isCompleted(sample);
