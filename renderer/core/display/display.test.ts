@@ -54,9 +54,9 @@ test('initials', () => {
   expect(nameInitials('Obstetrics & Gynaecology')).toBe('OG');
 });
 
-test('an unknown encounter type has colours too', () => {
+test('each encounter type has colours of its own, and an unknown one those of none', () => {
   expect(encounterBadgeColors('ipd')).toEqual(encounterBadgeColors(undefined));
-  expect(encounterBadgeColors('IPD')).not.toEqual(encounterBadgeColors('ED'));
+  expect(new Set(['IPD', 'OPD', 'ED', ''].map(type => encounterBadgeColors(type).fg)).size).toBe(4);
 });
 
 test('dates are local', () => {
