@@ -383,11 +383,15 @@ export function closeStay(call: Call, stay: Stay | undefined, fields: Fields): S
 /** Whoever is to come again stands in the list of their doctor's department, or nobody would miss them. */
 function goOnOutside(call: Call, { patientId, doctorId }: Stay): void {
   const { departmentId } = departmentOfVisit(call, undefined, { doctorId });
-  const department = call.table<Department>('departments').get(departmentId);
+  const own = call.table<Department>('departments').get(departmentId);
+  // Its doctors treat others in the wards, too: nobody is taken for a patient with HIV by that.
+  const department = own?.confidential
+    ? departmentsHere(call).find(({ name }) => name === 'Outpatients')
+    : own;
   if (!department || isSwitchedOff(department)) return;
   enrolOnce(call, {
     patientId,
-    departmentId,
+    departmentId: department._id,
     sourceType: 'internal_department',
     sourceRecordType: 'inpatient_admission',
     assignedOfficerId: doctorId || undefined,

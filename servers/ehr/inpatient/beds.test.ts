@@ -366,3 +366,22 @@ test('what somebody owes for a bed is charged before the bed is removed', async 
   expect((await ask('DELETE', `/bed-management/beds/${_id}`)).status).toBe(200);
   expect(await daysCharged()).toBeGreaterThan(0);
 });
+
+test('a doctor of a confidential clinic takes nobody from the ward into its register', async () => {
+  const { facilityId } = await world.signIn('frontdesk');
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId && each.doctorId,
+  )!;
+  const doctor = (await world.records('ehr', 'staff')).find(each => each.userId === stay.doctorId)!;
+  const clinic = { _id: 'hiv', name: 'Grace', confidential: true, status: 'active', facilityId };
+  await world.put('ehr', 'departments', [clinic]);
+  await world.put('ehr', 'staff', [{ _id: doctor._id, departmentId: clinic._id }]);
+  await ask('PATCH', `/inpatient/admissions/${stay._id}/discharge`, { continueAsOutpatient: true });
+  const clinics = (await world.records('ehr', 'departments')).filter(each => each.facilityId === facilityId);
+  const enrolled = (await world.records('ehr', 'department-enrolments')).filter(
+    each => each.patientId === stay.patientId && each.status === 'active',
+  );
+  const names = enrolled.map(each => clinics.find(({ _id }) => _id === each.departmentId)?.name);
+  expect(names).toContain('Outpatients');
+  expect(names).not.toContain(clinic.name);
+});
