@@ -64,3 +64,12 @@ test('a card that somebody reads stays in sight when something more is loaded in
   expect(page.getByText('Notes is loading').query()).not.toBeNull();
   expect(button('Turn Mary').query()).not.toBeNull();
 });
+
+test('what has come of several lists is there in a moment, though one of them is slow', async () => {
+  await render(
+    <InTurn ready whole={false} placeholder={<p>Loading</p>}>
+      {() => <button type="button">Emergency</button>}
+    </InTurn>,
+  );
+  await expect.element(button('Emergency')).toBeVisible();
+});

@@ -58,9 +58,9 @@ export function DepartmentReportsScreen({ department }: DepartmentScreenProps) {
   );
 }
 
-/** The department's patients of now, by how they are treated and how much is at stake. */
 const NO_PATIENTS = "The department's patients could not be loaded.";
 
+/** The department's patients of now, by how they are treated and how much is at stake. */
 function DepartmentPatients({ departmentId }: { departmentId: string }) {
   const summary = useLoaded({
     choice: [departmentId],

@@ -67,6 +67,7 @@ export function DecisionsCard({ department, onOpenScreen }: DecisionsCardProps) 
   ].sort((a, b) => rankOf(a) - rankOf(b));
 
   const isKnown = parts.every(each => each.data !== undefined);
+  const isWhole = isKnown || failed !== undefined;
   return (
     <PageCard title="For you to decide" count={isKnown ? decisions.length : undefined} flush>
       {failed && (
@@ -77,7 +78,8 @@ export function DecisionsCard({ department, onOpenScreen }: DecisionsCardProps) 
           busy={parts.some(each => each.refreshing)}
         />
       )}
-      <InTurn ready={isKnown || failed !== undefined} placeholder={<SkeletonRows />}>
+      {/* An emergency waits for no list that is slow to come. */}
+      <InTurn ready={isWhole || decisions.length > 0} whole={isWhole} placeholder={<SkeletonRows />}>
         {() => (
           <>
             {isKnown && decisions.length === 0 && (

@@ -49,9 +49,10 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
   ] as const;
   const failed = parts.filter(([, part]) => part.error && !part.data && !isForbidden(part.error));
   const isKnown = parts.every(([, part]) => part.data);
+  const isWhole = useAllThere(swaps, exceptions, competencies);
   return (
     <PageCard title="Needs your decision" count={count > 0 ? count : undefined} flush>
-      <InTurn ready={useAllThere(swaps, exceptions, competencies)} placeholder={<SkeletonRows />}>
+      <InTurn ready={isWhole || count + failed.length > 0} whole={isWhole} placeholder={<SkeletonRows />}>
         {() => (
           <>
             {failed.map(([what, part]) => (
