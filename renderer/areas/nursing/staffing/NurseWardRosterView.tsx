@@ -9,6 +9,7 @@ import { normalizeUserRoles } from '#core/kit/roles';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -109,6 +110,8 @@ export function NurseWardRosterView(props: ScreenProps) {
     ).length;
     return left > 0 ? `Then nobody looks after ${counted(left, 'patient')} in this shift.` : undefined;
   };
+  // Until the wards are there, none can be chosen.
+  const waiting = !wards.error && wards.data?.length !== 0 && <SkeletonRows />;
   const assign = (staff: LockedStaff) => setOpen({ lockedStaff: staff });
 
   const shownBed = coverage.data?.find(each => each.bedId === bed);
@@ -197,6 +200,7 @@ export function NurseWardRosterView(props: ScreenProps) {
               from={coverage}
               failed="The cover of this ward could not be loaded."
               empty="No beds in this ward"
+              waiting={waiting}
             >
               {beds => (
                 <div className="nws-tiles">
@@ -213,7 +217,7 @@ export function NurseWardRosterView(props: ScreenProps) {
             </Loaded>
           </PageCard>
           {/* The beds above would push it away under the pointer. */}
-          {!coverage.loading && (
+          {!coverage.waiting && !coverage.loading && (
             <PageCard title="On this ward" count={onShift.data?.length} flush>
               <Loaded
                 from={onShift}
@@ -241,6 +245,7 @@ export function NurseWardRosterView(props: ScreenProps) {
             from={loads}
             failed="The staff's load could not be loaded."
             empty="Nobody covers beds in this shift"
+            waiting={waiting}
           >
             {people => (
               <Rows label="Load" rows={people} pageSize={12}>

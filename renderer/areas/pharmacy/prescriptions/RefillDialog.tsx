@@ -53,7 +53,7 @@ export const RefillDialog = ({ row, send, reload, onClose }: RefillDialogProps) 
     notice={
       <>
         <Text size="sm" mb="sm">
-          Ordered once more, as in {row.rxId}. It then waits for review.
+          This orders the same medicines again, as in {row.rxId}. The order then waits for review.
         </Text>
         {notHandedOut(row) && (
           <Text size="sm" mb="sm" c="critical.7" fw={600}>

@@ -276,7 +276,7 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
                 ? `${first.patient} · ${first.rxId} · ${first.lines.map(({ name }) => name).join(', ')}`
                 : `${open.rows.length} prescriptions`
             }
-            message="The prescriber is told the reason and has to order anew."
+            message="The prescriber is told the reason and has to order again."
             reasons={WHY}
             confirmLabel="Return"
             onConfirm={reason => giveBack(open.rows, reason)}
