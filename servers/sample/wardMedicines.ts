@@ -103,6 +103,25 @@ export function wardMedicines(sample: Sample): object[] {
   });
 }
 
+interface Ordered {
+  patientId?: string;
+  medicationName?: string;
+  status?: string;
+}
+
+/** Orders without the medicines that their patient gets already: nobody has the same on two orders. */
+export function notTwice(orders: readonly Ordered[], others: readonly Ordered[]): Ordered[] {
+  const keyOf = ({ patientId, medicationName = '' }: Ordered) =>
+    `${patientId} ${medicationName.toLowerCase()}`;
+  const known = new Set(others.map(keyOf));
+  return orders.filter(order => {
+    if (!order.medicationName || order.status === 'completed') return true;
+    const isNew = !known.has(keyOf(order));
+    known.add(keyOf(order));
+    return isNew;
+  });
+}
+
 interface Order {
   _id: string;
   patientId: string;
