@@ -31,7 +31,11 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
 const MOST_NAMESAKES = 20;
 
 /** Where one of both has no date of birth, name and sex are all there is to go by; who came last stands first. */
-export function namesakesOfAnyAge(call: Call, wanted: Fields): (Patient & Row)[] {
+export function namesakesOfAnyAge(
+  call: Call,
+  wanted: Fields,
+  isMeant: (patient: Patient) => boolean = () => true,
+): (Patient & Row)[] {
   const table = call.table<Patient>('ehr:patients');
   const lastName = searchForm(String(wanted.lastName ?? '')).trim();
   const visits = call.table<Encounter>('ehr:encounters');
@@ -49,7 +53,8 @@ export function namesakesOfAnyAge(call: Call, wanted: Fields): (Patient & Row)[]
         !each.isDeceased &&
         table.text(each, ['lastName']).trim() === lastName &&
         isSameName(each.firstName, wanted.firstName) &&
-        mayBeOfOneSex(each, wanted),
+        mayBeOfOneSex(each, wanted) &&
+        isMeant(each),
     )
     .map(each => ({ each, seen: lastSeen(each) }))
     .sort((a, b) => compareKeys(b.seen, a.seen))

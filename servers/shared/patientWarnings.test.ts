@@ -111,6 +111,13 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     {
       patients: [
         { _id, firstName: 'Anna', lastName: 'Vagi' },
+        // However many have this name elsewhere.
+        ...Array.from({ length: 20 }, (_, index) => ({
+          _id: `elsewhere ${index}`,
+          firstName: 'Anna',
+          lastName: 'Vagi',
+          facilityId: 'elsewhere',
+        })),
         { _id: 'old', firstName: 'ANNA', lastName: 'Vagi', dateOfBirth: '1981-04-02', mrn: 'MRN7' },
       ],
     },

@@ -89,9 +89,11 @@ const pregnancy: Tell = (call, patientId) => {
 const otherRecords: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!patient) return [];
-  const alike = patient.dateOfBirth ? bornAlike(call, patient) : namesakesOfAnyAge(call, patient);
   // What nobody here may open would help nobody, and tell who is a patient elsewhere.
-  const others = alike.filter(each => each._id !== patientId && isPatientHere(call, each));
+  const isOther = (each: Patient) => each._id !== patientId && isPatientHere(call, each);
+  const others = patient.dateOfBirth
+    ? bornAlike(call, patient).filter(isOther)
+    : namesakesOfAnyAge(call, patient, isOther);
   if (others.length === 0) return [];
   const numbers = others.slice(0, 2).map(({ mrn }) => mrn);
   const more = others.length > 2 ? ` or ${others.length - 2} others of this name` : '';
