@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -66,10 +67,29 @@ test('a card that somebody reads stays in sight when something more is loaded in
 });
 
 test('what has come of several lists is there in a moment, though one of them is slow', async () => {
-  await render(
-    <InTurn ready whole={false} placeholder={<p>Loading</p>}>
+  const lists = (ready: boolean) => (
+    <InTurn ready={ready} whole={false} placeholder={<p>Loading</p>}>
       {() => <button type="button">Emergency</button>}
-    </InTurn>,
+    </InTurn>
   );
+  const { rerender } = await render(lists(false));
+  await rerender(lists(true));
   await expect.element(button('Emergency')).toBeVisible();
+});
+
+test('a form that has come can be typed in at once', async () => {
+  function Form({ ready }: { ready: boolean }) {
+    const place = useRef<HTMLDivElement>(null);
+    useEffect(() => {
+      if (ready) place.current?.querySelector('button')?.focus();
+    }, [ready]);
+    return (
+      <div ref={place}>
+        <Piece name="Result" ready={ready} />
+      </div>
+    );
+  }
+  const { rerender } = await render(<Form ready={false} />);
+  await rerender(<Form ready />);
+  await expect.element(button('Result')).toHaveFocus();
 });

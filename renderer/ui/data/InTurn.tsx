@@ -74,6 +74,8 @@ export function InTurn({ ready, whole = true, placeholder, children }: InTurnPro
     show(false);
     setNew(false);
   }
+  // At once, not in an effect: whoever goes on in it, such as in its first field, looks for that when it has come.
+  if (!isShown && ready && ((whole && !waitsFor) || !isPatient)) show(true);
 
   useLayoutEffect(() => {
     const at = element.current;
@@ -99,14 +101,11 @@ export function InTurn({ ready, whole = true, placeholder, children }: InTurnPro
 
   const isHere = ready && whole;
   useLayoutEffect(() => {
-    if (isShown || !place.current) return;
+    if (!place.current) return;
     place.current.isHere = isHere;
+    if (isShown) place.current = undefined;
     lookAgain();
   }, [isShown, isHere]);
-
-  useLayoutEffect(() => {
-    if (ready && ((whole && !waitsFor) || !isPatient)) show(true);
-  }, [ready, whole, waitsFor, isPatient]);
 
   if (isShown && ready) return children();
   return (
