@@ -32,6 +32,8 @@ function Allergies({ of: { allergies } }: { of: Duplicate }) {
   return allergies.length > 0 ? <b>Allergies: {allergies.join(', ')}</b> : 'No allergies in that record';
 }
 
+const SHOWN_RECORDS = 3;
+
 /**
  * Whoever gets a name may have a record from before. Nothing joins the two, so its allergies have to be known here.
  */
@@ -47,13 +49,18 @@ async function isMeant(own: string, identity: Identity): Promise<boolean> {
     title: 'This may be somebody who has a record',
     message: (
       <>
-        {known.slice(0, 3).map(each => (
+        {known.slice(0, SHOWN_RECORDS).map(each => (
           <Text key={each._id} size="sm" mb={6}>
             <b>{each.name}</b> · {[patientBirth(each), patientMrn(each)].filter(Boolean).join(' · ')}
             <br />
             <Allergies of={each} />
           </Text>
         ))}
+        {known.length > SHOWN_RECORDS && (
+          <Text size="sm" mb={6}>
+            {known.length - SHOWN_RECORDS} more may be this person: ask for a date of birth or a number.
+          </Text>
+        )}
         <Text size="sm">The two records stay apart. Open the other one before you treat the patient.</Text>
       </>
     ),
