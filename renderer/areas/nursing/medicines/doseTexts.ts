@@ -49,7 +49,7 @@ export function doubtfulTime(dose: MarDose, now: number): string {
 
 /** What is confirmed with a doubt: the same as long as nothing but time passes. */
 export const doubtAbout = (doubt: string, { lastGivenAt, elsewhere }: MarDose): string =>
-  doubt && [doubt.replace(/\d+ (min|h|d)\b/g, ''), lastGivenAt, elsewhere?.at].join();
+  doubt && [doubt.replace(/\d+ (min|h|d)\b ?/g, ''), lastGivenAt, elsewhere?.at].join();
 
 /** What was given in the last day where a dose makes it too much; else empty. */
 export const dayTotalNote = ({ dayTotal }: MarDose): string =>

@@ -235,7 +235,8 @@ test('a confirmation holds for the doubt that was read, however long that takes'
   };
   const entry = { ...EMPTY_ENTRY, confirmed: entryAt(NOW) };
   expect(missingInEntry(marDose(), EMPTY_ENTRY, entryAt(NOW))).toBeDefined();
-  expect(missingInEntry(marDose(), entry, entryAt(NOW + 5 * 60_000))).toBeUndefined();
+  for (const minutes of [5, 54]) // "2 h 6 min late", "2 h 11 min late", "3 h late"
+    expect(missingInEntry(marDose(), entry, entryAt(NOW + minutes * 60_000))).toBeUndefined();
   expect(missingInEntry(marDose(), entry, entryAt(NOW, at(-1)))).toBeDefined();
 });
 
