@@ -156,6 +156,14 @@ test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
     ADULT,
     'Paracetamol: 1000 mg 6 times a day makes 6000 mg: usually 4000 mg at most a day.',
   ],
+  [
+    'five tablets of four medicines for somebody heavy',
+    { drug: 'rifampicin-isoniazid-pyrazinamide-ethambutol (150/75/400/275 mg)', frequency: 'once_daily' },
+    5,
+    'tablets',
+    { ageDays: 15_000, weightKg: 75 },
+    '',
+  ],
   ['what an order is for', { drug: 'misoprostol' }, 800, 'mcg', ADULT, 'usually 25 micrograms'],
   [
     'what an order is for, once it says so',

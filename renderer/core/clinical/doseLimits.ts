@@ -650,9 +650,11 @@ export function checkDose(
   return {
     refused: '',
     beyond: [
-      ...tooYoung,
-      ...[...beyond.values()].map(({ text }) => text),
-      ...(isCompared ? [] : besideLimits),
+      ...new Set([
+        ...tooYoung,
+        ...[...beyond.values()].map(({ text }) => text),
+        ...(isCompared ? [] : besideLimits),
+      ]),
     ],
     unchecked,
     limit: shown.text,

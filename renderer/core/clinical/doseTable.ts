@@ -185,16 +185,16 @@ pyrazinamide|mg, g|||||WHO-TB
   adult: 40 mg per kg, 2000 mg, 2000 mg a day
   child: 40 mg per kg, 2000 mg, 40 mg per kg a day
 rifampicin-isoniazid|tablets||||75/50 mg is the child's, 150/75 mg from 25 kg|WHO-TB to be confirmed first
-  adult (strength 150/75 mg; under 40 kg): 2 tablets, 2 tablets a day
-  adult (strength 150/75 mg; under 55 kg): 3 tablets, 3 tablets a day
-  adult (strength 150/75 mg; under 71 kg): 4 tablets, 4 tablets a day
-  adult (strength 150/75 mg): 5 tablets, 5 tablets a day
-  child (strength 75/50 mg; under 8 kg): 1 tablets, 1 tablets a day
-  child (strength 75/50 mg; under 12 kg): 2 tablets, 2 tablets a day
-  child (strength 75/50 mg; under 16 kg): 3 tablets, 3 tablets a day
-  child (strength 75/50 mg; under 25 kg): 4 tablets, 4 tablets a day
-  child (strength 150/75 mg; under 40 kg; from 25 kg): 2 tablets, 2 tablets a day
-  child (strength 150/75 mg; from 40 kg): 3 tablets, 3 tablets a day
+  adult (strength 150/75; under 40 kg): 2 tablets, 2 tablets a day
+  adult (strength 150/75; under 55 kg): 3 tablets, 3 tablets a day
+  adult (strength 150/75; under 71 kg): 4 tablets, 4 tablets a day
+  adult (strength 150/75): 5 tablets, 5 tablets a day
+  child (strength 75/50; under 8 kg): 1 tablets, 1 tablets a day
+  child (strength 75/50; under 12 kg): 2 tablets, 2 tablets a day
+  child (strength 75/50; under 16 kg): 3 tablets, 3 tablets a day
+  child (strength 75/50; under 25 kg): 4 tablets, 4 tablets a day
+  child (strength 150/75; under 40 kg; from 25 kg): 2 tablets, 2 tablets a day
+  child (strength 150/75; from 40 kg): 3 tablets, 3 tablets a day
 bedaquiline|mg||||daily for 2 weeks only, then 200 mg three times a week|MSF
   adult: 400 mg, 400 mg a day
 clofazimine|mg||||300 mg once a month|WHO-LEP

@@ -20,6 +20,7 @@ interface Interaction {
 }
 
 const PRESSURE = 'ACE inhibitors, angiotensin blockers';
+const NEWER_THINNERS = 'rivaroxaban, apixaban, edoxaban, dabigatran';
 const FITS = 'carbamazepine, phenytoin, phenobarbital';
 
 /** What must not meet, or only with care. A hospital's pharmacist has to confirm each row before use. */
@@ -44,7 +45,14 @@ export const INTERACTIONS: readonly Interaction[] = [
     source: 'BNF',
   },
   {
-    between: ['warfarin, heparin, enoxaparin', 'rivaroxaban, apixaban, edoxaban, dabigatran'],
+    between: ['warfarin, heparin, enoxaparin', NEWER_THINNERS],
+    harm: 'thins the blood as well: together they make people bleed.',
+    advice: 'Stop one of the two.',
+    isAsked: true,
+    source: 'BNF',
+  },
+  {
+    between: [NEWER_THINNERS, NEWER_THINNERS],
     harm: 'thins the blood as well: together they make people bleed.',
     advice: 'Stop one of the two.',
     isAsked: true,
