@@ -228,6 +228,9 @@ test('expected waits: what is left of the consultation under way, then everybody
     ['d', 0],
     ['e', 30],
   ]);
+  const nobody = { providerId: '', doctorName: '' };
+  const ofOneDoctor = [booked('f', '09:00', nobody), booked('g', '09:00'), booked('h', '09:00', nobody)];
+  expect(computeQueueWaits(ofOneDoctor, now).map(row => row.waitTimeCalculated)).toEqual([0, 30, 60]);
   expect([0, 25, 60, 95].map(waitText)).toEqual(['Now', '~25 min', '~1 h', '~1 h 35 min']);
 });
 

@@ -31,12 +31,14 @@ export interface QueuedAppointment extends Appointment {
 /** Who is still to be seen, in their order, and how long each will wait: for their doctor, or for the first who has time. */
 export function computeQueueWaits(rows: readonly Appointment[], now = Date.now()): QueuedAppointment[] {
   const queue = rows.filter(isOpen).sort((a, b) => rankOf(a) - rankOf(b));
-  const busyFor = new Map<string, number>();
+  const doctorOf = ({ doctorId, doctorName }: Appointment) => doctorId || doctorName;
+  // Whoever has no doctor yet is seen by one of these, and by nobody else.
+  const busyFor = new Map(queue.flatMap(each => (doctorOf(each) ? [[doctorOf(each), 0]] : [])));
   const firstFree = () => [...busyFor].sort(([, a], [, b]) => a - b)[0]?.[0] ?? '';
   return queue.map(appointment => {
-    const doctor = appointment.doctorId || appointment.doctorName || firstFree();
-    const isUnderWay = !busyFor.has(doctor) && rankOf(appointment) === 0;
+    const doctor = doctorOf(appointment) || firstFree();
     const wait = busyFor.get(doctor) ?? 0;
+    const isUnderWay = wait === 0 && rankOf(appointment) === 0;
     busyFor.set(doctor, wait + (isUnderWay ? minutesLeft(appointment, now) : minutesOf(appointment)));
     return { ...appointment, waitTimeCalculated: wait };
   });
