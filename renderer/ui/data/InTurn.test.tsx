@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { PageCard } from '../page/PageCard';
@@ -21,9 +21,12 @@ const Ward = ({ beds, tasks }: { beds: boolean; tasks: boolean }) => (
   </VeltoProvider>
 );
 
+afterEach(() => void vi.useRealTimers());
+
 const button = (name: string) => page.getByRole('button', { name });
 
 test('what comes first is not pushed away by what comes above it, and a slow piece keeps nothing back for good', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { rerender } = await render(<Ward beds={false} tasks={false} />);
   await rerender(<Ward beds={false} tasks />);
   expect(button('Tasks').query()).toBeNull();
@@ -32,8 +35,15 @@ test('what comes first is not pushed away by what comes above it, and a slow pie
 
   await rerender(<Ward beds={false} tasks={false} />);
   await rerender(<Ward beds={false} tasks />);
+  expect(button('Tasks').query()).toBeNull();
+  vi.advanceTimersByTime(600);
   await expect.element(button('Tasks')).toBeVisible();
   expect(button('Beds').query()).toBeNull();
+
+  // Nor does it keep back what is opened later.
+  await rerender(<Ward beds={false} tasks={false} />);
+  await rerender(<Ward beds={false} tasks />);
+  expect(button('Tasks').query()).not.toBeNull();
 });
 
 test('a long column of pieces that come at the same moment is drawn at once', async () => {

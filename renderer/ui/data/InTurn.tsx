@@ -10,6 +10,8 @@ interface Placeholder {
   card: Element | null;
   /** What belongs here has come, and waits only for others. */
   isHere: boolean;
+  /** It has been awaited so long that nobody waits for it any more. */
+  isSlow: boolean;
   tell: (waitsFor: WaitsFor) => void;
 }
 
@@ -33,7 +35,7 @@ function lookAgain(): void {
     const isInCard = above.every(({ own: { card } }) => card === own.card);
     const waitsFor = above.length === 0 ? '' : isInCard ? 'piece' : 'card';
     own.tell(waitsFor);
-    if (box.height > 0 && (waitsFor || !own.isHere)) awaited.push(piece);
+    if (box.height > 0 && !own.isSlow && (waitsFor || !own.isHere)) awaited.push(piece);
   }
 }
 
@@ -86,12 +88,17 @@ export function InTurn({ ready, whole = true, placeholder, children }: InTurnPro
       dialog: at.closest('[role=dialog]'),
       card: at.closest('.ui-card'),
       isHere: false,
+      isSlow: false,
       tell: setWaitsFor,
     };
     place.current = own;
     placeholders.add(own);
     setPatient(true);
-    const timer = setTimeout(() => setPatient(false), PATIENCE_MS);
+    const timer = setTimeout(() => {
+      setPatient(false);
+      own.isSlow = true;
+      lookSoon();
+    }, PATIENCE_MS);
     return () => {
       clearTimeout(timer);
       placeholders.delete(own);
