@@ -57,8 +57,9 @@ function shown(call: Call, transfer: Transfer): Fields {
   };
   const patient = call.table<Patient>('patients').get(transfer.patientId);
   // Whoever decides has to know where the patient is by now.
+  const isWaiting = OPEN.includes(transfer.status);
   const { wardId, bedId, patientNotes } =
-    (OPEN.includes(transfer.status) && presentEncounter(call, transfer.patientId)) ||
+    (isWaiting && presentEncounter(call, transfer.patientId)) ||
     ({ wardId: transfer.fromWardId, bedId: transfer.fromBedId } as Partial<Encounter>);
   return {
     ...transfer,
@@ -69,7 +70,7 @@ function shown(call: Call, transfer: Transfer): Fields {
     toWard: ward(transfer.toWardId),
     toBed: bed(transfer.toBedId),
     // Not that they lie in a room of their own: who needs one no longer leaves it.
-    isolation: isolationWith(patientNotes, transfer.notes),
+    isolation: isWaiting ? isolationWith(patientNotes, transfer.notes) : '',
     requestedBy: { id: transfer.requestedById, name: transfer.requestedByName },
   };
 }
