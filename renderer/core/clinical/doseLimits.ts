@@ -3,7 +3,7 @@ import { capital } from '#core/kit/words';
 import { COMBINATIONS } from './allergyFamilies';
 import { DOSES } from './doseTable';
 import { usualAgeAt } from './growth';
-import { wordedDose, wordedNumber, wordedUnit } from './medicineFacts';
+import { isOnceOnly, wordedDose, wordedNumber, wordedUnit } from './medicineFacts';
 import { medicineKey, namesWithin } from './medicineWords';
 
 /** A medicine as it is to be given; what is not known yet is left out. */
@@ -339,7 +339,7 @@ function fits(condition: string, medicine: DosedMedicine, patient: DosedPatient)
     case 'strength':
       return plain(strength || drug).includes(plain(value));
     case 'order':
-      return frequency === '' || (value === 'once') === (frequency === 'stat');
+      return frequency === '' || (value === 'once') === isOnceOnly({ frequency });
     case 'of':
     case 'for':
       return true;

@@ -104,6 +104,24 @@ test.each(CASES)('a paused medicine goes on against %s only with a reason', asyn
   expect(goesOn, 'the pharmacist reads the new reason').not.toHaveProperty('overrideAcknowledgedAt');
 });
 
+test('a gel or eye drops meet nothing that is swallowed, and a tablet does', async () => {
+  const met = async (generic: string, form: string) => {
+    const { pharmacyMedicineId: medicineId } = sampleDrugs.find(
+      ({ genericName, dosageForm }) =>
+        genericName.toLowerCase() === generic && dosageForm.toLowerCase().includes(form),
+    )!;
+    const warnings = await orders.checkWarnings({ patientId, medicationName: generic, medicineId });
+    return warnings.filter(({ kind }) => kind === 'interaction').length;
+  };
+  await taken(order('Enalapril'), order('Furosemide'), order('Aminophylline'));
+  expect(await met('diclofenac', 'tablet')).toBe(1);
+  expect(await met('diclofenac', 'gel')).toBe(0);
+  expect(await met('ciprofloxacin', 'tablet')).toBe(1);
+  expect(await met('ciprofloxacin', 'drops')).toBe(0);
+  await taken(order('Diclofenac', { dosageForm: 'gel', route: 'topical' }));
+  expect(await met('ibuprofen', 'tablet'), 'with enalapril and furosemide alone').toBe(1);
+});
+
 test('what was paused before the pharmacy had handed it out is its work again once it goes on', async () => {
   const [id = ''] = await taken(order('Amlodipine', { status: 'paused' }));
   await workAs(world, 'pharmacist');
