@@ -441,7 +441,9 @@ export function wrongWay({ drug, route }: Pick<DosedMedicine, 'drug' | 'route'>)
   const { way = '', note = '' } = (route && entryOf({ drug })) || {};
   const isIntoVein = /intravenous|\biv\b/i.test(route ?? '');
   if (way === '' || isIntoVein === (way === 'vein only')) return '';
-  return `${isIntoVein ? 'Never into a vein' : 'Only into a vein'}: ${note}.`;
+  // The note may say other things first.
+  const why = note.split('; ').find(part => part.includes('kills'));
+  return `${isIntoVein ? 'Never into a vein' : 'Only into a vein'}${why ? `: ${why}` : ''}.`;
 }
 
 export interface DoseCheck {

@@ -746,7 +746,7 @@ azathioprine|mg||||a quarter of it with allopurinol|BNF
   adult: 3 mg per kg, 3 mg per kg a day
   child: 3 mg per kg, 3 mg per kg a day
 cyclophosphamide|mg, g|||surface|by surface area, in cycles: a second person checks|ISMP
-  adult (oral): 200 mg, 200 mg a day
+  adult (oral): 250 mg, 250 mg a day
 vincristine|mg|||vein only|by surface area; into a vein only, into the spine it kills|ISMP
   adult: 2 mg, 2 mg a week
 doxorubicin|mg|||surface|by surface area, in cycles|ISMP
