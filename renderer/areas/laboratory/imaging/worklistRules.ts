@@ -273,6 +273,7 @@ export interface AuditEntry {
 const TONES: Record<string, string> = {
   ...Object.fromEntries(['scheduled', 'accepted', 'dispatched', 'reported'].map(type => [type, 'good'])),
   ...Object.fromEntries(['rejected', 'cancelled', 'no_show', 'critical'].map(type => [type, 'critical'])),
+  ...Object.fromEntries(['acknowledged', 'critical_ack', 'rescheduled'].map(type => [type, 'violet'])),
 };
 export const auditTone = (type: string): string => (Object.hasOwn(TONES, type) && TONES[type]) || 'info';
 

@@ -11,6 +11,17 @@ import { alertStatus } from '../vocabulary';
 import { ALERT_STATUS_ACTIONS, type AlertStep, alertTime, STATUS_AFTER, severityTone } from './alertRules';
 import './alerts.css';
 
+const PROGRAMME_COLORS: Readonly<Record<string, string>> = {
+  DENGUE: 'red',
+  COMMUNICABLE: 'orange',
+  TB: 'grape',
+  NCD: 'blue',
+  MCH: 'pink',
+  IMMUNIZATION: 'teal',
+  PHARMACY: 'cyan',
+  REFERRALS: 'indigo',
+};
+
 const step = statusActionOf<SurveillanceAlert>();
 const SEND: Record<AlertStep, (id: string, about: string) => Promise<unknown>> = {
   Acknowledge: surveillanceApiClient.acknowledgeAlert,
@@ -58,7 +69,7 @@ export function AlertRow({ alert, programme, place, onStepped, reload }: AlertRo
         {summary && <small>{summary}</small>}
       </span>
       <span className="sal-place">
-        <Tag>{programme || '—'}</Tag>
+        <Tag color={PROGRAMME_COLORS[alert.programCode.toUpperCase()] ?? 'gray'}>{programme || '—'}</Tag>
         <small>{place || '—'}</small>
       </span>
       <span className="sal-state">

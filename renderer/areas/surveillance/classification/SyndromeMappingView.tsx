@@ -5,7 +5,7 @@ import { nameOfCode } from '../audit/events/eventLogRules';
 import { maySurveillance } from '../services/surveillanceRights';
 import type { SyndromeMapping } from '../services/syndromeMapping';
 import type { SurveillanceNames } from '../shared/useSurveillanceNames';
-import { confidenceTone } from './mappingRules';
+import { categoryColor, confidenceTone } from './mappingRules';
 import './classification.css';
 
 interface SyndromeMappingViewProps {
@@ -22,7 +22,12 @@ export function SyndromeMappingView({ mapping, names, onClose, onEdit }: Syndrom
   const facts: [string, React.ReactNode][] = [
     ['ICD Code', <code key="code">{code}</code>],
     ['Description', description || '—'],
-    ['Syndrome Tag', <Tag key="tag">{syndromeTag || 'Unmapped'}</Tag>],
+    [
+      'Syndrome Tag',
+      <Tag key="tag" color={categoryColor(syndromeTag)}>
+        {syndromeTag || 'Unmapped'}
+      </Tag>,
+    ],
     [
       'Status',
       <Tag key="status" dot color={status === 'active' ? 'good' : 'warning'}>

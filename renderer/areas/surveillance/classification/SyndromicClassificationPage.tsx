@@ -29,6 +29,7 @@ import { usePaged } from '../shared/usePaged';
 import { type SurveillanceNames, useSurveillanceNames } from '../shared/useSurveillanceNames';
 import { MappingListPager } from './MappingListPager';
 import {
+  categoryColor,
   confidenceTone,
   createMappingBody,
   editMappingBody,
@@ -64,7 +65,7 @@ const ordered = ({ codes, indicators }: SurveillanceNames): Column<SyndromeMappi
   {
     id: 'category',
     title: 'Syndrome',
-    cell: ({ syndromeTag }) => <Tag>{syndromeTag || 'Unmapped'}</Tag>,
+    cell: ({ syndromeTag }) => <Tag color={categoryColor(syndromeTag)}>{syndromeTag || 'Unmapped'}</Tag>,
   },
   {
     id: 'programme',

@@ -6,7 +6,20 @@ import {
   type SyndromeMapping,
 } from '../services/syndromeMapping';
 
-const CATEGORIES = ['Respiratory', 'Dengue', 'NCD', 'Gastrointestinal', 'Tuberculosis', 'Acute Febrile'];
+/** The syndromes, each with the colour of its pill. */
+export const SYNDROME_CATEGORIES = {
+  Respiratory: 'blue',
+  Dengue: 'orange',
+  NCD: 'grape',
+  Gastrointestinal: 'green',
+  Tuberculosis: 'yellow',
+  'Acute Febrile': 'red',
+} as const;
+const CATEGORIES = Object.keys(SYNDROME_CATEGORIES);
+export const categoryColor = (category: string): string =>
+  Object.hasOwn(SYNDROME_CATEGORIES, category)
+    ? SYNDROME_CATEGORIES[category as keyof typeof SYNDROME_CATEGORIES]
+    : 'gray';
 
 export const SYNDROME_CATEGORY_FILTERS: readonly string[] = ['All', ...CATEGORIES];
 export const categoryChoices = (none: string) => [

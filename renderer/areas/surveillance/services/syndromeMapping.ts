@@ -16,7 +16,7 @@ export const SYNDROME_MAPPING = {
   id: (mapping: Fields) => asText(firstOf(mapping.id, mapping._id, mapping.uuid)) || null,
   code: text('icd10Code', 'code'),
   description: text('description'),
-  /** Which syndrome it counts for, or empty. */
+  /** One of `SYNDROME_CATEGORIES`, or empty. */
   syndromeTag: text('syndromeCategory', 'syndromeTag'),
   syndrome: text('syndrome'),
   programCode: text('programCode'),

@@ -65,7 +65,10 @@ function Entry({ entry }: { entry: AuditEntry }) {
     <li>
       <i aria-hidden="true" style={{ background: `var(--mantine-color-${auditTone(type)}-6)` }} />
       <div>
-        <b>{auditTitle(type)}</b> <Tag>{origin === 'referred' ? 'Referred' : 'In-house'}</Tag>
+        <b>{auditTitle(type)}</b>{' '}
+        <Tag color={origin === 'referred' ? 'cyan' : 'gray'}>
+          {origin === 'referred' ? 'Referred' : 'In-house'}
+        </Tag>
         <div>{describeAuditEntry(entry)}</div>
         {about.length > 0 && <small>{about.join(' · ')}</small>}
       </div>

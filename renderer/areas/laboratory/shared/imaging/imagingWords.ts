@@ -2,15 +2,15 @@ import { vocabulary } from '#ui/badges/vocabulary';
 
 /** What kinds of pictures there are. */
 export const RADIOLOGY_MODALITIES = vocabulary({
-  x_ray: ['X-Ray'],
-  ct_scan: ['CT Scan'],
-  mri: ['MRI'],
-  ultrasound: ['Ultrasound'],
-  mammography: ['Mammography'],
-  fluoroscopy: ['Fluoroscopy'],
-  pet_scan: ['PET Scan'],
-  bone_scan: ['Bone Scan'],
-  echocardiography: ['Echocardiography'],
+  x_ray: ['X-Ray', 'blue'],
+  ct_scan: ['CT Scan', 'violet'],
+  mri: ['MRI', 'pink'],
+  ultrasound: ['Ultrasound', 'green'],
+  mammography: ['Mammography', 'pink'],
+  fluoroscopy: ['Fluoroscopy', 'orange'],
+  pet_scan: ['PET Scan', 'yellow'],
+  bone_scan: ['Bone Scan', 'teal'],
+  echocardiography: ['Echocardiography', 'orange'],
 });
 
 /** How far an examination is: the facility's own, and those that others order here. */

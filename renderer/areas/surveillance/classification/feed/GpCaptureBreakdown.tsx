@@ -17,7 +17,7 @@ import { SurveillancePagination } from '../../shared/SurveillancePagination';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { usePaged } from '../../shared/usePaged';
 import { useSurveillanceNames } from '../../shared/useSurveillanceNames';
-import { EVENT_MAPPING_INDICATORS, ownSignals } from './feedRules';
+import { EVENT_MAPPING_INDICATORS, ownSignals, signalColor } from './feedRules';
 import '../classification.css';
 
 /** What the programmes count of one tally. */
@@ -52,7 +52,9 @@ function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: nu
           {events.length > 0
             ? events.map(event => (
                 <li key={event._id}>
-                  <Tag>{nameOfCode(event.programCode, names) || '—'}</Tag>
+                  <Tag color={signalColor(event.programCode)}>
+                    {nameOfCode(event.programCode, names) || '—'}
+                  </Tag>
                   <span>{nameOfCode(event.indicatorCode, { codes: names.indicators }) || '—'}</span>
                   <b>{event.countValue ?? 1}</b>
                   <small>OK</small>
@@ -60,7 +62,7 @@ function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: nu
               ))
             : EVENT_MAPPING_INDICATORS.map(([programme, indicator, label]) => (
                 <li key={indicator}>
-                  <Tag>{nameOfCode(programme, names)}</Tag>
+                  <Tag color={signalColor(programme)}>{nameOfCode(programme, names)}</Tag>
                   <span>{label}</span>
                   <b>—</b>
                   <small>no data</small>

@@ -37,6 +37,17 @@ export const EVENT_MAPPING_INDICATORS: readonly (readonly [
   ['PHARMACY', 'PHARMACY_WASTAGE_UNITS', 'Wastage Units'],
 ];
 
+const COLORS: Readonly<Record<string, string>> = {
+  REFERRALS: 'cyan',
+  IMMUNIZATION: 'green',
+  SCREENING: 'violet',
+  MCH: 'orange',
+  PHARMACY: 'violet',
+  DENGUE: 'red',
+  NCD: 'blue',
+};
+export const signalColor = (programme: string): string => COLORS[programme] ?? 'gray';
+
 /** Offered where the programmes could not be read. */
 export const USUAL_PROGRAMMES = [
   'DENGUE',
