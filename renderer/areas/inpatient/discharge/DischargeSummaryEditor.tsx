@@ -25,7 +25,14 @@ import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import { DischargeSummarySheet } from './DischargeSummarySheet';
 import { notOrdered, struckFrom } from './homeMedicines';
 import { type LoadedSummary, loadSummary } from './loadSummary';
-import { type DischargeSummaryReport, isOfDeath, paperMoment, type SummaryField } from './summaryReport';
+import {
+  type DischargeSummaryReport,
+  FOR_HOME,
+  isOfDeath,
+  paperMoment,
+  type SummaryField,
+  withoutHome,
+} from './summaryReport';
 
 type FieldRow = readonly [name: SummaryField, label: string, lines?: number];
 
@@ -84,19 +91,12 @@ const SECTIONS: readonly [title: string, fields: readonly FieldRow[]][] = [
   ],
 ];
 
-/** All that is left of the last two of somebody who has died: nobody goes home, or comes again. */
-const OF_A_DEATH: readonly SummaryField[] = [
-  'conditionAtDischarge',
-  'vitals',
-  'pendingResults',
-  'treatingPhysician',
-  'signature',
-];
+/** Of the last two only a part is left: nobody goes home, or comes again. */
 const SECTIONS_OF_A_DEATH: typeof SECTIONS = [
   ...SECTIONS.slice(0, 2),
   [
     'At the end',
-    SECTIONS.slice(2).flatMap(([, fields]) => fields.filter(([name]) => OF_A_DEATH.includes(name))),
+    SECTIONS.slice(2).flatMap(([, fields]) => fields.filter(([name]) => !FOR_HOME.includes(name))),
   ],
 ];
 
@@ -157,6 +157,10 @@ function Editor({
   const [ownPublished, setPublished] = useState(loaded.published);
   // Somebody else may have published one since this was opened.
   const published = ownPublished ?? loaded.published;
+  // Of somebody who has died an older one may tell more: that was signed, and stays.
+  const [tellsMore] = useState(isOfDeath(loaded.report) && FOR_HOME.some(name => loaded.report[name].trim()));
+  const isShort = isOfDeath(report) && !tellsMore;
+  const paper = isShort ? withoutHome(report) : report;
   const [view, setView] = useState<'write' | 'read'>(loaded.published || !canPublish ? 'read' : 'write');
   const prompt = usePrompt();
   const sheet = useRef<HTMLDivElement>(null);
@@ -183,7 +187,7 @@ function Editor({
   const publish = useAction(
     () =>
       inpatientAdmissionsService.publishDischargeSummary(admissionId, {
-        report,
+        report: paper,
         publishedByName: getUserDisplayName(getCurrentUser()) || undefined,
       }),
     {
@@ -346,7 +350,7 @@ function Editor({
       />
       {view === 'write' ? (
         <div className="ds-write">
-          {(isOfDeath(report) ? SECTIONS_OF_A_DEATH : SECTIONS).map(([title, fields]) => [
+          {(isShort ? SECTIONS_OF_A_DEATH : SECTIONS).map(([title, fields]) => [
             <h3 key={title}>{title}</h3>,
             ...fields.map(([name, label, lines]) =>
               lines ? (
@@ -374,7 +378,7 @@ function Editor({
       ) : (
         <div ref={sheet}>
           <DischargeSummarySheet
-            report={report}
+            report={paper}
             isDraft={!published || isChanged}
             bodyMaps={bodyMaps}
             dateOfBirth={loaded.patient.dateOfBirth}

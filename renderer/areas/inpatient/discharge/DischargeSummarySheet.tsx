@@ -3,7 +3,7 @@ import type { BodyMap } from '#areas/patients/services/bodyMap';
 import { PrintableBodyMaps } from '#areas/patients/shared/body-maps/PrintableBodyMaps';
 import { paddedDay } from '#core/display/dates';
 import type { DateValue } from '#core/kit/dates';
-import { type DischargeSummaryReport, isOfDeath } from './summaryReport';
+import { type DischargeSummaryReport, isOfDeath, type SummaryField } from './summaryReport';
 import './discharge-summary.css';
 
 const Line = ({ label, children }: { label: string; children: string }) => (
@@ -50,7 +50,9 @@ export function DischargeSummarySheet({
   bodyMaps,
   dateOfBirth,
 }: DischargeSummarySheetProps) {
-  const hasDied = isOfDeath(report);
+  // Nobody who has died goes home; what somebody has written and signed is shown all the same.
+  const isShown = (...fields: SummaryField[]) =>
+    !isOfDeath(report) || fields.some(name => report[name].trim());
   const pair = (...parts: string[]) => parts.filter(Boolean).join(' / ');
   const { primaryDiagnosisCode: code, primaryDiagnosisCodeSet: codeSet } = report;
   return (
@@ -88,30 +90,32 @@ export function DischargeSummarySheet({
         dateOfBirth={dateOfBirth}
         headingStyle={{ margin: '14px 0 4px', fontSize: 12, fontWeight: 700, letterSpacing: '0.04em' }}
       />
-      {!hasDied && <TextSection title="MEDICATIONS AT DISCHARGE">{report.medications}</TextSection>}
+      {isShown('medications') && (
+        <TextSection title="MEDICATIONS AT DISCHARGE">{report.medications}</TextSection>
+      )}
       <Section title="CONDITION AT DISCHARGE">
         <Line label="Condition">{report.conditionAtDischarge}</Line>
         <Line label="Vital signs">{report.vitals}</Line>
         {report.woundStatus && <Line label="Wound">{report.woundStatus}</Line>}
         {report.mobility && <Line label="Mobility / function">{report.mobility}</Line>}
       </Section>
-      {!hasDied && (
-        <>
-          <Section title="DISCHARGE INSTRUCTIONS">
-            <Line label="Diet">{report.diet}</Line>
-            <Line label="Activity">{report.activity}</Line>
-            {report.woundCare && <Line label="Wound care">{report.woundCare}</Line>}
-            <Line label="Medication instructions">{report.medicationInstructions}</Line>
-            <p className="ds-warning">
-              <b>Warning signs (seek care immediately):</b> {report.warningSigns || '—'}
-            </p>
-          </Section>
-          <Section title="FOLLOW-UP">
-            <Line label="Doctor / department">{report.followUpDoctor}</Line>
-            <Line label="Follow-up date">{report.followUpDate}</Line>
-            {report.followUpTests && <Line label="Tests required">{report.followUpTests}</Line>}
-          </Section>
-        </>
+      {isShown('diet', 'activity', 'woundCare', 'medicationInstructions', 'warningSigns') && (
+        <Section title="DISCHARGE INSTRUCTIONS">
+          <Line label="Diet">{report.diet}</Line>
+          <Line label="Activity">{report.activity}</Line>
+          {report.woundCare && <Line label="Wound care">{report.woundCare}</Line>}
+          <Line label="Medication instructions">{report.medicationInstructions}</Line>
+          <p className="ds-warning">
+            <b>Warning signs (seek care immediately):</b> {report.warningSigns || '—'}
+          </p>
+        </Section>
+      )}
+      {isShown('followUpDoctor', 'followUpDate', 'followUpTests') && (
+        <Section title="FOLLOW-UP">
+          <Line label="Doctor / department">{report.followUpDoctor}</Line>
+          <Line label="Follow-up date">{report.followUpDate}</Line>
+          {report.followUpTests && <Line label="Tests required">{report.followUpTests}</Line>}
+        </Section>
       )}
       {report.pendingResults && <TextSection title="PENDING RESULTS">{report.pendingResults}</TextSection>}
       <footer data-keep-together>

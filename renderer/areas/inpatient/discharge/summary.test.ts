@@ -54,6 +54,12 @@ test('a new summary lists what goes on and what was done, and counts the days', 
         .conditionAtDischarge,
   );
   expect(conditions).toEqual(['Stable', 'Deceased']);
+  const ofDeath = buildSummary({
+    ...about,
+    medications: ofTheWard,
+    admission: stayOf({ dischargeOutcome: 'died', attendingDoctor: 'Dr Kila' }),
+  });
+  expect(ofDeath).toMatchObject({ attendingDoctor: 'Dr Kila', medications: '', followUpDoctor: '' });
   const stayed = (admissionDate: string, dischargeDate: string, more = {}) =>
     buildSummary({ ...about, admission: stayOf({ admissionDate, dischargeDate, ...more }) }).lengthOfStay;
   expect([

@@ -62,9 +62,20 @@ export type DischargeSummaryReport = Record<SummaryField, string>;
 const EMPTY_REPORT = Object.fromEntries(SUMMARY_FIELDS.map(name => [name, ''])) as DischargeSummaryReport;
 
 const DECEASED = 'Deceased';
-/** The family reads it: no warning signs, no follow-up. */
 export const isOfDeath = ({ conditionAtDischarge }: DischargeSummaryReport): boolean =>
   conditionAtDischarge.trim() === DECEASED;
+
+/** What is for those who go home, or come again. */
+export const FOR_HOME: readonly SummaryField[] = [
+  ...(['medications', 'medicationInstructions', 'woundStatus', 'mobility', 'diet', 'activity'] as const),
+  ...(['woundCare', 'warningSigns', 'followUpDoctor', 'followUpDate', 'followUpTests'] as const),
+];
+
+/** The summary of somebody who has died: the family reads it. */
+export const withoutHome = (report: DischargeSummaryReport): DischargeSummaryReport =>
+  Object.fromEntries(
+    SUMMARY_FIELDS.map(name => [name, FOR_HOME.includes(name) ? '' : report[name]]),
+  ) as DischargeSummaryReport;
 
 /** What was stored laid over the empty report, so that an older one lacks nothing. */
 export const reportOf = (fields: Fields): DischargeSummaryReport =>
@@ -188,7 +199,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
   const hasDied = normalizeDischargeOutcome(admission.dischargeOutcome) === 'died';
   const discharging = admission.dischargingDoctor;
   const attending = admission.attendingDoctor || discharging;
-  return {
+  const report = {
     ...EMPTY_REPORT,
     patientName: patient.name || admission.patientName,
     mrn: patient.mrn || patient.veltoId || patientId,
@@ -212,8 +223,8 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     primaryDiagnosisCodeSet: admission.finalDiagnosisCodeSet,
     hospitalCourse: admission.dischargeSummary,
     procedures: procedureLines(bookings),
-    medications: hasDied ? '' : medicationLines(medications),
-    medicationInstructions: hasDied ? '' : allergyLine(allergies),
+    medications: medicationLines(medications),
+    medicationInstructions: allergyLine(allergies),
     // The last condition that somebody noted says nothing of whoever died here.
     conditionAtDischarge: hasDied ? DECEASED : eachWord(admission.condition),
     vitals: vitalsLine(latestVitals(vitals)),
@@ -222,4 +233,5 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     signature: discharging || attending,
     reportDate: paddedDay(admission.dischargeDate || now),
   };
+  return hasDied ? withoutHome(report) : report;
 }
