@@ -75,7 +75,7 @@ ampicillin|mg, g|||||WHO-PB
 benzylpenicillin|mg, g, units||||600 mg = 1 million units|BNF
   adult: 2400 mg, 14400 mg a day
   child: 60 mg per kg, 2400 mg
-benzathine benzylpenicillin|mg, g, units|||no vein|900 mg = 1.2 million units; into the muscle only, in a vein it kills|WHO-MF
+benzathine benzylpenicillin=benzathine penicillin=penicillin benzathine|mg, g, units|||no vein|900 mg = 1.2 million units; into the muscle only, in a vein it kills|WHO-MF
   adult: 1800 mg, 1800 mg a week
   child: 37.5 mg per kg, 1800 mg, 37.5 mg per kg a week
 phenoxymethylpenicillin|mg|||||BNF

@@ -182,7 +182,7 @@ test.each([
   ],
   [
     'a depot of penicillin into a vein',
-    { medicationName: 'benzathine benzylpenicillin', route: 'intravenous', frequency: 'stat' },
+    { medicationName: 'Benzathine penicillin G', route: 'intravenous', frequency: 'stat' },
     ADULT,
     'Never into a vein: ',
   ],
