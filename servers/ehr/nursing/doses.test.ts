@@ -71,8 +71,12 @@ test('what two orders make too much of in a day is asked about once, and the doc
     { ...paracetamol, frequency: 'every_6_hours' },
     { ...paracetamol, _id: 'o2', frequency: 'prn' },
   ]);
-  const giveOther = (minutes: number) =>
-    ask('/medications/orders/o2/administer', { status: 'given', actualTime: minutesAgo(minutes) });
+  const giveOther = (minutes: number, timeConfirmed = false) =>
+    ask('/medications/orders/o2/administer', {
+      status: 'given',
+      actualTime: minutesAgo(minutes),
+      timeConfirmed,
+    });
   for (const hours of [18, 12, 6]) expect((await give(hours * 60)).status).toBe(201);
   expect((await giveOther(9 * 60)).status).toBe(201);
   expect(await world.records('ehr', 'notifications')).toEqual([]);
@@ -86,6 +90,10 @@ test('what two orders make too much of in a day is asked about once, and the doc
   expect(medications.flatMap(each => each.dosesOfDay.flatMap(({ agreed }) => agreed ?? []))).toEqual([
     { substance: 'paracetamol', total: 5_000_000 },
   ]);
+  // The nurse is asked about still more, the doctor knows.
+  expect(await giveOther(0)).toMatchObject({ status: 422 });
+  expect((await giveOther(0, true)).status).toBe(201);
+  expect(await world.records('ehr', 'notifications')).toHaveLength(1);
 });
 
 test('an interaction is asked about at a dose until a prescriber has said why both are given', async () => {
