@@ -167,12 +167,12 @@ function coveredWards(call: Call) {
   return wards.filter(ward => own.has(ward._id));
 }
 
-/** Head nurses are given beds as well. */
-const isMine = (call: Call, stay: IcuEnd & Row): boolean => {
-  if (stay.doctorId === call.user._id) return true;
-  const bedId = staysOf(call).get(stay._id)?.bedId;
-  return bedsGiven(call).some(({ bedIds }) => bedIds.includes(String(bedId)));
-};
+/** Whose stays are somebody's own; head nurses are given beds as well. */
+function isMine(call: Call): (stay: IcuEnd & Row) => boolean {
+  const given = new Set(bedsGiven(call).flatMap(({ bedIds }) => bedIds));
+  return ({ _id, doctorId }) =>
+    doctorId === call.user._id || given.has(String(staysOf(call).get(_id)?.bedId));
+}
 
 function list(call: Call) {
   const { status, scope, wardId } = call.query;
@@ -180,9 +180,9 @@ function list(call: Call) {
   const rows = everybody(call)
     .filter(stay => !status || status === 'all' || stay.status === status)
     .filter(stay => !wardId || stay.wardId === wardId)
-    .filter(stay => !scope || covered.includes(stay.wardId))
-    .filter(stay => scope !== 'mine' || isMine(call, stay));
-  return listed(rows.map(stay => shown(call, stay)));
+    .filter(stay => !scope || covered.includes(stay.wardId));
+  const own = scope === 'mine' ? rows.filter(isMine(call)) : rows;
+  return listed(own.map(stay => shown(call, stay)));
 }
 
 /** Whoever was moved to another ward by its own people has left as well. */
