@@ -176,8 +176,7 @@ function OutsideDialog({ entry, scope, countries, onClose, onSaved }: OutsideDia
     check: ({ name, email, countryCode }) => ({
       ...(name.trim() === '' && { name: 'Enter the name' }),
       ...(!scope.global && !countryCode && { countryCode: 'Choose a country that you govern' }),
-      ...(email.trim() !== '' &&
-        !looksLikeEmail(email.trim()) && { email: 'This is not an email address' }),
+      ...(email.trim() !== '' && !looksLikeEmail(email.trim()) && { email: 'This is not an email address' }),
     }),
     save: async form => {
       const body = buildOutsideFacilityPayload(form);
