@@ -1,11 +1,12 @@
 import { posix, resolve } from 'node:path';
 import { chromium } from 'playwright-core';
-import { startServers } from '#servers/main';
 import { CommandFailure } from './lib/CommandFailure.ts';
 import { chromiumArgs, ensureChromium } from './lib/chromium.ts';
 import { measuresOf, type Outcome, take } from './lib/measures.ts';
 import { serveOneOffPage } from './lib/oneOffPage.ts';
 import { readOptions } from './lib/options.ts';
+import { startServersApart } from './lib/serversApart.ts';
+import { claimFolder } from './lib/workFolder.ts';
 
 const USAGE = `npm run bench [-- WORD ...] [--strict]
     takes the measures exported by *.bench.ts (in Node.js) and *.bench.tsx (in the browser);
@@ -63,8 +64,10 @@ async function takeInBrowser(file: string, servers: string): Promise<Outcome[]> 
 export async function run(args: string[]): Promise<void> {
   const { flags, words } = readOptions(args, [], ['strict'], USAGE);
   const isAsked = (file: string) => words.length === 0 || words.some(word => pathOf(file).includes(word));
-  const servers = await startServers();
-  process.env.VELTO_SERVERS = servers.address;
+  // As in a hospital, they have a processor of their own and don't wait for whoever measures.
+  const servers = await startServersApart(claimFolder('bench'), 1);
+  const [address = ''] = servers.addresses;
+  process.env.VELTO_SERVERS = address;
   const outcomes: Outcome[] = [];
   const keep = (outcome: Outcome) => {
     outcomes.push(outcome);
@@ -83,7 +86,7 @@ export async function run(args: string[]): Promise<void> {
   }
   for (const file of browserFiles.filter(isAsked)) {
     console.log(pathOf(file));
-    for (const outcome of await takeInBrowser(file, servers.address)) keep(outcome);
+    for (const outcome of await takeInBrowser(file, address)) keep(outcome);
   }
   await servers.close();
   if (outcomes.length === 0) throw new CommandFailure('There is no such measure.');

@@ -78,7 +78,8 @@ function signingIn({ page: workplace, as }: { page: PageName; as: string }): Mea
       await page.getByLabel('Email or username').fill(as);
       await page.getByLabel('Password', { exact: true }).fill(SAMPLE_PASSWORD);
       const start = performance.now();
-      await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+      // Playwright clicks once a button has stood still for a while, which is no time of ours.
+      await page.keyboard.press('Enter');
       await untilUsable(page);
       return performance.now() - start;
     },

@@ -59,11 +59,7 @@ function AuthSteps({ loadDashboard }: AdminAuthAppProps) {
     signedIn: user => signIn.enter(user),
   });
   const signIn = usePageSignIn({
-    before(credentials) {
-      // Their code comes while the servers look at the password.
-      void loadDashboard().catch(() => {});
-      return tryLisLoginFirst(credentials);
-    },
+    before: tryLisLoginFirst,
     async admit(arrival) {
       setFirstView(undefined);
       const { pendingSetupFacility } = setup;

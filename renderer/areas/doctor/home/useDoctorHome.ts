@@ -45,7 +45,10 @@ function withFreshPhoto(rows: readonly DoctorPatient[]): DoctorPatient[] {
   return rows.map(row => (rowIdOf(row) === idOf(added) ? { ...row, avatar: photo } : row));
 }
 
-/** The doctor's day: the patients first, then all the rest at once, each part with its own outcome. */
+/**
+ * The doctor's day, each part with its own outcome. A connection carries few requests at a time: the patients, and what is
+ * critical, are asked for first.
+ */
 export function useDoctorHome(doctorId: string, staffUserId?: string) {
   const worklist = useDoctorSection(doctorId, 'patients', {
     load: async signal => withFreshPhoto(await readWorklist(doctorId, 1, signal)),
@@ -56,12 +59,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     changes: [...PATIENTS, 'appointments', 'clinical-tasks'],
     every: NOW_AND_THEN,
   });
-  // A connection carries few requests at a time: the patients, and what is critical, are asked for first.
-  const [hasBegun, setBegun] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setBegun(true));
-    return () => clearTimeout(timer);
-  }, []);
   const [isAnswered, setAnswered] = useState(false);
   useEffect(() => {
     if (!worklist.loading) setAnswered(true);
@@ -98,7 +95,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     every: CRITICAL_EVERY,
   });
   const images = useDoctorSection(doctorId, 'imagingCriticals', {
-    when: hasBegun,
     load: readCriticalImages,
     changes: ['imaging-requests'],
   });
@@ -111,13 +107,11 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     error: images.error ?? (worklist.data ? null : worklist.error),
   };
   const total = useDoctorSection(doctorId, 'totalPatients', {
-    when: hasBegun,
     load: signal => readTotalPatients(doctorId, signal),
     changes: PATIENTS,
     every: NOW_AND_THEN,
   });
   const criticalPatients = useDoctorSection(doctorId, 'criticalPatients', {
-    when: hasBegun,
     load: async signal => {
       const rows = await doctorDashboardService.getDoctorCriticalPatients(
         doctorId,
@@ -129,7 +123,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     changes: PATIENTS,
   });
   const scheduleRows = useDoctorSection(doctorId, 'schedule', {
-    when: hasBegun,
     load: signal => readSchedule(doctorId, signal),
     changes: ['appointments', 'schedule-events'],
     every: NOW_AND_THEN,
@@ -147,7 +140,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     changes: ['clinical-tasks'],
   });
   const referrals = useDoctorSection(doctorId, 'referrals', {
-    when: hasBegun,
     load: async signal => {
       const answer = await referralsService.getInbox({ status: 'open', limit: MOST_REFERRALS }, signal);
       return answer.rows.map(referralRow);
@@ -156,7 +148,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     every: NOW_AND_THEN,
   });
   const consultations = useDoctorSection(doctorId, 'consultations', {
-    when: hasBegun,
     load: async signal => {
       const rows = await consultationRequestsService.getAll({ requestingDoctorId: doctorId }, signal);
       return rows.filter(row => OPEN_CONSULTATIONS.includes(consultationStatusOf(row.status)));
@@ -165,7 +156,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     every: NOW_AND_THEN,
   });
   const week = useDoctorSection(doctorId, 'patientOverview', {
-    when: hasBegun,
     load: signal => doctorDashboardService.getPatientOverview({}, signal),
   });
   // The appointments of the week stand in where the server has no count of patients.
@@ -181,7 +171,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
   });
   const risk = useLoaded({
     choice: [doctorId],
-    when: hasBegun,
     load: signal => doctorDashboardService.getRiskSummary({}, signal),
     changes: ['patients'],
     every: NOW_AND_THEN,
