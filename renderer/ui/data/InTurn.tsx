@@ -22,6 +22,12 @@ const placeholders = new Set<Placeholder>();
 
 /** Tells each what it waits for, all in one step: one after the other, a long column would be drawn once for each. */
 function lookAgain(): void {
+  const [first, ...others] = placeholders;
+  // To measure a page is to lay it out: most have one piece, which waits for none.
+  if (others.length === 0) {
+    first?.tell('');
+    return;
+  }
   const pieces = [...placeholders]
     .map(own => ({ own, box: (own.element.firstElementChild ?? own.element).getBoundingClientRect() }))
     .sort((a, b) => a.box.top - b.box.top);
