@@ -146,9 +146,10 @@ export function encounters(sample: Sample): Encounter[] {
   const unwell = here.filter(each => each.condition !== 'stable');
   const inWards = [...unwell, ...here.filter(each => each.condition === 'stable').slice(0, 130)];
   for (const patient of inWards) {
-    const began = sample.time(-dice.int(0, 9), dice.int(0, 23), dice.int(0, 59));
-    // Nobody has come later today than it is now.
-    add(patient, 'IPD', began > now ? sample.time(-1, 22, dice.int(0, 59)) : began, {});
+    const [day, hour, minute] = [dice.int(0, 9), dice.int(0, 23), dice.int(0, 59)];
+    const began = sample.time(-day, hour, minute);
+    // Nobody has come later today than it is now. Thrown for anew, all that follows would depend on the hour.
+    add(patient, 'IPD', began > now ? sample.time(-1, 22, minute) : began, {});
     const stay = rows.at(-1)!;
     const place = giveBed(stay, patient);
     // As many inpatients as beds with somebody in them.

@@ -6,8 +6,8 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { dayThere } from '../kit/wallClock';
-import { endRequests, moveTasks } from './followPatient';
-import { isolationOf } from './isolation';
+import { endRequests, moveTasks, wishesFor } from './followPatient';
+import { isolationIn, isolationOf } from './isolation';
 import { notify } from './notifications';
 import { pregnancyNow } from './pregnancyNow';
 import { followUnit, isIntensive } from './units';
@@ -152,7 +152,8 @@ export function leaveBed(
   if (bed && status === 'available') {
     bedsOf(call).update(bed._id, { patientId: null, encounterId: null, status });
   } else if (bed) {
-    const terminalClean = change.wasInfectious || isolationOf({ bed, notes: stay.patientNotes }) !== '';
+    const notes = [stay.patientNotes, wishesFor(call, stay.patientId)].join('\n');
+    const terminalClean = change.wasInfectious || isolationOf({ bed, notes }) !== '';
     const left = { patientId: null, encounterId: null, departedAt: now, terminalClean };
     bedsOf(call).update(bed._id, { ...left, status });
   }
@@ -245,10 +246,20 @@ function tellMaternity(call: Call, { patientId, wardId, ward, bedNumber }: Stay)
     });
 }
 
+/** A need that only a wish names holds in the next bed, and for whoever cleans the one that is left. */
+export function withIsolation(call: Call, stay: Stay, notes: unknown): Stay {
+  const { patientNotes } = stay;
+  if (isolationIn([patientNotes, notes].join('\n')) === isolationIn(patientNotes)) return stay;
+  const both = [patientNotes, isolationIn(notes)].filter(Boolean).join('\n');
+  return staysOf(call).update(stay._id, { patientNotes: both });
+}
+
 /** Puts the patient of a stay into a free bed, out of the one before. */
 export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   const bed = needFreeBed(call, bedId);
-  const from = leaveBed(call, stay, { toBedId: bed._id });
+  // Whoever gives the bed may never have opened the wish, which ends with it.
+  const known = withIsolation(call, stay, wishesFor(call, stay.patientId));
+  const from = leaveBed(call, known, { toBedId: bed._id });
   const placed = staysOf(call).update(from._id, {
     wardId: bed.wardId,
     ward: bed.wardName,

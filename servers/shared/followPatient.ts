@@ -78,6 +78,15 @@ export function endTasks(call: Call, patientId: string): void {
   endRequests(call, patientId);
 }
 
+/** What is written in the wishes for a bed that nobody has met yet. */
+export const wishesFor = (call: Call, patientId: string): string =>
+  call
+    .table<{ status: string; patientId: string; notes?: string; facilityId?: string }>('transfers')
+    .by('patientId', patientId)
+    .filter(({ status, facilityId }) => WAITING.includes(status) && facilityId === call.facilityId)
+    .map(({ notes }) => notes ?? '')
+    .join('\n');
+
 /** Wishes for a bed that were met, or have no sense any more. */
 export function endRequests(call: Call, patientId: string, metInWardId?: string): void {
   const transfers = call.table<{ status: string; patientId: string; toWardId?: string }>('transfers');

@@ -20,6 +20,7 @@ import { departmentOfVisit, departmentsHere, isSwitchedOff } from './departmentF
 import { type Endable, endingWith, giveBack } from './endings';
 import { enrolmentsOf, enrolOnce } from './enrolments';
 import { endTasks } from './followPatient';
+import { isolationIn } from './isolation';
 import { currentMedicinesOf, isEnded, medicinesOf } from './medicines';
 import { notify, peopleWith } from './notifications';
 import { babiesBeside, carersNow, needAlive } from './patientNow';
@@ -93,7 +94,8 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   for (const each of others) {
     const edStatus = each.type === 'ED' ? 'admitted' : undefined;
     const ended = { status: 'completed', endedAt: startedAt, ...(edStatus && { edStatus }) };
-    staysOf(call).update(leaveBed(call, each)._id, ended);
+    const left = leaveBed(call, each, { wasInfectious: isolationIn(notes) !== '' });
+    staysOf(call).update(left._id, ended);
   }
   return doctor ? changeDoctor(call, stay, doctor) : stay;
 }

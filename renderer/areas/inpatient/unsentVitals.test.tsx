@@ -43,10 +43,11 @@ test.each(forms)('%s: a critical value that waits on this device says whom to te
   await expect.element(told).toHaveTextContent(`of ${name} is critical`);
   // Refused, it waits no longer, and still nobody knows of it.
   await world.failOnly({ server: 'ehr', mode: 'status', status: 400, path: 'vitals' });
-  expect(await processSyncQueue({ force: true })).toMatchObject({ synced: 0 });
-  await processSyncQueue({ force: true });
+  // Does nothing while the page's own pass runs.
+  const sendAll = () => processSyncQueue({ force: true });
+  await expect.poll(() => sendAll().then(() => getRefusedWrites().length)).toBeGreaterThan(0);
+  await sendAll();
   const refused = getRefusedWrites().map(({ id }) => id);
-  expect(refused).not.toEqual([]);
   await expect.element(told).toBeVisible();
   await world.heal();
   await retryRefusedWrites(refused);

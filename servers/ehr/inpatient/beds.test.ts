@@ -267,6 +267,25 @@ test.each([
   },
 );
 
+test('a need for isolation that was asked for with a bed holds in whichever the ward gives, and where they lay', async () => {
+  const visit = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'ED' && each.status === 'active' && each.bedId,
+  )!;
+  const { patientId, facilityId } = visit;
+  const [bed] = (await bedsOf('Surgical Ward')).filter(each => each.status === 'available');
+  const notes = 'Bed requirements: Isolation room';
+  const wish = { patientId, facilityId, toWardId: bed!.wardId, status: 'pending', notes };
+  await world.put('ehr', 'transfers', [{ _id: 'wish', ...wish }]);
+  const given = await ask('POST', '/bed-management/allocations', { patientId, bedId: bed!._id });
+  expect(given).toMatchObject({ status: 201 });
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.patientId === patientId && each.bedId === bed!._id,
+  );
+  expect(stay).toMatchObject({ patientNotes: 'Isolation' });
+  const left = (await world.records('ehr', 'beds')).find(each => each._id === visit.bedId);
+  expect(left).toMatchObject({ status: 'cleaning', terminalClean: true });
+});
+
 test('nobody has two stays, and who is on the way to another ward keeps theirs', async () => {
   const lying = (await world.records('ehr', 'encounters')).find(
     each => each.type === 'IPD' && each.status === 'active' && each.bedId,

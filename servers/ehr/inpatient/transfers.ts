@@ -5,7 +5,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { transfers } from '#servers/sample/transfers';
-import { needFreeBed, type Stay, takeBed } from '#servers/shared/beds';
+import { needFreeBed, type Stay, takeBed, withIsolation } from '#servers/shared/beds';
 import { isolationIn } from '#servers/shared/isolation';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
@@ -37,14 +37,6 @@ const staysOf = (call: Call) => call.table<Encounter>('encounters');
 /** What is written beside the bed, and in the wish for another one. */
 const isolationWith = (patientNotes: unknown, notes: unknown): string =>
   isolationIn([patientNotes, notes].join('\n'));
-
-/** A need that only the wish names holds in the next bed, and for whoever cleans the one that is left. */
-function withIsolation(call: Call, stay: Stay, notes: unknown): Stay {
-  const { patientNotes } = stay;
-  if (isolationWith(patientNotes, notes) === isolationIn(patientNotes)) return stay;
-  const both = [patientNotes, isolationIn(notes)].filter(Boolean).join('\n');
-  return staysOf(call).update(stay._id, { patientNotes: both });
-}
 
 function shown(call: Call, transfer: Transfer): Fields {
   const ward = (id?: string) => {
@@ -158,7 +150,7 @@ function approve(call: Call<'id'>) {
     : // Somebody may have admitted the patient meanwhile.
       (presentStay(call, transfer.patientId) ??
       admit(call, { ...whose, admittingDoctorId: transfer.requestedById, ...meta }, visit));
-  const { ward, bedNumber } = takeBed(call, withIsolation(call, stay, notes), toBedId);
+  const { ward, bedNumber } = takeBed(call, stay, toBedId);
   tellRequester(call, transfer, 'A bed was given', `${ward} · ${bedNumber}`);
   const decided = { status: 'approved', toBedId, decidedAt: new Date().toISOString() };
   return shown(call, transfersOf(call).update(transfer._id, decided));

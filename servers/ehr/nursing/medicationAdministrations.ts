@@ -274,8 +274,9 @@ function checkDayTotal(call: Call, order: Row, at: number): DayTotal | undefined
   if (!call.body.timeConfirmed && !wasGiven(call, at)) refuse(422, text, { code: 'DAY_LIMIT' });
   const known = given.flatMap(({ agreed }) => (agreed?.substance === substance ? agreed.total : []));
   const timesFirst = (amount: number) => Math.floor(amount / Math.min(...known));
-  // Who knows of it hears again once it is as much once more: told at each dose of a night, nobody reads it any longer.
-  if (known.length === 0 || timesFirst(total) > timesFirst(Math.max(...known)))
+  // Who knows of it hears again once it is as much once more: told at each dose of a night, nobody reads it any longer. Of a
+  // dose that no nurse was asked about they always hear.
+  if (!call.body.timeConfirmed || known.length === 0 || timesFirst(total) > timesFirst(Math.max(...known)))
     tellDoctors(call, order, 'More than usual in a day', `given at ${clockThere(call, at)}. ${text}`);
   return call.body.timeConfirmed ? { substance, total } : undefined;
 }

@@ -102,6 +102,9 @@ export function productIn(call: Call): Fields {
   return { brandName, strength, dosageForm };
 }
 
+/** Drops that name no place may be swallowed, and mouth and bowel take up a gel. */
+const TAKEN_UP = /^drops$|oral|buccal|lingual|rectal/;
+
 const knownAs = (call: Call, order: Fields): Known => {
   const name = nameOnly(order.medicationName ?? order.name);
   const { drugClass = '', dosageForm, pharmacyMedicineId } = findDrug(call, order) ?? {};
@@ -109,10 +112,13 @@ const knownAs = (call: Call, order: Fields): Known => {
   const own = order.form ?? order.dosageForm;
   const form = plain(own ?? dosageForm);
   // What was found by its name alone may have another form.
-  const isFormKnown = route !== '' || own !== undefined || pharmacyMedicineId === order.medicineId;
+  const isChosen = Boolean(order.medicineId) && pharmacyMedicineId === order.medicineId;
+  const isFormKnown = route !== '' || own !== undefined || isChosen;
   // By its form as well as by its route: a patch works in the whole body, and so does an ointment of nitrates.
   const staysOutside =
     isFormKnown &&
+    !TAKEN_UP.test(form) &&
+    !TAKEN_UP.test(route) &&
     isOutside({ form }) &&
     isOutside({ route, form }) &&
     !isOneOf('nitrates', { name, drugClass });

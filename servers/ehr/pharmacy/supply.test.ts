@@ -226,7 +226,9 @@ test('a recall finds buyers and wards, and what comes back stays in its recalled
   await service.issueWardStock({ wardId: ward!.id, items: [{ ...named, quantity: 10, batchNumber: 'A' }] });
   const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
   const { medicineId } = stock.find(each => each.drugCode === aspirin)!;
-  const [patient] = await world.records('ehr', 'patients');
+  const [patient] = await world.put('ehr', 'patients', [
+    { _id: 'buyer', fullName: 'Anna Vagi', isActive: true },
+  ]);
   await service.addToCart(String(medicineId), 30, patient!._id);
   await service.billingCheckout({ patientId: patient!._id, paymentMethod: 'cash' });
   expect(await shelf()).toEqual({ B: 60 });
