@@ -14,11 +14,15 @@ const FINDINGS: Finding[] = [
 
 const HOUR = 3_600_000;
 
-/** What the laboratory found in the last hours and nobody has taken note of: two for each doctor in the wards. */
+/**
+ * What the laboratory found in the last hours and nobody has taken note of: two for each doctor in the wards. The first of all
+ * patients, with whom people try things, has none.
+ */
 export function criticalResults(sample: Sample): object[] {
+  const first = sample.rows<Patient>('ehr/patients')[0]?._id;
   const stays = sample
     .rows<Encounter>('ehr/encounters')
-    .filter(stay => stay.status === 'active' && stay.type === 'IPD');
+    .filter(stay => stay.status === 'active' && stay.type === 'IPD' && stay.patientId !== first);
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   const told = new Map<string, number>();
   return stays.flatMap((stay, index) => {
