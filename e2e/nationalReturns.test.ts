@@ -13,7 +13,7 @@ interface Visit {
 }
 
 /** Presses a button that saves, keeps the file under the name that is suggested, and counts its sheets. */
-async function saved(page: Page, button: string, folder: string) {
+async function saved(page: Page, { form, button, folder }: { form: string; button: string; folder: string }) {
   await page.getByRole('button', { name: button }).click();
   const dialog = page.getByRole('dialog', { name: 'Save PDF' });
   const field = dialog.getByLabel('File');
@@ -21,10 +21,8 @@ async function saved(page: Page, button: string, folder: string) {
   const file = join(folder, name);
   await field.fill(file);
   await dialog.getByRole('button', { name: 'Save' }).click();
-  await page
-    .getByText(/ saved$/)
-    .last()
-    .waitFor();
+  // That of the form before may still stand there.
+  await page.getByText(new RegExp(`^${form}.* saved$`)).waitFor();
   const sheets = (await readFile(file, 'latin1')).match(/\/Type \/Page\b/g)?.length;
   return { name, sheets };
 }
@@ -59,7 +57,7 @@ test('a clerk checks the emergency return, saves two of its pages, then all of t
   await button('Pages: 7 of 7').click();
   for (const unwanted of [2, 4, 5, 6, 7])
     await page.getByRole('checkbox', { name: new RegExp(`^${unwanted} · `) }).uncheck();
-  const emergency = await saved(page, 'Save 2 pages as PDF', folder);
+  const emergency = await saved(page, { form: 'A&E Statistics', button: 'Save 2 pages as PDF', folder });
   expect(emergency).toEqual({
     name: expect.stringMatching(new RegExp(`Statistics-${month}-01-to-${month}-\\d\\d-pages-1-3\\.pdf$`)),
     sheets: 2,
@@ -67,7 +65,7 @@ test('a clerk checks the emergency return, saves two of its pages, then all of t
 
   await button('Malaria Monthly Report').click();
   await page.getByRole('heading', { name: 'By Malaria Species' }).waitFor();
-  const malaria = await saved(page, 'Save 1 page as PDF', folder);
+  const malaria = await saved(page, { form: 'Malaria', button: 'Save 1 page as PDF', folder });
   expect(malaria).toEqual({
     name: expect.stringMatching(/^Malaria Monthly Report-.*-all-pages\.pdf$/),
     sheets: 1,
