@@ -259,7 +259,7 @@ function lastReadings(call: Call, patient: Patient, stay: (Encounter & Row) | un
   });
   if (pressure)
     told.unshift({
-      text: `BP ${latest.systolicBP}/${latest.diastolicBP ?? '–'}`,
+      text: `BP ${latest.systolicBP ?? '–'}/${latest.diastolicBP ?? '–'}`,
       at: pressure.recordedAt,
     });
   const [newest] = told.map(({ at }) => at).sort((a, b) => b.localeCompare(a));

@@ -118,7 +118,11 @@ function shiftView(call: Call<'patientId'>) {
       .map(each =>
         slotOf({ slotId: each.slotId ?? each._id, at: Date.parse(each.actualTime) }, each, now, own),
       );
-    if (hasEnded && slots.length + unplanned.length === 0) return [];
+    const dosesOfDay = own
+      .filter(each => each.status === 'given' && Date.parse(each.actualTime) > now - DAY)
+      .map(each => ({ at: each.actualTime, agreed: each.agreedInDay }));
+    // What was had of a stopped medicine counts beside the one in its place.
+    if (hasEnded && slots.length + unplanned.length + dosesOfDay.length === 0) return [];
     return {
       medicationOrderId: order._id,
       medicationName: order.medicationName,
@@ -126,9 +130,7 @@ function shiftView(call: Call<'patientId'>) {
       isPlanned: isPlanned(order as Row & { _id: string }),
       lastAdministeredAt: doses.sort().at(-1),
       givenIn24Hours: doses.filter(time => Date.parse(time) > now - DAY).length,
-      dosesOfDay: own
-        .filter(each => each.status === 'given' && Date.parse(each.actualTime) > now - DAY)
-        .map(each => ({ at: each.actualTime, agreed: each.agreedInDay })),
+      dosesOfDay,
       interactions: hasEnded
         ? []
         : interactionsAtDose(call, order, taken).map(({ message, answer }) => ({ message, answer })),
