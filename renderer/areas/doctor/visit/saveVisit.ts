@@ -130,10 +130,12 @@ async function beginTreatment({ row, clinicianId }: VisitPlan): Promise<void> {
   const id = emergencyVisitId || _id;
   if (type.toUpperCase() !== 'ED' || !id) return;
   const visit = await emergencyService.getById(id);
-  if (!BEFORE_TREATMENT.includes(asText(visit.status).toLowerCase())) return;
-  await emergencyService.updateStatus(id, { status: 'treatment_in_progress' });
+  const status = asText(visit.status).toLowerCase();
+  const isWaiting = BEFORE_TREATMENT.includes(status);
   // Registered in haste, nobody has a doctor: results and alarms need somebody who hears them.
-  if (!visit.doctorId) await emergencyService.assignDoctor(id, { doctorId: clinicianId });
+  if (!visit.doctorId && (isWaiting || status === 'treatment_in_progress'))
+    await emergencyService.assignDoctor(id, { doctorId: clinicianId });
+  if (isWaiting) await emergencyService.updateStatus(id, { status: 'treatment_in_progress' });
 }
 
 const MEASURED_AS: Partial<Record<VitalEntry['slug'], readonly string[]>> = {
