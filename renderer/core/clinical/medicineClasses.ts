@@ -16,8 +16,7 @@ export const ANTI_INFLAMMATORY =
 export const MEDICINE_CLASSES: Readonly<Record<string, string>> = {
   anticoagulants:
     'warfarin, acenocoumarol, heparin, enoxaparin, dalteparin, tinzaparin, nadroparin, fondaparinux, rivaroxaban, apixaban, edoxaban, dabigatran',
-  NSAIDs:
-    'aspirin, ibuprofen, diclofenac, naproxen, indometacin, ketoprofen, ketorolac, mefenamic acid, meloxicam, piroxicam, celecoxib, etoricoxib',
+  NSAIDs: `aspirin, ${ANTI_INFLAMMATORY}`,
   'ACE inhibitors': 'enalapril, lisinopril, ramipril, captopril, perindopril',
   'angiotensin blockers': 'losartan, candesartan, irbesartan, olmesartan, telmisartan, valsartan',
   'beta blockers': 'atenolol, bisoprolol, carvedilol, metoprolol, propranolol, labetalol',

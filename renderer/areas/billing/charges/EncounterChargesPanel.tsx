@@ -100,7 +100,7 @@ export function EncounterChargesPanel() {
             </Button>
           )}
         </Toolbar>
-        {chosen && !chosen.encounterId && own.length === 0 && (
+        {accounts.data && chosen && !chosen.encounterId && own.length === 0 && (
           <Alert color="yellow" m="md" role="status">
             {chosen.patientName || 'This patient'} has no active encounter, so there is no charge account.
             Admit or register an encounter first.

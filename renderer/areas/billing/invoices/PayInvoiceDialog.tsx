@@ -186,6 +186,12 @@ function CreditToApply({ invoiceId }: { invoiceId: string }) {
     },
     changes: ['credit-notes'],
   });
+  if (notes.error && !notes.data)
+    return (
+      <Text size="sm" c="yellow.8" role="status">
+        Whether a credit is still to be applied could not be loaded.
+      </Text>
+    );
   if (!notes.data?.length) return null;
   return (
     <Text size="sm" c="yellow.8" role="status">

@@ -3,7 +3,7 @@ import { counted } from '#core/display/counts';
 import { isUuid } from '#core/http/readPaths';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, idOf } from '#core/kit/answers';
-import { ageOf, type DateValue, formatTime, today, toIsoDay } from '#core/kit/dates';
+import { ageOf, type DateValue, formatDateTime, formatTime, today, toIsoDay } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -224,7 +224,7 @@ export const doubtAboutOrder = (
   former?: Pick<BirthForm, 'birthDate' | 'birthTime'>,
 ): string =>
   former && Date.parse(momentOf(form)) < Date.parse(momentOf(former))
-    ? `The one before was born at ${former.birthTime}, this one at ${form.birthTime}.`
+    ? `The one before was born on ${formatDateTime(momentOf(former))}, this one on ${formatDateTime(momentOf(form))}.`
     : '';
 
 /** What the record says of a woman that has to do with a birth. */
