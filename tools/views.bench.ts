@@ -9,7 +9,7 @@ import {
   untilUsable,
   workplaces,
 } from './lib/benchHospital.ts';
-import type { Measure } from './lib/measures.ts';
+import { type Measure, median } from './lib/measures.ts';
 import type { OpenApplication } from './lib/openApplication.ts';
 
 let hospital: BenchHospital;
@@ -35,24 +35,31 @@ const press = (button: Locator, wanted: string): Promise<number> =>
 /** What the servers have to say comes after. */
 const switching = ({ page: workplace, as }: { page: PageName; as: string }): Measure => {
   let application: OpenApplication;
+  const times = new Map<string, number[]>();
+  const turnThrough = async () => {
+    const { page } = application;
+    for (const entry of (await page.locator('.sh-nav .sh-entry').all()).toReversed()) {
+      const name = (await entry.textContent()) ?? '';
+      // That one is a page of its own.
+      if (name.includes('Research')) continue;
+      const taken = await press(entry, 'h1, h2, h3, button, input');
+      times.set(name, [...(times.get(name) ?? []), taken]);
+      await untilUsable(page);
+    }
+  };
   return {
     name: `Switching to the slowest view, ${as}`,
     limit: 50,
-    runs: 3,
+    runs: 1,
     async before() {
       application = await hospital.open(workplace, as);
       await untilUsable(application.page);
     },
     async run() {
-      const { page } = application;
-      const times: number[] = [];
-      for (const entry of (await page.locator('.sh-nav .sh-entry').all()).toReversed()) {
-        // That one is a page of its own.
-        if ((await entry.textContent())?.includes('Research')) continue;
-        times.push(await press(entry, 'h1, h2, h3, button, input'));
-        await untilUsable(page);
-      }
-      return Math.max(...times);
+      times.clear();
+      for (let round = 0; round < 3; round++) await turnThrough();
+      // The browser tidies up now and then, whichever view comes next: one press says nothing of it.
+      return Math.max(...[...times.values()].map(median));
     },
     after: () => application.close(),
   };
@@ -92,7 +99,8 @@ function openingPatients(): Measure[] {
     await worklist.first().waitFor();
     await untilQuiet(traffic);
     const { requests, bytes } = traffic;
-    await worklist.nth(row++).click();
+    // In the evening fewer are left than there are runs.
+    await worklist.nth(row++ % (await worklist.count())).click();
     await worklist.first().waitFor({ state: 'detached' });
     await untilQuiet(traffic);
     const counted = { requests: traffic.requests - requests, bytes: traffic.bytes - bytes };

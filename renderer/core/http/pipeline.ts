@@ -133,7 +133,7 @@ export function createRequest(server: ServerProfile): Request {
   return async <T>(path: string, { user = server.user(), ...options }: RequestOptions = {}) => {
     try {
       // Not every server refuses an identifier that it cannot know, so a known one is replaced beforehand.
-      const known = await remapped(path);
+      const known = path.search(LOCAL_IDS) < 0 ? undefined : await remapped(path);
       return (await attempt(known ?? path, { ...withKey(options), user })) as T;
     } catch (error) {
       const marked = markOffline(error);

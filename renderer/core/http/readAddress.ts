@@ -89,14 +89,29 @@ export function readOf(path: string, query: Query | undefined, options: ReadOpti
 
 const LOCAL_NAMES = /(?:local_|TEMP-)[\w-]+/g;
 
-/** The same path and query by the names that the server knows, and the records that it cannot know yet. */
-export async function withKnownNames(path: string, query: Query | undefined) {
+/** The names in it that this device has given to records made here. */
+function ownNamesIn(path: string, query: Query | undefined): string[] {
   const texts = [path, ...Object.values(query ?? {}).filter(value => typeof value === 'string')];
-  const names = texts
-    .join(' ')
-    .match(LOCAL_NAMES)
-    ?.filter(name => isLocalId(name) || isTemporaryId(name));
-  if (!names) return { path, query, unknown: [] };
+  const names = texts.join(' ').match(LOCAL_NAMES) ?? [];
+  return names.filter(name => isLocalId(name) || isTemporaryId(name));
+}
+
+interface Known {
+  path: string;
+  query: Query | undefined;
+  unknown: string[];
+}
+
+/**
+ * The same path and query by the names that the server knows, and the records that it cannot know yet. Most have none, and
+ * wait for nothing.
+ */
+export function withKnownNames(path: string, query: Query | undefined): Known | Promise<Known> {
+  const names = ownNamesIn(path, query);
+  return names.length === 0 ? { path, query, unknown: [] } : named(path, query, names);
+}
+
+async function named(path: string, query: Query | undefined, names: readonly string[]): Promise<Known> {
   const ids = new Map<string, string>();
   for (const name of names) {
     const serverId = await getServerIdForLocalId(name);

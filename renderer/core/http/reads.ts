@@ -127,7 +127,8 @@ export function createReader(request: Request, rules: ReaderRules) {
       return answer;
     }
     const origin = originOf(rules.source);
-    const known = await withKnownNames(path, query);
+    const asKnown = withKnownNames(path, query);
+    const known = asKnown instanceof Promise ? await asKnown : asKnown;
     const read = readOf(known.path, known.query, options, rules);
     if (known.unknown.length > 0) {
       const device = await deviceChangesFor(read, origin);

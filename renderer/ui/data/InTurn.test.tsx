@@ -25,16 +25,24 @@ afterEach(() => void vi.useRealTimers());
 
 const button = (name: string) => page.getByRole('button', { name });
 
+/** The page is measured with the next picture of it; whatever that decides stands in the same one. */
+const nextPicture = () => new Promise(requestAnimationFrame);
+
 test('what comes first is not pushed away by what comes above it, and a slow piece keeps nothing back for good', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { rerender } = await render(<Ward beds={false} tasks={false} />);
+  await nextPicture();
   await rerender(<Ward beds={false} tasks />);
+  await nextPicture();
   expect(button('Tasks').query()).toBeNull();
   await rerender(<Ward beds tasks />);
+  await nextPicture();
   expect([button('Beds').query(), button('Tasks').query()]).not.toContain(null);
 
   await rerender(<Ward beds={false} tasks={false} />);
+  await nextPicture();
   await rerender(<Ward beds={false} tasks />);
+  await nextPicture();
   expect(button('Tasks').query()).toBeNull();
   vi.advanceTimersByTime(600);
   await expect.element(button('Tasks')).toBeVisible();
@@ -42,7 +50,9 @@ test('what comes first is not pushed away by what comes above it, and a slow pie
 
   // Nor does it keep back what is opened later.
   await rerender(<Ward beds={false} tasks={false} />);
+  await nextPicture();
   await rerender(<Ward beds={false} tasks />);
+  await nextPicture();
   expect(button('Tasks').query()).not.toBeNull();
 });
 
@@ -57,6 +67,7 @@ test('a long column of pieces that come at the same moment is drawn at once', as
   );
   const { rerender } = await render(<Beds ready={false} />);
   await rerender(<Beds ready />);
+  await nextPicture();
   expect(page.getByRole('button').elements()).toHaveLength(names.length);
 });
 
@@ -72,6 +83,7 @@ test('a card that somebody reads stays in sight when something more is loaded in
   );
   const { rerender } = await render(<Page isOpen={false} />);
   await rerender(<Page isOpen />);
+  await nextPicture();
   expect(page.getByText('Notes is loading').query()).not.toBeNull();
   expect(button('Turn Mary').query()).not.toBeNull();
 });

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import './data.css';
 
 /** What a piece waits for: nothing, something above it in the same card, or another card above its own. */
@@ -47,13 +48,15 @@ function lookAgain(): void {
 
 let willLook = false;
 
-/** Of those that go at the same moment each would measure a page that is half drawn. */
+/** Pieces come and go by the dozen in one step: to measure the page after each would lay it out as often. */
 function lookSoon(): void {
-  if (willLook) return;
+  if (placeholders.size < 2) lookAgain();
+  if (placeholders.size < 2 || willLook) return;
   willLook = true;
-  queueMicrotask(() => {
+  requestAnimationFrame(() => {
     willLook = false;
-    lookAgain();
+    // At once, or the page would be seen as it was for a moment.
+    flushSync(lookAgain);
   });
 }
 
@@ -73,7 +76,7 @@ interface InTurnProps {
 export function InTurn({ ready, whole = true, placeholder, children }: InTurnProps) {
   const [isShown, show] = useState(ready);
   const [isPatient, setPatient] = useState(true);
-  const [waitsFor, setWaitsFor] = useState<WaitsFor>('');
+  const [waitsFor, setWaitsFor] = useState<WaitsFor>();
   // What was in sight before stays there while it loads something else.
   const [isNew, setNew] = useState(true);
   const element = useRef<HTMLDivElement>(null);
@@ -83,7 +86,7 @@ export function InTurn({ ready, whole = true, placeholder, children }: InTurnPro
     setNew(false);
   }
   // At once, not in an effect: whoever goes on in it, such as in its first field, looks for that when it has come.
-  if (!isShown && ready && ((whole && !waitsFor) || !isPatient)) show(true);
+  if (!isShown && ready && ((whole && waitsFor === '') || !isPatient)) show(true);
 
   useLayoutEffect(() => {
     const at = element.current;
@@ -117,7 +120,7 @@ export function InTurn({ ready, whole = true, placeholder, children }: InTurnPro
     if (!place.current) return;
     place.current.isHere = isHere;
     if (isShown) place.current = undefined;
-    lookAgain();
+    lookSoon();
   }, [isShown, isHere]);
 
   if (isShown && ready) return children();

@@ -1,4 +1,10 @@
-import { hashKey, type QueryState, useQuery, useQueryClient } from '@tanstack/react-query';
+import {
+  type FetchQueryOptions,
+  hashKey,
+  type QueryState,
+  useQuery,
+  useQueryClient,
+} from '@tanstack/react-query';
 import { useCallback, useEffect, useId, useState, useSyncExternalStore } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
@@ -103,25 +109,35 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   const [asked, setAsked] = useState(false);
   const follows = every ?? (changes.length > 0 ? FOLLOWING : 0);
   const name = remember ?? shared ?? own;
+  const gcTime = remember ? REMEMBERED : 0;
 
-  const query = useQuery<Answer<T>>({
+  const client = useQueryClient();
+  const question: FetchQueryOptions<Answer<T>> = {
     queryKey: [name, choice, view],
-    queryFn: async ({ signal, client }) => {
+    queryFn: async ({ signal }) => {
       const answer = await readWithOrigin(() => load(signal));
       // Whoever was signed in may have left meanwhile, and their answers with them.
       if (tells && !signal.aborted) client.setQueryData([tells, choice, view], answer);
       return answer;
     },
+  };
+  // Not only once the page stands: the server answers while it is being drawn.
+  useState(() => {
+    if (when && !client.getQueryState(question.queryKey)) {
+      void client.prefetchQuery({ ...question, gcTime });
+    }
+  });
+  const query = useQuery<Answer<T>>({
+    ...question,
     enabled: when,
     staleTime: ({ state }) => (state.data && state.data.askedAt > changedAt ? JUST_LOADED : 0),
-    gcTime: remember ? REMEMBERED : 0,
+    gcTime,
     refetchInterval: follows,
     refetchOnWindowFocus: ({ state }) => follows > 0 && Date.now() - state.dataUpdatedAt > FRESH,
     placeholderData: (former, formerQuery) =>
       formerQuery && JSON.stringify(formerQuery.queryKey[1]) === JSON.stringify(choice) ? former : undefined,
   });
 
-  const client = useQueryClient();
   // Of what failed before this piece was there, the new try decides.
   const hasFailed = query.errorUpdateCount > 0 && query.isFetchedAfterMount;
   const error = hasFailed ? reasonOf(client.getQueryCache().get(hashKey([name, choice, view]))) : query.error;

@@ -1,15 +1,17 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { externalOrderTrackingService } from '#areas/laboratory/services/externalOrderTrackingService';
 import { getLastAddedPatient, PLACEHOLDER_AVATAR } from '#areas/patients/shared/lastAddedPatient';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
+import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
 import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { consultationRequestsService } from '../services/consultationRequestsService';
 import { doctorDashboardService } from '../services/doctorDashboardService';
 import {
-  readDoctorTasks,
+  isAssignedTo,
+  readOpenTasks,
   readRestOfWorklist,
   readSchedule,
   readTotalPatients,
@@ -59,10 +61,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     changes: [...PATIENTS, 'appointments', 'clinical-tasks'],
     every: NOW_AND_THEN,
   });
-  const [isAnswered, setAnswered] = useState(false);
-  useEffect(() => {
-    if (!worklist.loading) setAnswered(true);
-  }, [worklist.loading]);
 
   const hasMore = (worklist.data?.length ?? 0) >= WORKLIST_PAGE;
   const rest = useLoaded({
@@ -133,12 +131,20 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
       scheduleRows.data &&
       scheduleOf(scheduleRows.data, { doctorId, facilityId: getFacilityId() ?? undefined, patientIds }),
   };
-  const tasks = useDoctorSection(doctorId, 'tasks', {
-    // Those of the own patients count, too.
-    when: isAnswered,
-    load: signal => readDoctorTasks(doctorId, staffUserId, patientIds, signal),
+  const openTasks = useDoctorSection(doctorId, 'tasks', {
+    load: signal => readOpenTasks(doctorId, staffUserId, signal),
     changes: ['clinical-tasks'],
   });
+  const isOwnTask = (task: ClinicalTask) => isAssignedTo(task, [doctorId, staffUserId]);
+  // Those of the own patients count, too.
+  const needsPatients = worklist.loading && openTasks.data?.some(task => !isOwnTask(task));
+  const tasks = {
+    ...openTasks,
+    loading: openTasks.loading || needsPatients === true,
+    data: needsPatients
+      ? undefined
+      : openTasks.data?.filter(task => isOwnTask(task) || patientIds.has(patientIdOf(task))),
+  };
   const referrals = useDoctorSection(doctorId, 'referrals', {
     load: async signal => {
       const answer = await referralsService.getInbox({ status: 'open', limit: MOST_REFERRALS }, signal);

@@ -1,7 +1,7 @@
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
-import { assigneeIdOf, patientIdOf, taskStatusOf } from '#areas/tasks/services/clinicalTask';
+import { assigneeIdOf, taskStatusOf } from '#areas/tasks/services/clinicalTask';
 import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { readAllTasks, tasksOfPerson } from '#areas/tasks/services/tasksOfPerson';
 import { asNumber, expectList, expectRecord, type Fields, idOf } from '#core/kit/answers';
@@ -71,22 +71,18 @@ export async function readSchedule(doctorId: string, signal?: AbortSignal): Prom
 
 const isOpen = (task: ClinicalTask) => OPEN_TASK_STATUSES.includes(taskStatusOf(task));
 
-/** The open tasks of the doctor and of their patients. */
-export async function readDoctorTasks(
+/** The open tasks that may be the doctor's: `areDoctorTasks` tells which are. */
+export async function readOpenTasks(
   doctorId: string,
   staffUserId: string | undefined,
-  patientIds: ReadonlySet<string>,
   signal?: AbortSignal,
 ): Promise<ClinicalTask[]> {
   const status = OPEN_TASK_STATUSES.join(',');
   const own = await tasksOfPerson(doctorId, staffUserId, status, signal);
   const rows = own.length > 0 ? own : await readAllTasks({ assigneeId: doctorId, status }, signal);
-  const ids = [doctorId, staffUserId].filter(Boolean);
-  return rows.filter(
-    task =>
-      isOpen(task) &&
-      (ids.includes(assigneeIdOf(task)) ||
-        ids.includes(idOf(task.assignedTo)) ||
-        patientIds.has(patientIdOf(task))),
-  );
+  return rows.filter(isOpen);
 }
+
+/** Whether somebody of this doctor's has the task. */
+export const isAssignedTo = (task: ClinicalTask, ids: readonly (string | undefined)[]): boolean =>
+  [assigneeIdOf(task), idOf(task.assignedTo)].some(id => id !== '' && ids.includes(id));
