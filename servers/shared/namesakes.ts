@@ -12,20 +12,36 @@ function mayBeOfOneSex(one: Fields, other: Fields): boolean {
   return !first || !second || first === second;
 }
 
-/** Of one name, birth date and sex: one person with two records, or two whom everybody will mix up. */
+/** By so much the age of somebody who knows no date of birth may be wrong. */
+const GUESSED_YEARS = 3;
+
+export const birthDayOf = ({ dateOfBirth }: Fields): string => String(dateOfBirth ?? '').slice(0, 10);
+const yearOf = (person: Fields) => Number(birthDayOf(person).slice(0, 4) || Number.NaN);
+
+export const isAsOld = (one: Fields, other: Fields): boolean =>
+  Math.abs(yearOf(one) - yearOf(other)) <= GUESSED_YEARS;
+
+export const isAgeGuessed = ({ dateOfBirthEstimated }: Fields): boolean =>
+  String(dateOfBirthEstimated) === 'true';
+
+/**
+ * Of one name, birth date and sex, or about as old where one of the two was only guessed: one person with two records, or two
+ * whom everybody will mix up.
+ */
 export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
-  const born = String(patient.dateOfBirth ?? '').slice(0, 10);
+  const born = birthDayOf(patient);
+  if (!born) return [];
   const table = call.table<Patient>('ehr:patients');
-  return [born, `${born}T00:00:00.000Z`]
-    .flatMap(day => (born ? table.by('dateOfBirth', day) : []))
-    .filter(
-      each =>
-        each._id !== patient._id &&
-        !each.isDeceased &&
-        isSameName(each.firstName, patient.firstName) &&
-        isSameName(each.lastName, patient.lastName) &&
-        mayBeOfOneSex(each, patient),
-    );
+  const sameDay = [born, `${born}T00:00:00.000Z`].flatMap(day => table.by('dateOfBirth', day));
+  const guessed = isAgeGuessed(patient) ? table.all() : table.by('dateOfBirthEstimated', true);
+  return [...new Set([...sameDay, ...guessed.filter(each => isAsOld(each, patient))])].filter(
+    each =>
+      each._id !== patient._id &&
+      !each.isDeceased &&
+      isSameName(each.firstName, patient.firstName) &&
+      isSameName(each.lastName, patient.lastName) &&
+      mayBeOfOneSex(each, patient),
+  );
 }
 
 const MOST_NAMESAKES = 20;

@@ -1,11 +1,10 @@
-import { Select, Text, TextInput } from '@mantine/core';
-import { type Duplicate, recordIdOf } from '#areas/patients/services/patient';
+import { Select, TextInput } from '@mantine/core';
+import { recordIdOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
+import { isNobodyElse } from '#areas/patients/shared/OtherRecords';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
-import { askPerson } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
-import { patientBirth, patientMrn } from '#ui/people/patientIdentity';
 import type { DoctorPatient } from '../services/worklistRow';
 
 const EMPTY = { firstName: '', lastName: '', dateOfBirth: '', gender: '', nationalId: '' };
@@ -26,46 +25,14 @@ const identityFields = (identity: Identity): Partial<Identity> =>
       .filter(([, value]) => value),
   );
 
-/** A server may leave them out for whom it finds: that is not "none". */
-function Allergies({ of: { allergies } }: { of: Duplicate }) {
-  if (!allergies) return 'Allergies are not shown here';
-  return allergies.length > 0 ? <b>Allergies: {allergies.join(', ')}</b> : 'No allergies in that record';
-}
-
-const SHOWN_RECORDS = 3;
-
-/**
- * Whoever gets a name may have a record from before. Nothing joins the two, so its allergies have to be known here.
- */
-async function isMeant(own: string, identity: Identity): Promise<boolean> {
+/** Whoever gets a name may have a record from before. */
+function isMeant(own: string, identity: Identity): Promise<boolean> {
   const { firstName, lastName, dateOfBirth, gender, nationalId: identifier } = identity;
   const query = identityFields({ firstName, lastName, dateOfBirth, gender, nationalId: '' });
-  const found = await patientService
-    .findDuplicates({ ...query, ...(identifier.trim() && { identifier: identifier.trim() }) })
-    .catch(() => []);
-  const known = found.filter(({ _id }) => _id !== own);
-  if (known.length === 0) return true;
-  return askPerson({
-    title: 'This may be somebody who has a record',
-    message: (
-      <>
-        {known.slice(0, SHOWN_RECORDS).map(each => (
-          <Text key={each._id} size="sm" mb={6}>
-            <b>{each.name}</b> · {[patientBirth(each), patientMrn(each)].filter(Boolean).join(' · ')}
-            <br />
-            <Allergies of={each} />
-          </Text>
-        ))}
-        {known.length > SHOWN_RECORDS && (
-          <Text size="sm" mb={6}>
-            {known.length - SHOWN_RECORDS} more may be this person: ask for a date of birth or a number.
-          </Text>
-        )}
-        <Text size="sm">The two records stay apart. Open the other one before you treat the patient.</Text>
-      </>
-    ),
+  return isNobodyElse({
+    query: { ...query, ...(identifier.trim() && { identifier: identifier.trim() }) },
+    own,
     confirmLabel: 'Save identity',
-    cancelLabel: 'Go back',
   });
 }
 

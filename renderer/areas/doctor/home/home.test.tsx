@@ -169,7 +169,7 @@ test('whoever gets a name that has a record already is not treated without its a
   await page.getByRole('textbox', { name: 'Date of birth' }).fill(`${day}${month}${year}`);
   const save = page.getByRole('button', { name: 'Save identity' });
   await save.click();
-  const question = dialog('This may be somebody who has a record');
+  const question = dialog('Is this the same person?');
   await expect.element(question).toHaveTextContent(`Allergies: ${allergies.join(', ')}`);
   const stored = async () => (await world.records('ehr', 'patients')).find(({ _id }) => _id === 'unknown');
   const named = async () => (await stored())?.lastName;

@@ -1,10 +1,11 @@
-import { Alert, Button, Group, Select, SimpleGrid, Stack, Switch, TextInput } from '@mantine/core';
+import { Alert, Button, Group, Select, SimpleGrid, Switch, TextInput } from '@mantine/core';
 import { IconCircleCheck, IconCloudUpload } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import type { Stay } from '#areas/inpatient/services/stay';
 import { placeOfStay } from '#areas/inpatient/services/whereabouts';
 import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
+import { NOT_LOOKED_UP, OtherRecords } from '#areas/patients/shared/OtherRecords';
 import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -15,7 +16,6 @@ import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { PatientCell } from '#ui/people/PatientCell';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { mayTriage } from '../services/emergencyRules';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
@@ -198,9 +198,6 @@ const Problem = ({ of }: { of: ReactNode }) =>
     </p>
   ) : null;
 
-/** Of a common name dozens are known: whoever has a patient waiting reads no longer list. */
-const SHOWN_RECORDS = 5;
-
 /** What was registered, and what may come next. */
 function Outcome({ registered, onClose }: { registered: Registered; onClose: () => void }) {
   const [next, setNext] = useState<'triage' | 'map'>();
@@ -266,22 +263,15 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
           The doctor could not be assigned. Assign them from the patient's list.
         </Alert>
       )}
-      {duplicates.length > 0 && (
+      {!duplicates && (
+        <Alert color="warning" mt="md">
+          {NOT_LOOKED_UP}
+        </Alert>
+      )}
+      {duplicates && duplicates.length > 0 && (
         <Alert color="warning" mt="md" title="There may be an older record of this person">
-          <Stack gap="xs" align="flex-start">
-            {duplicates.slice(0, SHOWN_RECORDS).map(each => (
-              <PatientCell
-                key={idOf(each)}
-                patient={each}
-                under={each.allergies?.length ? `Allergies: ${each.allergies.join(', ')}` : undefined}
-              />
-            ))}
-            {duplicates.length > SHOWN_RECORDS &&
-              `${duplicates.length - SHOWN_RECORDS} more have this name: ask for a date of birth or a number.`}
-            <span>
-              The two records stay apart. Whoever treats the patient has to open the other one, too.
-            </span>
-          </Stack>
+          <OtherRecords records={duplicates} />
+          The two records stay apart. Whoever treats the patient has to open the other one, too.
         </Alert>
       )}
     </Dialog>

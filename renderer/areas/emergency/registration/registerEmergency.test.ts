@@ -56,6 +56,15 @@ test.each(['register', 'quick'] as const)('who has no birth date reads of older 
   expect(duplicates).toMatchObject([{ _id: 'p1', allergies: ['Penicillin'] }]);
 });
 
+test.each(['register', 'quick'] as const)(
+  'that nobody could look for older records is not "none" (%s)',
+  async way => {
+    await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/patients/find-duplicates' });
+    const registered = await registerEmergency({ ...ada, way, unidentified: false }, {}, {});
+    expect(registered).toMatchObject({ waits: false, name: 'Ada Low', duplicates: undefined });
+  },
+);
+
 test('the visit does not wait until older records are found', async () => {
   await world.fail({ server: 'ehr', mode: 'slow', path: '/patients/find-duplicates' });
   const registering = registerEmergency(ada, {}, {});

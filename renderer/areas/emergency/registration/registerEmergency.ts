@@ -25,7 +25,7 @@ export interface RegistrationSteps {
   /** For which names and numbers the patient below was made. */
   madeFor?: string;
   patientId?: string;
-  older?: Promise<Duplicate[]>;
+  older?: Promise<Duplicate[] | undefined>;
 }
 
 /** An emergency waits no longer than this for what is only good to know. */
@@ -40,8 +40,8 @@ export interface Registered {
   name: string;
   /** Whose visit it is, as the server answered: a number may have been misread. */
   patient?: Fields;
-  /** Whose records may be of the same person. */
-  duplicates: Duplicate[];
+  /** Whose records may be of the same person; nothing where nobody could look. */
+  duplicates: Duplicate[] | undefined;
   /** The injury or burn that calls for a body map. */
   bodyMap: 'burn' | 'injury' | null;
   /** The doctor could not be told; the visit stands all the same. */
@@ -58,13 +58,15 @@ const isWaiting = (answer: unknown) =>
   isRecord(answer) &&
   Boolean(answer._isLocal || answer._offlineQueued || (isRecord(answer.data) && answer.data._isLocal));
 
-/** Who the patient may be: nobody else would know of the allergies in an older record. */
-async function findOlderRecords(patient: Fields): Promise<Duplicate[]> {
+/** Who the patient may be: nobody else would know of the allergies in an older record. Nothing when it could not be read. */
+async function findOlderRecords(patient: Fields): Promise<Duplicate[] | undefined> {
   const { firstName, lastName, dateOfBirth, gender, phoneNumber } = patient as Record<string, string>;
   if (!firstName || !lastName) return [];
   const query = { firstName, lastName, dateOfBirth, gender, phone: phoneNumber };
-  const found = await patientService.findDuplicates(query, AbortSignal.timeout(LOOK_UP_MS)).catch(() => []);
-  return found.filter(({ matchType }) => matchType !== 'phone');
+  const found = await patientService
+    .findDuplicates(query, AbortSignal.timeout(LOOK_UP_MS))
+    .catch(() => undefined);
+  return found?.filter(({ matchType }) => matchType !== 'phone');
 }
 
 /** Patient and visit in one request, for somebody who can't wait. */
@@ -81,7 +83,7 @@ async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registe
   const typed = [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean);
   const fallback = form.unidentified || typed.length === 0 ? 'Unidentified person' : typed.join(' ');
   if (waits || isWaiting(answer))
-    return { waits: true, patientId: '', name: fallback, duplicates: [], bodyMap: null };
+    return { waits: true, patientId: '', name: fallback, duplicates: older, bodyMap: null };
   const both = recordOf(answer) ?? {};
   const patient = isRecord(both.patient) ? both.patient : both;
   const visit = isRecord(both.emergencyVisit) ? both.emergencyVisit : {};
@@ -93,7 +95,7 @@ async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registe
     visitId,
     patientId,
     name: name || fallback,
-    duplicates: older.filter(({ _id }) => _id !== patientId),
+    duplicates: older?.filter(({ _id }) => _id !== patientId),
     bodyMap: patientId && visitId ? classifyBodyMapKind(form.chiefCondition, body.chiefComplaint) : null,
   };
 }
@@ -184,7 +186,7 @@ export async function registerEmergency(
     });
   const patientOfVisit = visit.patientId || patientId;
   const { name, added } = remember(form, isQueued ? undefined : visit, patientOfVisit, names);
-  const older = form.way === 'register' ? ((await steps.older) ?? []) : [];
+  const older = form.way === 'register' ? await steps.older : [];
   const canMap = !isQueued && patientOfVisit !== '' && visitId !== '';
   return {
     waits: isQueued,
@@ -193,7 +195,7 @@ export async function registerEmergency(
     patientId: patientOfVisit,
     name,
     patient: isQueued ? undefined : inside(visit.patient),
-    duplicates: older.filter(({ _id }) => _id !== patientOfVisit),
+    duplicates: older?.filter(({ _id }) => _id !== patientOfVisit),
     bodyMap: canMap ? classifyBodyMapKind(form.chiefCondition, form.symptoms) : null,
     doctorMissing,
     added: isQueued ? added : { ...request, ...added },

@@ -1,4 +1,6 @@
+import { isNobodyElse } from '#areas/patients/shared/OtherRecords';
 import type { Question } from '#ui/dialogs/usePrompt';
+import { duplicateQuery } from '../booking/callInRules';
 import { type Appointment, appointmentsService, whileAsShown } from '../services/appointmentsService';
 import type { AppointmentActions } from '../shared/appointmentRules';
 import { resolvePatientName } from './appointmentNames';
@@ -18,6 +20,8 @@ interface OperationRule {
   oneAtATime?: boolean;
   /** Asked first, where only a new booking would bring the appointment back. */
   asks?: (appointment: Appointment) => Question;
+  /** Looked up first, with a question where something speaks against it. */
+  isMeant?: (appointment: Appointment) => Promise<boolean>;
   /** Said after success. */
   says?: (appointment: Appointment) => string;
 }
@@ -83,6 +87,13 @@ export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
     failed: 'Could not create the patient record',
     kind: 'create patient',
     oneAtATime: true,
+    isMeant: ({ dateOfBirth: callerDob, gender: callerGender, ...caller }) =>
+      isNobodyElse({
+        query: duplicateQuery({ ...caller, callerDob, callerGender }),
+        confirmLabel: 'Create patient',
+        advice:
+          'Whoever is a patient already needs no second record: book a usual appointment for them, and delete this one.',
+      }),
   },
 };
 

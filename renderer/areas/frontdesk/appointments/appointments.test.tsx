@@ -161,7 +161,15 @@ test('a caller becomes a patient; a deleted appointment leaves the schedule', as
   await show('Grid');
   await button(/Naomi Wartovo/).click();
   expect(await seriousFindings()).toEqual([]);
+  // The desk may have booked her as somebody new who has been here before.
+  const known = { firstName: 'Naomi', lastName: 'Wartovo', gender: 'female', dateOfBirth: '1988-07-19' };
+  await world.put('ehr', 'patients', [{ ...known, _id: 'naomi', fullName: 'Naomi Wartovo', isActive: true }]);
   await button('Create Patient').click();
+  const question = page.getByRole('dialog', { name: 'Is this the same person?' });
+  await question.getByRole('button', { name: 'Go back' }).click();
+  expect(await held(String(caller?._id))).toMatchObject({ isProvisional: true });
+  await button('Create Patient').click();
+  await question.getByRole('button', { name: 'Create patient' }).click();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   const [naomi] = (await world.records('ehr', 'appointments')).filter(
     row => row.patientName === 'Naomi Wartovo',

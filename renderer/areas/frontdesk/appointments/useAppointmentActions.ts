@@ -69,8 +69,12 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     const rule = OPERATIONS[operation];
     if (rule.asks && !(await prompt.confirm(rule.asks(appointment)))) return false;
     const name = resolvePatientName(appointment);
-    let outcome: 'done' | 'waits' = 'done';
+    let outcome: 'done' | 'waits' | false = 'done';
     const isThrough = await once(keyOf(operation, appointment), async () => {
+      if (rule.isMeant && !(await rule.isMeant(appointment))) {
+        outcome = false;
+        return;
+      }
       try {
         const { value: answer, waits } = await watchQueuedWrites(() =>
           rule.call(idOf(appointment), appointment),

@@ -120,7 +120,9 @@ export const callBooking = (draft: CallDraft, facilityId?: string): CallBooking 
 });
 
 /** What the search for the caller's record is given. Few digits would match half the country. */
-export function duplicateQuery(draft: CallDraft) {
+export function duplicateQuery(
+  draft: Pick<CallDraft, 'callerFirstName' | 'callerLastName' | 'callerDob' | 'callerGender' | 'callerPhone'>,
+) {
   const phone = digitsOf(draft.callerPhone);
   return {
     firstName: draft.callerFirstName.trim(),

@@ -203,6 +203,8 @@ export const appointmentOf = recordReader(
     isWalkIn: appointment => marked(appointment) || /^walk_?in$/.test(inOneWord(type(appointment))),
     /** A call-in booking whose caller is not yet a patient. */
     isProvisional: flag('isProvisional'),
+    callerFirstName: text('callerFirstName'),
+    callerLastName: text('callerLastName'),
     callerPhone: text('callerPhone'),
     callerPhoneCountryCode: text('callerPhoneCountryCode'),
     callerVillage: text('callerVillage'),

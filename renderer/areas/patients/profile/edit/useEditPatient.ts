@@ -20,7 +20,7 @@ import {
   withField,
   withSavedIds,
 } from './editRules';
-import { isNobodyElse } from './samePerson';
+import { isStillSamePerson } from './samePerson';
 import { type SavedPhoto, saveConditions, savePhoto, saveRecord } from './saveEditPatient';
 
 interface EditPatientOptions {
@@ -90,7 +90,8 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
       setProblem(found);
       if (found) throw new Error(found.message);
       const { edited, changes } = await settledChanges();
-      if (!(await isNobodyElse(patientId, before, edited))) throw new Error('Nothing has been saved yet.');
+      if (!(await isStillSamePerson(patientId, before, edited)))
+        throw new Error('Nothing has been saved yet.');
       const { key, notice } = await storePhoto();
       const list =
         editedAllergies &&

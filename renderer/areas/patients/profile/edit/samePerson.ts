@@ -1,0 +1,29 @@
+import { isNobodyElse } from '../../shared/OtherRecords';
+import type { PatientEditForm } from './editRules';
+
+const NUMBERS = [
+  'nationalId',
+  'passportNumber',
+  'birthCertificateNumber',
+  'driverLicenseNumber',
+  'npfNumber',
+  'voterId',
+] as const;
+
+/** Whoever gives a record another name, birth date or number may give it that of somebody who has one. */
+export async function isStillSamePerson(
+  own: string,
+  before: PatientEditForm,
+  after: PatientEditForm,
+): Promise<boolean> {
+  const isChanged = (name: keyof PatientEditForm) => after[name] !== before[name];
+  const { firstName, lastName, dateOfBirth, gender } = after;
+  const isRenamed = isChanged('firstName') || isChanged('lastName') || isChanged('dateOfBirth');
+  const person = isRenamed && firstName.trim() && dateOfBirth && { firstName, lastName, dateOfBirth, gender };
+  const identifier = NUMBERS.filter(isChanged)
+    .map(name => after[name].trim())
+    .find(Boolean);
+  if (!person && !identifier) return true;
+  const query = { ...(person || {}), ...(identifier && { identifier }) };
+  return isNobodyElse({ query, own, confirmLabel: 'Another person: save' });
+}
