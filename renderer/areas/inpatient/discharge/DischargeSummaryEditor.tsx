@@ -28,7 +28,6 @@ import { type LoadedSummary, loadSummary } from './loadSummary';
 import {
   type DischargeSummaryReport,
   FOR_HOME,
-  isOfDeath,
   paperMoment,
   type SummaryField,
   withoutHome,
@@ -158,8 +157,8 @@ function Editor({
   // Somebody else may have published one since this was opened.
   const published = ownPublished ?? loaded.published;
   // Of somebody who has died an older one may tell more: that was signed, and stays.
-  const [tellsMore] = useState(isOfDeath(loaded.report) && FOR_HOME.some(name => loaded.report[name].trim()));
-  const isShort = isOfDeath(report) && !tellsMore;
+  const [tellsMore] = useState(FOR_HOME.some(name => loaded.report[name].trim()));
+  const isShort = loaded.isOfDeath && !tellsMore;
   const paper = isShort ? withoutHome(report) : report;
   const [view, setView] = useState<'write' | 'read'>(loaded.published || !canPublish ? 'read' : 'write');
   const prompt = usePrompt();
@@ -219,7 +218,7 @@ function Editor({
       loaded.isStillHere &&
         `${report.patientName} still has a bed here, and the summary says “Discharged: ${report.dischargeDate || '—'}”. It can be published again after the discharge.`,
       !report.conditionAtDischarge.trim() && 'It names no condition.',
-      !report.medications.trim() && !isOfDeath(report) && 'It names no medicines for home.',
+      !report.medications.trim() && !loaded.isOfDeath && 'It names no medicines for home.',
       notAsOrdered(report.medications, loaded.ordered),
     ];
     const isSure = await prompt.confirm({
@@ -380,6 +379,7 @@ function Editor({
           <DischargeSummarySheet
             report={paper}
             isDraft={!published || isChanged}
+            isOfDeath={loaded.isOfDeath}
             bodyMaps={bodyMaps}
             dateOfBirth={loaded.patient.dateOfBirth}
           />

@@ -3,7 +3,7 @@ import type { BodyMap } from '#areas/patients/services/bodyMap';
 import { PrintableBodyMaps } from '#areas/patients/shared/body-maps/PrintableBodyMaps';
 import { paddedDay } from '#core/display/dates';
 import type { DateValue } from '#core/kit/dates';
-import { type DischargeSummaryReport, isOfDeath, type SummaryField } from './summaryReport';
+import type { DischargeSummaryReport, SummaryField } from './summaryReport';
 import './discharge-summary.css';
 
 const Line = ({ label, children }: { label: string; children: string }) => (
@@ -38,6 +38,8 @@ interface DischargeSummarySheetProps {
   report: DischargeSummaryReport;
   /** Nobody has published it as it stands: it must not read as signed. */
   isDraft: boolean;
+  /** Nobody who has died goes home. */
+  isOfDeath: boolean;
   /** Null when they could not be loaded. */
   bodyMaps: readonly BodyMap[] | null | undefined;
   dateOfBirth?: DateValue;
@@ -47,12 +49,12 @@ interface DischargeSummarySheetProps {
 export function DischargeSummarySheet({
   report,
   isDraft,
+  isOfDeath,
   bodyMaps,
   dateOfBirth,
 }: DischargeSummarySheetProps) {
-  // Nobody who has died goes home; what somebody has written and signed is shown all the same.
-  const isShown = (...fields: SummaryField[]) =>
-    !isOfDeath(report) || fields.some(name => report[name].trim());
+  // What somebody has written and signed is shown all the same.
+  const isShown = (...fields: SummaryField[]) => !isOfDeath || fields.some(name => report[name].trim());
   const pair = (...parts: string[]) => parts.filter(Boolean).join(' / ');
   const { primaryDiagnosisCode: code, primaryDiagnosisCodeSet: codeSet } = report;
   return (

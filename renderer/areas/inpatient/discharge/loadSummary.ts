@@ -20,6 +20,7 @@ import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import {
   buildSummary,
   type DischargeSummaryReport,
+  endedInDeath,
   leftOnTheWard,
   medicationLines,
   reportOf,
@@ -43,6 +44,8 @@ export interface LoadedSummary {
   takenHome: readonly MedicationOrder[];
   /** What the patient was told at the discharge; the doctor puts it where it belongs. */
   followUp: string;
+  /** They died in this stay: nobody goes home, or comes again. */
+  isOfDeath: boolean;
   /** They are still in the ward: what is published now speaks of a discharge to come. */
   isStillHere: boolean;
 }
@@ -71,11 +74,16 @@ export async function loadSummary({
   if (stored?.published && stored.fields) {
     const { publishedAt, publishedByName } = stored;
     const written = reportOf(stored.fields);
-    const report = { ...written, patientName: await nameOnPaper(written.patientName, patientId) };
+    const [patientName, stay] = await Promise.all([
+      nameOnPaper(written.patientName, patientId),
+      inpatientAdmissionsService.getById(admissionId).catch(() => row),
+    ]);
+    const report = { ...written, patientName };
     const patient = patientOf({ name: report.patientName, mrn: report.mrn, ...rowPatient });
+    const isOfDeath = stay !== undefined && endedInDeath(stay, stay.patient);
     const published = { publishedAt, publishedByName };
     const rest = { missing: [], leftOut: [], takenHome: [], followUp: '', isStillHere: false };
-    return { report, published, isUnsure: false, ...rest, patient, patientId };
+    return { report, published, isUnsure: false, ...rest, isOfDeath, patient, patientId };
   }
 
   const missing: string[] = [];
@@ -127,6 +135,7 @@ export async function loadSummary({
     ordered: medicationLines(medications),
     takenHome: takenHome(medications),
     followUp: admission.followUpInstructions.trim(),
+    isOfDeath: endedInDeath(admission, known),
     isStillHere: Boolean(admission._id) && !hasLeft,
   };
 }

@@ -1,4 +1,5 @@
 import type { Patient } from '#areas/patients/services/patient';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { type LatestVitals, latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { medicineState } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
@@ -61,9 +62,9 @@ export type DischargeSummaryReport = Record<SummaryField, string>;
 
 const EMPTY_REPORT = Object.fromEntries(SUMMARY_FIELDS.map(name => [name, ''])) as DischargeSummaryReport;
 
-const DECEASED = 'Deceased';
-export const isOfDeath = ({ conditionAtDischarge }: DischargeSummaryReport): boolean =>
-  conditionAtDischarge.trim() === DECEASED;
+/** Whether somebody died in this stay: a later death says nothing of one from which they went home. */
+export const endedInDeath = ({ dischargeOutcome, dischargeDate }: Stay, patient: object): boolean =>
+  normalizeDischargeOutcome(dischargeOutcome) === 'died' || (isPatientDeceased(patient) && !dischargeDate);
 
 /** What is for those who go home, or come again. */
 export const FOR_HOME: readonly SummaryField[] = [
@@ -196,7 +197,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     allergies,
     now = new Date(),
   } = sources;
-  const hasDied = normalizeDischargeOutcome(admission.dischargeOutcome) === 'died';
+  const hasDied = endedInDeath(admission, patient);
   const discharging = admission.dischargingDoctor;
   const attending = admission.attendingDoctor || discharging;
   const report = {
@@ -226,7 +227,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     medications: medicationLines(medications),
     medicationInstructions: allergyLine(allergies),
     // The last condition that somebody noted says nothing of whoever died here.
-    conditionAtDischarge: hasDied ? DECEASED : eachWord(admission.condition),
+    conditionAtDischarge: hasDied ? 'Deceased' : eachWord(admission.condition),
     vitals: vitalsLine(latestVitals(vitals)),
     followUpDoctor: attending,
     treatingPhysician: discharging || attending,
