@@ -1,6 +1,7 @@
 import { refuse } from '../kit/answers';
 import { dateTest, startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
+import { isSameName } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
@@ -25,20 +26,23 @@ export interface DepartmentMemberRow {
 export const departmentsHere = (call: Call): (Department & Row)[] =>
   call.table<Department>('departments').by('facilityId', call.facilityId);
 
+/** By its name, however somebody has typed it. */
+export const departmentNamed = (call: Call, name: unknown): (Department & Row) | undefined =>
+  departmentsHere(call).find(each => isSameName(each.name, name));
+
 /** Forms say "General" where nobody has chosen: then it is the department of the visit, else that of its doctor. */
 export function departmentOfVisit(
   call: Call,
   told: unknown,
   { departmentId, department, doctorId }: Partial<Encounter>,
 ): Pick<Encounter, 'departmentId' | 'department'> {
-  const here = departmentsHere(call);
-  const named = here.find(({ name }) => name === told);
+  const named = departmentNamed(call, told);
   if (!named && departmentId && department) return { departmentId, department };
   const doctor = call.table<StaffMember>('staff').first('userId', doctorId);
   const found =
     named ??
-    here.find(({ _id }) => _id === doctor?.departmentId) ??
-    here.find(({ name }) => name === 'Outpatients');
+    departmentsHere(call).find(({ _id }) => _id === doctor?.departmentId) ??
+    departmentNamed(call, 'Outpatients');
   return { departmentId: found?._id ?? '', department: found?.name ?? String(told ?? '') };
 }
 
@@ -175,12 +179,18 @@ export function needOpenDepartment(call: Call, departmentId: unknown, patientId?
   if (!department) return;
   if (isSwitchedOff(department))
     refuse(422, `${department.name} is switched off`, { code: 'DEPARTMENT_DISABLED' });
+  if (!takesPatient(call, department, patientId))
+    refuse(422, `${department.name} takes no new patients`, { code: 'DEPARTMENT_READ_ONLY' });
+}
+
+/** Whether a department looks after somebody from now on: one that only reads keeps those whom it has. */
+export function takesPatient(call: Call, department: Department & Row, patientId: unknown): boolean {
+  if (isSwitchedOff(department)) return false;
   const isKnown = call
     .table<{ departmentId: string; status: string; patientId: string }>('department-enrolments')
     .by('departmentId', department._id)
     .some(each => each.patientId === patientId && each.status === 'active');
-  if (department.state === 'read_only' && !isKnown)
-    refuse(422, `${department.name} takes no new patients`, { code: 'DEPARTMENT_READ_ONLY' });
+  return department.state !== 'read_only' || isKnown;
 }
 
 /** Switches a department, and remembers who did it and why. */

@@ -16,7 +16,7 @@ import { tellBloodBank } from './bloodUnits';
 import { changeDoctor } from './careTeam';
 import { finalDiagnosisOf } from './codeSets';
 import { deathsOf } from './deaths';
-import { departmentOfVisit, departmentsHere, isSwitchedOff } from './departmentFigures';
+import { departmentNamed, departmentOfVisit, takesPatient } from './departmentFigures';
 import { type Endable, endingWith, giveBack } from './endings';
 import { enrolmentsOf, enrolOnce } from './enrolments';
 import { endTasks } from './followPatient';
@@ -58,8 +58,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   const doctor = call
     .table<{ userId: string; name: string }>('staff')
     .first('userId', fields.admittingDoctorId ?? visit?.doctorId ?? '');
-  const named = fields.department ?? visit?.department;
-  const department = departmentsHere(call).find(({ name }) => name === named);
+  const department = departmentNamed(call, fields.department ?? visit?.department);
   const startedAt = asText(fields.admissionDate) ?? new Date().toISOString();
   const notes = asText(fields.admissionNotes) ?? asText(fields.notes);
   const stay = staysOf(call).add({
@@ -382,15 +381,31 @@ export function closeStay(call: Call, stay: Stay | undefined, fields: Fields): S
   return ended;
 }
 
+function tellNobodyTakes(call: Call, patientId: string, doctorId: string): void {
+  const patientName = call.table<Patient>('patients').get(patientId)?.fullName;
+  for (const hearer of new Set([doctorId, call.user._id].filter(Boolean)))
+    notify(call, hearer, {
+      title: 'No clinic takes an outpatient',
+      message: `${patientName} is to go on as an outpatient, and no department takes them: give them an appointment.`,
+      type: 'department',
+      priority: 'urgent',
+      patientId,
+      patientName,
+    });
+}
+
 /** Whoever is to come again stands in the list of their doctor's department, or nobody would miss them. */
 function goOnOutside(call: Call, { patientId, doctorId }: Stay): void {
   const { departmentId } = departmentOfVisit(call, undefined, { doctorId });
   const own = call.table<Department>('departments').get(departmentId);
-  // Its doctors treat others in the wards, too: nobody is taken for a patient with HIV by that.
-  const department = own?.confidential
-    ? departmentsHere(call).find(({ name }) => name === 'Outpatients')
-    : own;
-  if (!department || isSwitchedOff(department)) return;
+  // The doctors of a confidential clinic treat others in the wards, too: nobody is taken for a patient with HIV by that.
+  const department = [own?.confidential ? undefined : own, departmentNamed(call, 'Outpatients')].find(
+    each => each && takesPatient(call, each, patientId),
+  );
+  if (!department) {
+    tellNobodyTakes(call, patientId, doctorId);
+    return;
+  }
   enrolOnce(call, {
     patientId,
     departmentId: department._id,

@@ -127,7 +127,8 @@ test('whoever asked for an admission hears of each decision and treats the patie
   const doctor = (await world.signIn('doctor')).user;
   const [bed] = (await bedsOf('Surgical Ward')).filter(each => each.status === 'available');
   const why = { reason: 'Sepsis', notes: 'Droplet precautions' };
-  const request = { requestType: 'admission', patientId, toWardId: bed!.wardId, ...why };
+  const notes = `${why.notes}\nBed requirements: Oxygen`;
+  const request = { requestType: 'admission', patientId, toWardId: bed!.wardId, reason: why.reason, notes };
   const decide = async (decision: string, body = {}) => {
     const asked = await ask('POST', '/inpatient/transfers', request, 'doctor');
     expect(asked.data).toMatchObject({ isolation: why.notes });
@@ -386,13 +387,17 @@ test('what somebody owes for a bed is charged before the bed is removed', async 
   expect(await daysCharged()).toBeGreaterThan(0);
 });
 
-test('a doctor of a confidential clinic takes nobody from the ward into its register', async () => {
+test.each([
+  ['a confidential clinic', { confidential: true }],
+  ['a department that takes nobody new', { state: 'read_only' }],
+  ['a department that is switched off', { state: 'disabled' }],
+])('whoever goes on as an outpatient of a doctor of %s is in the list of Outpatients', async (_, more) => {
   const { facilityId } = await world.signIn('frontdesk');
   const stay = (await world.records('ehr', 'encounters')).find(
     each => each.type === 'IPD' && each.status === 'active' && each.bedId && each.doctorId,
   )!;
   const doctor = (await world.records('ehr', 'staff')).find(each => each.userId === stay.doctorId)!;
-  const clinic = { _id: 'hiv', name: 'Grace', confidential: true, status: 'active', facilityId };
+  const clinic = { _id: 'hiv', name: 'Grace', status: 'active', facilityId, ...more };
   await world.put('ehr', 'departments', [clinic]);
   await world.put('ehr', 'staff', [{ _id: doctor._id, departmentId: clinic._id }]);
   await ask('PATCH', `/inpatient/admissions/${stay._id}/discharge`, { continueAsOutpatient: true });
@@ -403,4 +408,21 @@ test('a doctor of a confidential clinic takes nobody from the ward into its regi
   const names = enrolled.map(each => clinics.find(({ _id }) => _id === each.departmentId)?.name);
   expect(names).toContain('Outpatients');
   expect(names).not.toContain(clinic.name);
+});
+
+test('where no department takes an outpatient, whoever discharges them hears of it', async () => {
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId && each.doctorId,
+  )!;
+  const departments = await world.records('ehr', 'departments');
+  await world.put(
+    'ehr',
+    'departments',
+    departments.map(({ _id }) => ({ _id, state: 'disabled' })),
+  );
+  await ask('PATCH', `/inpatient/admissions/${stay._id}/discharge`, { continueAsOutpatient: true });
+  const told = (await world.records('ehr', 'notifications')).filter(
+    each => each.title === 'No clinic takes an outpatient' && each.patientId === stay.patientId,
+  );
+  expect(told.map(each => each.recipientUserId)).toContain(stay.doctorId);
 });

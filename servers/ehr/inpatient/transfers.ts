@@ -134,14 +134,20 @@ function tellRequester(
   notify(call, requestedById, { title, message, type: 'transfer', priority: 'high', patientId, patientName });
 }
 
+/** Forms write what the bed has to have as the last line: nobody has said that of the patient. */
+const withoutBedWishes = (notes: unknown): string =>
+  String(notes ?? '')
+    .replace(/(^|\r?\n)[ \t]*bed requirements:.*$/i, '')
+    .trim();
+
 function approve(call: Call<'id'>) {
   const transfer = open(call);
   const toBedId = String(call.body.toBedId ?? transfer.toBedId ?? '');
   if (!toBedId) refuse(400, 'Choose a bed');
   needFreeBed(call, toBedId);
   const meta = (transfer.requestMeta ?? {}) as Fields;
-  const { patientId, reason: chiefComplaint, notes } = transfer;
-  const whose = { patientId, chiefComplaint, notes };
+  const { patientId, reason: chiefComplaint } = transfer;
+  const whose = { patientId, chiefComplaint, notes: withoutBedWishes(transfer.notes) };
   const visit = staysOf(call)
     .by('patientId', transfer.patientId)
     .find(each => each.status === 'active' && each.facilityId === call.facilityId);
