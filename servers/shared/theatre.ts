@@ -94,21 +94,37 @@ const alsoIn = (
       startOf(each) < plannedEnd(wanted),
   );
 
+const isAwaited = ({ status }: BookingRow) => ['scheduled', 'confirmed'].includes(status);
+
+/** Whom an operation lacks, and where they are: "Dr Kila: Theatre 2 until 11:30 AM". */
+function whoIsMissing(call: Call, booking: BookingRow): string {
+  if (!isAwaited(booking)) return '';
+  const { surgeonId, surgeonNameSnapshot, anesthetistId, anesthetistNameSnapshot } = booking;
+  const day = dayThere(call, startOf(booking) || Date.now());
+  const lacked = (userId: unknown, name: unknown, role: string) =>
+    !name ? `No ${role}` : isOnLeave(call, userId, day) && `${name}: away`;
+  const other = surgeonId ? alsoIn(call, booking, 'surgeonId') : undefined;
+  const place = other && (theatresOf(call).get(other.theatreId)?.name ?? 'another operation');
+  return [
+    lacked(surgeonId, surgeonNameSnapshot, 'surgeon'),
+    lacked(anesthetistId, anesthetistNameSnapshot, 'anaesthetist'),
+    other && `${surgeonNameSnapshot || 'The surgeon'}: ${place} until ${hourAt(call, plannedEnd(other))}`,
+  ]
+    .filter(Boolean)
+    .join('; ');
+}
+
 /** What keeps the patient out of theatre now, worked out anew each time. */
-function blockersOf(call: Call, booking: BookingRow): Record<string, boolean> {
-  if (!['scheduled', 'confirmed'].includes(booking.status)) return {};
+function blockersOf(call: Call, booking: BookingRow, missing: string): Record<string, boolean> {
+  if (!isAwaited(booking)) return {};
   const { bloodUnits } = (booking.requirements ?? {}) as Fields;
   const isSoon = startOf(booking) < Date.now() + 90 * MINUTE;
-  const day = dayThere(call, startOf(booking) || Date.now());
-  const isAway =
-    [booking.surgeonId, booking.anesthetistId].some(userId => isOnLeave(call, userId, day)) ||
-    (Boolean(booking.surgeonId) && alsoIn(call, booking, 'surgeonId') !== undefined);
   const open = {
     consent: booking.consentObtained !== true,
     pre_op: isSoon && booking.nursePreOpReady !== true,
     blood: Number(bloodUnits) > keptBlood(call, booking.patientId),
     bed: booking.isMajorCase === true && (!booking.plannedPostOpBedId || hasLostBed(call, booking)),
-    staff: !booking.anesthetistNameSnapshot || !booking.surgeonNameSnapshot || isAway,
+    staff: missing !== '',
     equipment: booking.isEquipmentMissing === true,
   };
   return Object.fromEntries(Object.entries(open).filter(([, isOpen]) => isOpen));
@@ -124,6 +140,7 @@ export function shownBooking(call: Call, booking: BookingRow): Fields {
   const theatre = booking.theatreId ? theatresOf(call).get(booking.theatreId) : undefined;
   const { _id, id, mrn, veltoId, fullName, dateOfBirth, dateOfBirthEstimated, gender } =
     patient ?? ({} as Partial<Patient>);
+  const missingStaff = whoIsMissing(call, booking);
   // The surgeon has a field of their own.
   const people = [
     ...((booking.assistingSurgeons ?? []) as Fields[]).map(({ name }) => ({ role: 'assistant', name })),
@@ -147,7 +164,8 @@ export function shownBooking(call: Call, booking: BookingRow): Fields {
     theatreName: theatre?.name,
     theatre: theatre && { id: theatre._id, name: theatre.name, category: theatre.category },
     team: people.filter(({ name }) => name),
-    blockers: blockersOf(call, booking),
+    blockers: blockersOf(call, booking, missingStaff),
+    missingStaff,
     openCounts: openCountsOf(call, booking._id),
   };
 }

@@ -227,10 +227,10 @@ test.each([
     });
   await book(0, 90);
   const { data } = await book(1, 90 + hours / 24);
-  expect((data as unknown as { blockers: object }).blockers).toEqual({
-    consent: true,
-    ...(staff && { staff }),
-  });
+  const shown = data as unknown as { blockers: object; missingStaff: string };
+  expect(shown.blockers).toEqual({ consent: true, ...(staff && { staff }) });
+  const whereUntil = new RegExp(`^A: ${large[0]!.name} until \\d`);
+  expect(shown.missingStaff).toMatch(staff ? whereUntil : /^$/);
 });
 
 test('the clinic that has asked for an operation hears that it was called off', async () => {

@@ -7,9 +7,9 @@ import { lengthText } from '#core/display/lengths';
 import { formatDay, isToday } from '#core/kit/dates';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { TheatreBoardEntry } from '../services/theatreRecords';
-import { expectedEnd, lateness } from '../shared/caseRules';
+import { blockerTexts, expectedEnd, lateness } from '../shared/caseRules';
 import { EmergencyMark, NotAlone, OpenCounts, OperationName } from '../shared/Operation';
-import { BOARD_STATUSES, BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
+import { BOARD_STATUSES, BOOKING_STATES } from '../vocabulary';
 import { partsOfDay } from './boardRules';
 
 const MINUTE = 60_000;
@@ -63,10 +63,10 @@ const BoardCaseRow = ({ of, now, onOpen }: OfCase) => {
       <strong>{of.patientNameSnapshot || '--'}</strong>
       <NotAlone of={of} />
       <OperationName of={of.procedureNameSnapshot || '--'} />
-      {of.blockers.map(key => (
-        <span key={key} className="td-blocked" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
+      {blockerTexts(of).map(text => (
+        <span key={text} className="td-blocked" title={`Blocked: ${text}`}>
           <IconAlertTriangle size={13} aria-hidden />
-          {BOOKING_BLOCKERS.label(key)}
+          {text}
         </span>
       ))}
     </UnstyledButton>

@@ -24,11 +24,11 @@ import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { patientColumn, procedureColumn } from '../shared/bookingColumns';
-import { tellingApart } from '../shared/caseRules';
+import { blockerTexts, tellingApart } from '../shared/caseRules';
 import { NotAlone, OpenCounts, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
-import { BOOKING_BLOCKERS, BOOKING_STATES } from '../vocabulary';
+import { BOOKING_STATES } from '../vocabulary';
 import { type DoctorView, daysOf, isInvolved, teamLines } from './bookingRules';
 import { rowSteps } from './rowSteps';
 
@@ -59,10 +59,10 @@ function Status({ of }: { of: TheatreBooking }) {
       </span>
       <NotAlone of={of} />
       <OpenCounts of={of} />
-      {of.blockers.map(key => (
-        <span key={key}>
-          <Tag color="warning" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
-            {BOOKING_BLOCKERS.label(key)}
+      {blockerTexts(of).map(text => (
+        <span key={text}>
+          <Tag color="warning" title={`Blocked: ${text}`}>
+            {text}
           </Tag>
         </span>
       ))}

@@ -12,10 +12,9 @@ import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { startText } from '../shared/caseRules';
+import { blockerTexts, startText } from '../shared/caseRules';
 import { useStateMachine } from '../shared/useStateMachine';
 import {
-  BOOKING_BLOCKERS,
   BOOKING_CANCEL_REASONS,
   BOOKING_URGENCIES,
   POST_OP_BED_PREFERENCES,
@@ -117,9 +116,9 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
         )}
         {booking.blockers.length > 0 && (
           <p className="tbd-blockers">
-            {booking.blockers.map(key => (
-              <Tag key={key} color="warning" title={`Blocked: ${BOOKING_BLOCKERS.label(key)}`}>
-                {BOOKING_BLOCKERS.label(key)}
+            {blockerTexts(booking).map(text => (
+              <Tag key={text} color="warning" title={`Blocked: ${text}`}>
+                {text}
               </Tag>
             ))}
           </p>

@@ -112,6 +112,8 @@ export const theatreBookingOf = recordReader(
     /** The keys of what still stands in its way. */
     blockers: (booking): string[] =>
       Object.entries(inside(booking.blockers)).flatMap(([key, isOpen]) => (isOpen === true ? key : [])),
+    /** Whom it lacks, and where they are: "Dr Kila: Theatre 2 until 11:30 AM". */
+    missingStaff: text('missingStaff'),
     /** The types of which something is missing by their newest count. */
     openCounts: (booking): string[] =>
       (Array.isArray(booking.openCounts) ? booking.openCounts : []).map(asText).filter(Boolean),

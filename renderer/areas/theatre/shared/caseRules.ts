@@ -107,6 +107,13 @@ export interface CaseFacts {
 const openPhases = (checklist: readonly ChecklistPhaseRecord[], phases: readonly string[]) =>
   phases.filter(phase => !checklist.some(each => each.phase === phase && each.completedAt));
 
+/** What keeps a patient out of theatre, with who is missing where that is known. */
+export const blockerTexts = ({
+  blockers,
+  missingStaff,
+}: Pick<TheatreBooking, 'blockers' | 'missingStaff'>): string[] =>
+  blockers.map(key => (key === 'staff' && missingStaff) || BOOKING_BLOCKERS.label(key));
+
 /** What is still open when an operation begins or ends. It is said, and blocks nothing. */
 export function openThings(
   { booking, checklist, counts, isLoading }: CaseFacts,
@@ -116,7 +123,7 @@ export function openThings(
   const phases = checklist
     ? openPhases(checklist, wanted).map(phase => `${CHECKLIST_PHASES.label(phase)} is not completed`)
     : [`The safety checklist ${isLoading ? 'is still loading' : 'could not be loaded'}`];
-  if (next === 'in_progress') return [...booking.blockers.map(BOOKING_BLOCKERS.label), ...phases];
+  if (next === 'in_progress') return [...blockerTexts(booking), ...phases];
   const missing = PERIOPERATIVE_TIMES.filter(({ key }) => !booking[key]).map(({ label }) =>
     label.toLowerCase(),
   );
