@@ -4,7 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { charges, readyAccounts } from '#servers/sample/billing';
 import { ENCOUNTER_TYPES, type Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { openBedDays, postBedDays } from '#servers/shared/billing/bedDays';
+import { hasBedRate, openBedDays, postBedDays } from '#servers/shared/billing/bedDays';
 import { type Charge, chargeAccountsOf, chargesOf } from '#servers/shared/billing/charges';
 import {
   AT_THE_COUNTER,
@@ -98,6 +98,7 @@ function postOpenBedDays(call: Call<'id'>) {
   const posted = postBedDays(call, stay, true);
   const hasRate =
     posted > 0 ||
+    hasBedRate(call, stay) ||
     chargesOf(call)
       .by('encounterId', stay._id)
       .some(charge => charge.bedDay);

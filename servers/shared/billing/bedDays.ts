@@ -63,6 +63,29 @@ function nightsByHand(call: Call, encounterId: string): number {
     .reduce((nights, { quantity }) => nights + quantity, 0);
 }
 
+function costs(call: Call, bedId: unknown, day: string): boolean {
+  const bed = call.table<Bed>('ehr:beds').get(bedId);
+  return bed !== undefined && rateOn(bed, day) > 0;
+}
+
+/** Whoever comes back on the day on which they went home has paid for it already. */
+function isOfFormerStay(call: Call, { _id, patientId, facilityId, startedAt }: Encounter, day: string) {
+  return call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', patientId)
+    .some(
+      each =>
+        each._id !== _id &&
+        each.type === 'IPD' &&
+        each.facilityId === facilityId &&
+        each.startedAt < startedAt &&
+        bedsOfStay(call, each).some(({ bedId, to }) => to === day && costs(call, bedId, day)),
+    );
+}
+
+export const hasBedRate = (call: Call, stay: Encounter): boolean =>
+  bedsOfStay(call, stay).some(({ bedId, to }) => costs(call, bedId, to));
+
 /** The days in a bed that nobody has charged yet: owed all the same. One that was voided is not owed any more. */
 export function openBedDays(call: Call, stay: Encounter, alsoVoided = false): BedDay[] {
   if (stay.type !== 'IPD' || stay.bedDaysBilled) return [];
@@ -75,6 +98,8 @@ export function openBedDays(call: Call, stay: Encounter, alsoVoided = false): Be
       if (rate > 0) days.set(day, { day, bed, rate });
     }
   }
+  const [first] = days.keys();
+  if (first && isOfFormerStay(call, stay, first)) days.delete(first);
   for (const { bedDay, status } of chargesOf(call).by('encounterId', stay._id))
     if (bedDay && !(alsoVoided && status === 'voided')) days.delete(bedDay);
   const open = [...days.values()].sort((a, b) => a.day.localeCompare(b.day));

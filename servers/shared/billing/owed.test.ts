@@ -92,6 +92,12 @@ test('each day in a bed is owed once, at the rate of the bed of that day, charge
   chargesOf(call).update(first!._id, { status: 'voided' });
   expect(owed()).toBe(900 + 2 * 120);
   expect(openBedDays(call, stay)).toEqual([]);
+  // Back on the evening of the same day, and home the day after.
+  const again = { type: 'IPD', patientId: 'p', facilityId: 'h', status: 'discharged' };
+  const times = { startedAt: '2026-03-04T20:00:00Z', endedAt: '2026-03-05T09:00:00Z' };
+  const lain = { bedId: 'ward', allocatedAt: times.startedAt, releasedAt: times.endedAt };
+  const next = call.table('encounters').add({ ...again, ...times, formerBeds: [lain] }) as never;
+  expect(openBedDays(call, next).map(({ day }) => day)).toEqual(['2026-03-05']);
 });
 
 test('a new rate of a bed counts from its day on, and a slip leaves nothing behind', () => {

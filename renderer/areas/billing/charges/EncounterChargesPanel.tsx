@@ -53,12 +53,24 @@ const patientOfAccount = (account: ChargeAccount): BillingPatient =>
 export function EncounterChargesPanel() {
   const [open, setOpen] = useState<BillingPatient>();
   const [chosen, setChosen] = useState<BillingPatient | null>(null);
+  /** Chosen before the accounts had come. */
+  const [early, setEarly] = useState<BillingPatient | null>(null);
   const [dialog, setDialog] = useState<'charge' | 'bulk'>();
   const rights = useBillingRights();
   const accounts = useLoaded({
     load: signal => chargesService.listChargeAccounts(signal),
     changes: ['charge-items', 'invoices'],
   });
+  const accountsFor = (patient: BillingPatient | null) =>
+    (accounts.data ?? []).filter(({ patientId }) => patientId === patient?._id);
+  const choose = (patient: BillingPatient | null) => {
+    setEarly(accounts.data ? null : patient);
+    // An earlier stay may not be billed yet.
+    const hasOthers = accountsFor(patient).some(({ encounterId }) => encounterId !== patient?.encounterId);
+    if (patient?.encounterId && accounts.data && !hasOthers) setOpen(patient);
+    else setChosen(patient);
+  };
+  if (early && accounts.data) choose(early);
   if (open) {
     const back = () => {
       setOpen(undefined);
@@ -66,14 +78,6 @@ export function EncounterChargesPanel() {
     };
     return <AccountView key={open.encounterId} patient={open} onBack={back} />;
   }
-  const accountsFor = (patient: BillingPatient | null) =>
-    (accounts.data ?? []).filter(({ patientId }) => patientId === patient?._id);
-  const choose = (patient: BillingPatient | null) => {
-    // An earlier stay may not be billed yet.
-    const hasOthers = accountsFor(patient).some(({ encounterId }) => encounterId !== patient?.encounterId);
-    if (patient?.encounterId && !hasOthers) setOpen(patient);
-    else setChosen(patient);
-  };
   const own = accountsFor(chosen);
   // Nothing was charged in it yet, so it is in no list.
   const isNew = Boolean(chosen?.encounterId) && !own.some(each => each.encounterId === chosen?.encounterId);
