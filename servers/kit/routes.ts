@@ -145,6 +145,15 @@ export function changesIn({ body }: Pick<Call, 'body'>): Fields {
   return changes;
 }
 
+/** Refuses a name or a number that another record has. Two that have been alike for long can still be changed otherwise. */
+export function needUnique(rows: readonly Row[], unique: readonly string[], fields: Fields, own?: Row): void {
+  for (const field of unique) {
+    if (fields[field] === undefined || (own && isSameName(own[field], fields[field]))) continue;
+    if (rows.some(row => row._id !== own?._id && isSameName(row[field], fields[field])))
+      refuse(409, `A record with this ${words(field)} already exists`, { code: 'DUPLICATE' });
+  }
+}
+
 /** What a server file gets to say what its server can do. */
 export class ServerBuilder {
   constructor(
@@ -202,6 +211,13 @@ export class ServerBuilder {
       const row: Row = tableOf(call).need(call.params._id);
       return isHere(row, call) ? row : refuse(404, `Not found: ${name} ${row._id}`);
     };
+    const checkUnique = (call: Call, fields: Fields, own?: Row) => {
+      if (!rules.unique) return;
+      const others: Row[] = tableOf(call)
+        .all()
+        .filter(row => isHere(row, call));
+      needUnique(others, rules.unique, fields, own);
+    };
     if (rules.sample) this.sample(name, rules.sample);
     if (only.includes('list')) {
       this.get(
@@ -225,13 +241,7 @@ export class ServerBuilder {
           for (const parent of parents) fields[parent] = paramsOf(call)[parent];
           if (!rules.shared && call.facilityId) fields.facilityId = call.facilityId;
           if (call.isSignedIn) fields.createdBy = call.user._id;
-          for (const field of rules.unique ?? []) {
-            if (fields[field] === undefined) continue;
-            const isTaken = (row: T & Row) =>
-              isSameName(row[field as keyof T], fields[field]) && isHere(row, call);
-            if (tableOf(call).all().some(isTaken))
-              refuse(409, `A record with this ${words(field)} already exists`, { code: 'DUPLICATE' });
-          }
+          checkUnique(call, fields);
           return show(tableOf(call).add(fields), call);
         },
         writing,
@@ -241,7 +251,9 @@ export class ServerBuilder {
       const update = (call: Call) => {
         const { createdBy, ...changes } = changesIn(call);
         for (const parent of parents) delete changes[parent];
-        return show(tableOf(call).update(need(call)._id, changes), call);
+        const row = need(call);
+        checkUnique(call, changes, row);
+        return show(tableOf(call).update(row._id, changes), call);
       };
       this.put(`${path}/:_id`, update, writing);
       this.patch(`${path}/:_id`, update, writing);

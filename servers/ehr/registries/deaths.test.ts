@@ -59,6 +59,16 @@ test('one death has one record, and one bay holds one body', async () => {
   expect((await ask('admin', 'GET', '/registry/morgue-bays')).data).toMatchObject([{ status: 'available' }]);
 });
 
+test('no second bay gets the number of another one, neither new nor by a change', async () => {
+  const bays = '/registry/morgue-bays';
+  const taken = { status: 409, code: 'DUPLICATE' };
+  expect(await ask('admin', 'POST', bays, { bayNumber: 'bay 01' })).toMatchObject(taken);
+  const { data: second } = await ask('admin', 'POST', bays, { bayNumber: 'Bay 02' });
+  const change = (bayNumber: string) => ask('admin', 'PATCH', `${bays}/${second._id}`, { bayNumber });
+  expect(await change('BAY 01')).toMatchObject(taken);
+  expect((await change('BAY 02')).status).toBe(200);
+});
+
 test('an autopsy keeps body and certificate until it is reviewed and finalized', async () => {
   const { data: death } = await ask('admin', 'POST', '/registry/deaths', dead('ada'));
   const { user: doctor } = await world.signIn('doctor');

@@ -1,5 +1,5 @@
 import { refuse } from '#servers/kit/answers';
-import { type Call, routes } from '#servers/kit/routes';
+import { type Call, needUnique, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { morgueBays } from '#servers/sample/deaths';
 import { occupantOfBay, shownDeath } from '#servers/shared/deaths';
@@ -41,6 +41,11 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
           code: 'BAY_TAKEN',
         });
       const { _id, id, facilityId, ...changes } = call.body;
+      const others = call
+        .table('morgue-bays')
+        .all()
+        .filter(each => each.facilityId === bay.facilityId);
+      needUnique(others, ['bayNumber'], changes, bay);
       return shown(call.table('morgue-bays').update(bay._id, changes), call);
     },
     rules,
