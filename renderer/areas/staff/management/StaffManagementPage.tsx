@@ -113,9 +113,14 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
 
   const answers = rights.isAdmin || roster.canAssign;
   const shown = view === 'requests' && !answers ? 'staff' : view;
-  const waiting = requests.data ? requestFigures(requests.data).pending : undefined;
-  const isCounted = !requests.loading && !absences.loading && (waiting ?? absences.data) !== undefined;
-  const pending = isCounted ? (waiting ?? 0) + (absences.data ?? 0) : undefined;
+  const waiting = [
+    ...(rights.isAdmin ? [requests.data && requestFigures(requests.data).pending] : []),
+    ...(roster.canAssign ? [absences.data] : []),
+  ];
+  // Of what could not be loaded nobody knows how much waits.
+  const pending = waiting.includes(undefined)
+    ? undefined
+    : waiting.reduce<number>((sum, count = 0) => sum + count, 0);
   // Reckoned from usual hours it would count people on leave.
   const onShift = staff.presence.data?.isByHours
     ? undefined

@@ -49,12 +49,13 @@ test.each([
 });
 
 test.each([
-  ['7222 3344', '+675 7222 3344'],
-  ['675 7222 3344', '+675 7222 3344'],
-  ['61 412 345 678', '+61 412 345 678'],
-  ['+64 21 555', '+64 21 555'],
-])('the number %s reaches its owner in Papua New Guinea as %s', (phone, sent) => {
-  localStorage.setItem('velto_facility_country_code', 'PG');
+  ['PG', '7222 3344', '+675 7222 3344'],
+  ['PG', '675 7222 3344', '+675 7222 3344'],
+  ['PG', '61 412 345 678', '+61 412 345 678'],
+  ['PG', '+64 21 555', '+64 21 555'],
+  ['AU', '412 345 678', '+61 412 345 678'],
+])('in %s the number %s reaches its owner as %s', (country, phone, sent) => {
+  localStorage.setItem('velto_facility_country_code', country);
   expect(buildStaffPayload({ ...FORM, phone })).toMatchObject({ phone: sent });
 });
 

@@ -1,4 +1,4 @@
-import { formatPhoneForDisplay } from '#core/display/phones';
+import { COUNTRY_CALLING_CODES, formatPhoneForDisplay } from '#core/display/phones';
 import type { Fields } from '#core/kit/answers';
 import { hasLicence, isNurseRole, SHIFT_TIMING_PRESETS } from '../vocabulary';
 import { normalizeAvailability, type WeeklyAvailability } from './weeklyHours';
@@ -34,11 +34,18 @@ export interface StaffFormValues {
   laboratoryName: string;
 }
 
+const CALLING_CODES = Object.values(COUNTRY_CALLING_CODES).map(code => code.slice(1));
+
+/** With its country's code a number has ten digits or more, and begins with one that there is. */
+function hasCountry(phone: string): boolean {
+  const digits = phone.replace(/\D/g, '');
+  return !phone.startsWith('0') && digits.length > 9 && CALLING_CODES.some(code => digits.startsWith(code));
+}
+
 /** Servers take telephone numbers in their international form. A local number with a mere "+" would reach somebody abroad. */
 function international(typed: string): string {
   const phone = typed.trim();
-  const isLocal = phone.startsWith('0') || phone.replace(/\D/g, '').length < 9;
-  const whole = isLocal ? formatPhoneForDisplay(phone, { fallback: '' }) : phone;
+  const whole = hasCountry(phone) ? phone : formatPhoneForDisplay(phone, { fallback: '' });
   return whole === '' || whole.startsWith('+') ? whole : `+${whole}`;
 }
 
