@@ -5,7 +5,7 @@ import { groupsOf } from '#servers/shared/reports/days';
 import { cases } from '#servers/shared/surveillance/figures';
 import { addDays, periodOf } from '#servers/shared/surveillance/period';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { eventsOf } from '#servers/shared/surveillance/scope';
+import { eventsOf, levelOf } from '#servers/shared/surveillance/scope';
 
 const AREA_FIELDS = {
   country: 'countryCode',
@@ -31,20 +31,23 @@ const ENDS: Record<string, (start: string) => string> = {
 function aggregatesOf(call: Call) {
   const {
     periodType = 'weekly',
-    geographyLevel = 'district',
+    geographyLevel: asked = 'district',
     geographyCode,
     programCode,
     indicatorCode,
   } = call.query;
   const startOf = STARTS[periodType] ?? refuse(400, 'periodType is daily, weekly or monthly');
-  const field =
-    AREA_FIELDS[geographyLevel as keyof typeof AREA_FIELDS] ?? refuse(400, 'There is no such level');
+  const fieldOf = (level: string) =>
+    AREA_FIELDS[level as keyof typeof AREA_FIELDS] ?? refuse(400, 'There is no such level');
+  const askedField = fieldOf(asked);
+  const geographyLevel = levelOf(call, asked);
+  const field = fieldOf(geographyLevel);
   const { from, to } = periodOf(call, 90);
   const wanted = eventsOf(call, from, to).filter(
     event =>
       (!programCode || event.programCode === programCode) &&
       (!indicatorCode || event.indicatorCode === indicatorCode) &&
-      (!geographyCode || event[field] === geographyCode),
+      (!geographyCode || event[askedField] === geographyCode),
   );
   const groups = groupsOf(wanted, event =>
     [startOf(event.eventDate), event.programCode, event.indicatorCode, event[field]].join('|'),

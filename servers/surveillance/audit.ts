@@ -3,6 +3,7 @@ import { accountsOf } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired } from '#servers/kit/routes';
+import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { auditLog, breaches } from '#servers/sample/surveillance/auditLog';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
@@ -71,12 +72,19 @@ export default surveillance((serve, server) => {
   serve('listBreachDeclarations', call => {
     const { severity, location } = call.query;
     const country = countryOf(call);
+    const { _id, geoLevel = 'country' } = call.user;
+    const facilities = facilitiesOf(call, {});
+    const isSeen = ({ declaredBy, facility }: Entry) =>
+      geoLevel === 'country' ||
+      declaredBy === _id ||
+      facilities.some(({ name }) => isSameName(name, String(facility)));
     const rows = call
       .table<Entry>('breaches')
       .all()
       .filter(
         breach =>
           breach.countryCode === country &&
+          isSeen(breach) &&
           (!severity || breach.severity === severity) &&
           holds(breach, ['location', 'facility'], location),
       );
@@ -88,7 +96,12 @@ export default surveillance((serve, server) => {
       checkRequired(call.body, BREACH_FIELDS);
       logAct(call, 'BREACH_DECLARED', { module: 'Data Quality', resourceType: 'DataBreach' });
       const declaredByName = [call.user.firstName, call.user.lastName].join(' ');
-      return call.table('breaches').add({ ...call.body, countryCode: countryOf(call), declaredByName });
+      return call.table('breaches').add({
+        ...call.body,
+        countryCode: countryOf(call),
+        declaredBy: call.user._id,
+        declaredByName,
+      });
     },
     { roles: SURVEILLANCE_RIGHTS.decide },
   );

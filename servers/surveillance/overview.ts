@@ -34,7 +34,7 @@ import {
 } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { districtsOf, eventsOf, facilitiesOf } from '#servers/shared/surveillance/scope';
+import { districtsOf, eventsOf, facilitiesOf, levelOf } from '#servers/shared/surveillance/scope';
 import { staffOf } from '#servers/shared/surveillance/staff';
 
 const TYPES = [
@@ -265,7 +265,8 @@ export default surveillance((serve, server) => {
   serve('getRegionalComparison', call => {
     const date = periodOf(call, 1).to;
     const day = sampleDay(call, date);
-    const { groupBy: by = 'region', programCode } = call.query;
+    const { groupBy = 'region', programCode } = call.query;
+    const by = levelOf(call, groupBy);
     const field = by === 'facility' ? '_id' : by === 'district' ? 'districtCode' : 'regionCode';
     const rows = groupsOf(
       eventsOf(call, date, date).filter(row => !programCode || row.programCode === programCode),

@@ -98,3 +98,39 @@ test('of a day without reports nobody knows how many came, or how many beds are 
   const { stages } = (await ask('getPatientFlow', asked, 'epidemiologist')).data as { stages: object[] };
   expect(stages[0]).toMatchObject({ code: 'presenting', count: null });
 });
+
+test('whoever sees a part of an area reads no sums under its name, and the risk of their whole district', async () => {
+  const rowsOf = async (call: SurveillanceCall, as: string, given = {}) =>
+    (await ask(call, { limit: '50', ...given }, as)).data as Held[];
+  for (const geographyLevel of ['country', 'district'])
+    for (const row of await rowsOf('getAggregates', 'reporter', { geographyLevel, geographyCode: '' }))
+      expect(row.geographyLevel).toBe('facility');
+  expect(await rowsOf('getAggregates', 'momase')).toContainEqual(
+    expect.objectContaining({ geographyLevel: 'district', geographyCode: 'MPL' }),
+  );
+  expect(await rowsOf('getRegionalComparison', 'morobe')).toMatchObject([
+    { districtName: 'Morobe', subRegion: 'Momase' },
+  ]);
+
+  const risksOf = async (as: string) => {
+    const { districts } = (await ask('getOutbreakRisk', {}, as)).data as { districts: Held[] };
+    return districts.filter(each => each.districtCode === 'MPL');
+  };
+  expect(await risksOf('reporter')).toEqual(await risksOf('epidemiologist'));
+});
+
+test('a data breach is told where it happened, to whoever declared it, and to the authority of the country', async () => {
+  const declared = (await world.records<Held>('surveillance', 'breaches'))[0]!;
+  const { _id, ...others } = declared;
+  const ofMadang = { ...others, _id: 'breach of madang', facility: 'Madang Health Centre' };
+  await world.put('surveillance', 'breaches', [ofMadang]);
+  const placesFor = async (as: string) =>
+    ((await ask('listBreachDeclarations', {}, as)).data as Held[]).map(each => each.facility).sort();
+  expect(await placesFor('epidemiologist')).toEqual([
+    'Lae General Hospital',
+    'Madang Health Centre',
+    'Ministry of Health',
+  ]);
+  expect(await placesFor('momase')).toEqual(['Lae General Hospital', 'Madang Health Centre']);
+  expect(await placesFor('morobe')).toEqual(['Lae General Hospital']);
+});

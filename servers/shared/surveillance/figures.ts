@@ -5,7 +5,7 @@ import type { ReportingFacility } from '#servers/sample/surveillance/facilities'
 import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
 import { groupsOf } from '../reports/days';
 import { addDays, daysOf, greenwichToday } from './period';
-import { eventsOf, facilitiesOf } from './scope';
+import { eventsOf, facilitiesOf, facilitiesOfDistricts } from './scope';
 
 export interface Period {
   from: string;
@@ -142,8 +142,10 @@ export function outbreakRisks(call: Call, period: Period): Risk[] {
   const before = { from: addDays(period.from, -USUAL_DAYS), to: addDays(period.from, -1) };
   const keyOf = (event: SurveillanceEventRow) => `${event.districtCode} ${event.indicatorCode}`;
   const isDisease = (event: SurveillanceEventRow) => diseaseOf(event) !== undefined;
-  const now = groupsOf(eventsOf(call, period.from, period.to).filter(isDisease), keyOf);
-  const usual = groupsOf(eventsOf(call, before.from, before.to).filter(isDisease), keyOf);
+  const facilities = facilitiesOfDistricts(call);
+  const groupsIn = ({ from, to }: Period) =>
+    groupsOf(eventsOf(call, from, to, facilities).filter(isDisease), keyOf);
+  const [now, usual] = [groupsIn(period), groupsIn(before)];
   const risks = [...now].map(([key, events]) => {
     const [districtCode = '', indicatorCode = ''] = key.split(' ');
     const total = cases(events);

@@ -23,6 +23,16 @@ export function countryOf(call: Call): string {
 }
 
 const fields = { region: 'regionCode', district: 'districtCode', facility: '_id' } as const;
+const LEVELS = ['country', ...Object.keys(fields)];
+
+/**
+ * The level of the areas for which somebody is told sums. Of an area wider than their own they see a part, which would pass
+ * for all of it on their screen and in their files.
+ */
+export function levelOf(call: Call, asked: string): string {
+  const { geoLevel = 'country' } = call.user as Seeing;
+  return LEVELS.indexOf(asked) < LEVELS.indexOf(geoLevel) ? geoLevel : asked;
+}
 
 /** Whether the session reaches a place. What a request asks for only narrows that, and never widens it. */
 export function maySee(
@@ -93,9 +103,23 @@ export function facilitiesOf(
     );
 }
 
+/** The same for what is told of districts as a whole: those who report for one facility read it of all the others there. */
+export function facilitiesOfDistricts(call: Call): ReturnType<typeof facilitiesOf> {
+  const own = facilitiesOf(call);
+  if ((call.user as Seeing).geoLevel !== 'facility') return own;
+  const districts = new Set(own.map(each => each.districtCode));
+  const all = call.table<ReportingFacility>('facilities').all();
+  return all.filter(each => districts.has(each.districtCode));
+}
+
 /** What those facilities have sent from one day to another, both included: also what tells of a case once more. */
-export function sentEvents(call: Call, from: string, to: string): SurveillanceEventRow[] {
-  const places = new Set(facilitiesOf(call).map(each => each._id));
+export function sentEvents(
+  call: Call,
+  from: string,
+  to: string,
+  facilities = facilitiesOf(call),
+): SurveillanceEventRow[] {
+  const places = new Set(facilities.map(each => each._id));
   const rows = call
     .table<SurveillanceEventRow>('events')
     .between('eventDate', `${addDays(from, -1)}~`, `${to}~`);
@@ -103,7 +127,14 @@ export function sentEvents(call: Call, from: string, to: string): SurveillanceEv
 }
 
 /** The same for whatever counts: each case once, and none of which that is still to be decided. */
-export function eventsOf(call: Call, from: string, to: string): SurveillanceEventRow[] {
+export function eventsOf(
+  call: Call,
+  from: string,
+  to: string,
+  facilities = facilitiesOf(call),
+): SurveillanceEventRow[] {
   const undecided = undecidedEvents(call);
-  return sentEvents(call, from, to).filter(event => !event.duplicateOf && !undecided.has(event._id));
+  return sentEvents(call, from, to, facilities).filter(
+    event => !event.duplicateOf && !undecided.has(event._id),
+  );
 }
