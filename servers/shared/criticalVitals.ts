@@ -10,6 +10,7 @@ export interface CriticalVital {
   /** The reading: taken note of, a newer one alarms anew. */
   id: string;
   kind: VitalKind | 'bp';
+  isLow: boolean;
   text: string;
   recordedAt: string;
 }
@@ -38,8 +39,9 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
     if (!isOfNow(reading)) return [];
     const value = inUsualUnit(reading);
     const context = contextOf(patient, reading.recordedAt);
-    return judgeVital(kind, value, context)?.level === 'critical'
-      ? [{ ...about(reading), kind, text: `${label} ${value} ${unit}` }]
+    const judged = judgeVital(kind, value, context);
+    return judged?.level === 'critical'
+      ? [{ ...about(reading), kind, isLow: judged.arrow === '↓', text: `${label} ${value} ${unit}` }]
       : [];
   });
   const pressure = latest.bloodPressure as (Reading & Fields) | undefined;
@@ -47,10 +49,30 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   const { systolic, diastolic } = pressure as { systolic?: number; diastolic?: number };
   const person = { dateOfBirth: patient.dateOfBirth, pregnancy: pregnancyNow(call, patient._id) };
   const context = contextOf(person, pressure.recordedAt);
-  const isCritical = judgeVital('bp', { systolic, diastolic }, context)?.level === 'critical';
-  return isCritical
-    ? [...found, { ...about(pressure), kind: 'bp', text: `Blood pressure ${String(pressure.value)} mmHg` }]
-    : found;
+  const judged = judgeVital('bp', { systolic, diastolic }, context);
+  if (judged?.level !== 'critical') return found;
+  const [isLow, text] = [judged.arrow === '↓', `Blood pressure ${String(pressure.value)} mmHg`];
+  return [...found, { ...about(pressure), kind: 'bp', isLow, text }];
+}
+
+const LOW = ['respiration', 'heartRate', 'bp'];
+/** A pharmacy's queue asks for the same patients again and again. */
+const asked = new WeakMap<Call, Map<string, CriticalVital[]>>();
+
+/**
+ * Of all that is measured at the bed, this decides over medicines that others are about to give: morphine stops a slow breath,
+ * and a beta blocker a slow heart.
+ */
+export function vitalsAgainstMedicines(call: Call, patient: Patient): CriticalVital[] {
+  const known = asked.get(call) ?? new Map<string, CriticalVital[]>();
+  asked.set(call, known);
+  const found =
+    known.get(patient._id) ??
+    criticalVitalsOf(call, patient).filter(
+      ({ kind, isLow }) => kind === 'sugar' || (isLow && LOW.includes(kind)),
+    );
+  known.set(patient._id, found);
+  return found;
 }
 
 /** After a reading was saved: whoever looks after the patient has to hear at once, not when their screen asks next. */

@@ -52,6 +52,17 @@ test.each<[string, object, string[]]>([
     { frequency: 'once_daily', startDate: '2027-01-02', duration: 3, durationUnit: 'days' },
     ['2027-01-02 10:00', '2027-01-03 10:00', '2027-01-04 10:00'],
   ],
+  [
+    'by the parts of the day',
+    { frequency: 'custom', instructions: 'In the morning and at night. With food', startDate: '2027-01-07' },
+    ['2027-01-07 08:00', '2027-01-07 22:00'],
+  ],
+  [
+    'another dose at night',
+    { frequency: 'custom', instructions: '2 tablets in the morning, 1 at night' },
+    [],
+  ],
+  ['every other night', { frequency: 'every other night' }, []],
   ['every other week', { frequency: 'custom', instructions: 'every other week, on Monday' }, []],
   ['until a day', { frequency: 'custom', instructions: 'once a week until Friday' }, []],
   ['as needed', { frequency: 'every 4 hours (PRN)' }, []],

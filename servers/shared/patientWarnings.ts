@@ -5,7 +5,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { clockThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
-import { criticalVitalsOf } from './criticalVitals';
+import { vitalsAgainstMedicines } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { bornAlike, namesakesOfAnyAge } from './namesakes';
@@ -30,12 +30,13 @@ const notedResults: Tell = (call, patientId) =>
     isUrgent: true,
   }));
 
-/** Of all that is measured at the bed, this decides over medicines that others are about to give. */
-const criticalSugar: Tell = (call, patientId) => {
+const measuredAtBed: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
-  return (patient ? criticalVitalsOf(call, patient) : [])
-    .filter(({ kind }) => kind === 'sugar')
-    .map(({ text }) => ({ kind: 'reading', text, isUrgent: true }));
+  return (patient ? vitalsAgainstMedicines(call, patient) : []).map(({ text }) => ({
+    kind: 'reading',
+    text,
+    isUrgent: true,
+  }));
 };
 
 const isolation: Tell = (call, patientId) => {
@@ -108,7 +109,7 @@ const otherRecords: Tell = (call, patientId) => {
 const TOLD_BY: Readonly<Record<string, Tell>> = {
   'laboratory and imaging': criticalResults,
   'what was noted': notedResults,
-  'the bedside': criticalSugar,
+  'the bedside': measuredAtBed,
   'Mental Health': suicide,
   'emergencies in theatre': waitingTheatre,
   theatres: missingThings,

@@ -48,6 +48,12 @@ test.each([
   ['magnesium sulfate', 'ferrous sulfate', false],
   ['morphine', 'codeine', false],
   ['Zorbamil 5 mg', 'zorbamil', true],
+  ['Tylenol with codeine', 'Panadol', true],
+  ['Isophane insulin', 'insulin NPH', true],
+  ['Isophane insulin', 'soluble insulin', false],
+  ['Cotrimoxazole 480 mg', 'Bactrim', true],
+  ['Salbutamol INH', 'isoniazid', false],
+  ['syrup or tablets', 'ORS', false],
 ])('%s and %s hold the same: %s', (one, other, same) => expect(holdSameSubstance(one, other)).toBe(same));
 
 test('every allergen that the forms offer is understood', () => {

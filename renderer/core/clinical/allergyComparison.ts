@@ -1,7 +1,7 @@
 import { capital, inSentence } from '#core/kit/words';
 import { ALLERGY_FAMILIES, COMBINATIONS, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
 import type { KnownAllergy } from './allergyState';
-import { medicineKey, medicineWords, namesWithin } from './medicineWords';
+import { medicineKey, namesWithin, writtenWords } from './medicineWords';
 
 interface Related {
   /** A family or a medicine. */
@@ -177,8 +177,9 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
   const drug = capital(medicine.drug.replace(/\s*\(.*$/, '').trim());
   const wanted = meaningOfMedicine(medicine);
   const against = meaningIn(name);
-  const words = ` ${medicineWords(`${medicine.drug} ${medicine.brand ?? ''}`).join(' ')} `;
-  const isNamed = medicineKey(name) !== '' && words.includes(` ${medicineKey(name)} `);
+  const written = (text: string) => ` ${writtenWords(text).join(' ')} `;
+  const isNamed =
+    name.trim() !== '' && written(`${medicine.drug} ${medicine.brand ?? ''}`).includes(written(name));
   const found = (answer: Found['answer'], because = '', note = ''): Found => ({ answer, because, note });
   if (!wanted || !against) {
     if (isNamed) return found('stop');

@@ -59,7 +59,7 @@ export const STAND_ALONE = `
 paracetamol=acetaminophen=Panadol, naloxone, nitrofurantoin=Macrodantin, clindamycin=Dalacin, chloramphenicol, linezolid=Zyvox
 ethambutol, pyrazinamide, bedaquiline=Sirturo, clofazimine, dapsone, albendazole=Zentel
 mebendazole=Vermox, ivermectin=Stromectol, diethylcarbamazine, praziquantel=Biltricide, griseofulvin, nystatin
-amphotericin B=AmBisome, aciclovir=Zovirax, oseltamivir=Tamiflu, zidovudine, nevirapine, entecavir=Baraclude
+amphotericin B, aciclovir=Zovirax, oseltamivir=Tamiflu, zidovudine, nevirapine, entecavir=Baraclude
 verapamil=Isoptin, losartan=Cozaar, hydralazine=Apresoline, methyldopa=Aldomet, furosemide=frusemide=Lasix, hydrochlorothiazide
 spironolactone=Aldactone, mannitol, amiodarone=Cordarone, digoxin=Lanoxin, adenosine, warfarin=Coumadin
 rivaroxaban=Xarelto, clopidogrel=Plavix, streptokinase, tranexamic acid=Cyklokapron, phytomenadione=vitamin K=Konakion, salbutamol=albuterol=Ventolin
@@ -67,7 +67,7 @@ ipratropium=Atrovent, aminophylline, montelukast=Singulair, adrenaline=epinephri
 dopamine, dobutamine, loratadine=Claratyne, chlorphenamine=Piriton, metformin=Glucophage, glucose
 glucagon=GlucaGen, levothyroxine=Eltroxin, carbimazole=Neo-Mercazole, ranitidine=Zantac, aluminium-magnesium hydroxide=Mylanta, metoclopramide=Maxolon
 ondansetron=Zofran, hyoscine butylbromide=Buscopan, loperamide=Imodium, oral rehydration salts, zinc sulfate, lactulose=Duphalac
-bisacodyl=Dulcolax, senna=Senokot, ferrous sulfate=iron, folic acid, ferrous sulfate-folic acid=iron=Fefol, vitamin A
+bisacodyl=Dulcolax, senna=Senokot, ferrous sulfate=iron, folic acid, ferrous sulfate-folic acid=Fefol, vitamin A
 thiamine, pyridoxine, hydroxocobalamin, calcium carbonate=Caltrate, calcium gluconate, potassium chloride=Slow-K
 magnesium sulfate, sodium bicarbonate, sodium chloride, compound sodium lactate=Hartmann's, sodium valproate=Epilim, levetiracetam=Keppra
 amitriptyline=Endep, haloperidol=Serenace, olanzapine=Zyprexa, risperidone=Risperdal, lithium carbonate=Lithicarb, benzatropine=Cogentin

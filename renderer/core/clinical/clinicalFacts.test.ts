@@ -5,6 +5,7 @@ import { INTERACTIONS } from './interactions';
 import { IN_PREGNANCY } from './medicineChecks';
 import { MEDICINE_CLASSES } from './medicineClasses';
 import { wordedDose, wordedFrequency } from './medicineFacts';
+import { OTHER_NAMES } from './medicineNames';
 import { NOT_DAILY } from './notDaily';
 import { CYCLE_COUNTS, RESULT_DANGERS, WATCHED_MEDICINES } from './resultDangers';
 import { STI_DOSES } from './stiDoses';
@@ -23,11 +24,11 @@ function doses() {
     if (line.startsWith('  ')) found.at(-1)!.limits.push(line.trim());
     else found.push({ head: line.split('|'), limits: [] });
   return found.map(({ head, limits }) => {
-    const [names = '', , , notUnder, way, note, source = ''] = head;
+    const [name = '', , , notUnder, way, note, source = ''] = head;
     return {
       isOpen: source.includes('to be confirmed first'),
       row: [
-        names.split('=')[0],
+        name,
         limits.map(limit => limit.replace(/: 0 \w+$/, ': not given')).join('<br>') || '–',
         [notUnder && `not under ${notUnder}`, way === 'surface' && 'by body surface', note]
           .filter(Boolean)
@@ -107,6 +108,18 @@ ${table(
 ${table(['Class', 'Medicines'], Object.entries(MEDICINE_CLASSES))}
 
 ## Medicines that make a critical result worse
+## What else medicines are called
+
+Checked like the medicine itself, beside the brands that the tables of allergies name.
+
+${table(
+  ['Medicine', 'Also'],
+  OTHER_NAMES.trim()
+    .split('\n')
+    .map(row => row.split('='))
+    .map(([name, ...others]) => [name, others.join(', ')]),
+)}
+
 
 They are asked about until it has been measured again, whoever has taken note of it.
 
@@ -126,6 +139,17 @@ A cycle of chemotherapy is asked about with fewer ${CYCLE_COUNTS.map(({ name, le
 Source: own, common practice.
 
 ## Medicines that are measured as long as they are taken
+## Results that hardly anybody alive has
+
+The laboratory is asked whether they are right before they are saved.
+
+${table(
+  ['Test', 'Unit', 'At least', 'At most'],
+  POSSIBLE_VALUES.map(({ names, unit, least, most }) => [names.join(', '), unit, least, most]),
+)}
+
+Source: own, from values that were reported of survivors.
+
 
 They are asked about where nobody has measured in time.
 

@@ -2,7 +2,7 @@
  * The highest usual doses. More is asked back; these are no advice for treatment, and a hospital's pharmacist has to
  * confirm each figure before use, first those that say so.
  *
- * A medicine: name=other names|units a dose is written in|units of a rate|not under|by body "surface", only "diluted"
+ * A medicine: its usual name|units a dose is written in|units of a rate|not under|by body "surface", only "diluted"
  * into a vein, "no vein" or "vein only" where another way kills|what to know|source. Below it who (when): at once, a day, a week or as a rate; each limit holds.
  * "kidneys under 30" is the filtration rate in mL per minute, and a limit of 0 says that it isn't given then.
  *
@@ -16,7 +16,7 @@
  * own: common teaching.
  */
 export const DOSES = `
-paracetamol=acetaminophen|mg, g||||adults under 50 kg too: by weight|MSF
+paracetamol|mg, g||||adults under 50 kg too: by weight|MSF
   adult: 1000 mg, 4000 mg a day
   adult (under 50 kg): 15 mg per kg, 60 mg per kg a day
   child: 15 mg per kg, 1000 mg, 60 mg per kg a day
@@ -43,6 +43,7 @@ aspirin|mg||16 years||heart 75 to 300 mg a day; under 16 years only by a special
   adult: 1000 mg, 4000 mg a day
 tramadol|mg||12 years|||BNF
   adult: 100 mg, 400 mg a day
+  adult (kidneys under 30): 100 mg, 200 mg a day
 codeine|mg||12 years|||BNF
   adult: 60 mg, 240 mg a day
 morphine|mg||||for people not used to it; in palliative care there is no ceiling|BNFC
@@ -53,8 +54,11 @@ morphine|mg||||for people not used to it; in palliative care there is no ceiling
   child (intramuscular): 0.2 mg per kg, 10 mg
   child (oral; under 6 months): 0.1 mg per kg
   child (injected; under 6 months): 0.05 mg per kg
-pethidine|mg||||not for newborns|BNF
+  adult (oral; kidneys under 30): 10 mg
+  adult (injected; kidneys under 30): 5 mg
+pethidine|mg||||not for newborns; what weak kidneys keep of it brings fits|BNF
   adult: 100 mg, 400 mg a day
+  adult (kidneys under 30): 0 mg
 fentanyl|micrograms, micrograms per hour||||more only with an anaesthetist; a patch only for somebody who takes opioids already, others stop breathing|BNF
   adult (injected): 100 micrograms
   adult (form patch): 25 micrograms per hour
@@ -75,9 +79,12 @@ ampicillin|mg, g|||||WHO-PB
 benzylpenicillin|mg, g, units||||600 mg = 1 million units|BNF
   adult: 2400 mg, 14400 mg a day
   child: 60 mg per kg, 2400 mg
-benzathine benzylpenicillin=benzathine penicillin=penicillin benzathine|mg, g, units|||no vein|900 mg = 1.2 million units; into the muscle only, in a vein it kills|WHO-MF
+benzathine benzylpenicillin|mg, g, units|||no vein|900 mg = 1.2 million units; into the muscle only, in a vein it kills|WHO-MF
   adult: 1800 mg, 1800 mg a week
   child: 37.5 mg per kg, 1800 mg, 37.5 mg per kg a week
+procaine benzylpenicillin|mg, g, units|||no vein|1 g = 1 million units; into the muscle only|WHO-PB
+  adult: 2400 mg, 2400 mg a day
+  child: 50 mg per kg, 1500 mg, 50 mg per kg a day
 phenoxymethylpenicillin|mg|||||BNF
   adult: 1000 mg, 4000 mg a day
   child: 25 mg per kg, 1000 mg
@@ -144,7 +151,7 @@ levofloxacin|mg|||||WHO-TB
   child: 20 mg per kg, 1000 mg
 moxifloxacin|mg||||800 mg only in resistant tuberculosis|WHO-TB
   adult: 400 mg, 400 mg a day
-co-trimoxazole=cotrimoxazole=cotrim|mg, tablets||6 weeks||treatment 24 mg per kg twice; to prevent, once a day by weight band; pneumocystis: up to 120 mg per kg a day; 480 mg = 400 + 80|BNF
+co-trimoxazole|mg, tablets||6 weeks||treatment 24 mg per kg twice; to prevent, once a day by weight band; pneumocystis: up to 120 mg per kg a day; 480 mg = 400 + 80|BNF
   adult: 1440 mg, 2880 mg a day
   child: 48 mg per kg, 960 mg, 48 mg per kg a day
 nitrofurantoin|mg||3 months|||BNF
@@ -298,8 +305,16 @@ zidovudine-lamivudine|tablets||||300/150 mg not under 25 kg|WHO-HIV to be confir
   child (strength 60/30 mg; under 20 kg): 2.5 tablets, 5 tablets a day
   child (strength 60/30 mg; under 25 kg): 3 tablets, 6 tablets a day
   child (strength 300/150 mg; from 25 kg): 1 tablets, 2 tablets a day
-lopinavir-ritonavir|tablets||10 kg||from 10 to 13.9 kg 2 of 100/25 mg in the morning and 1 in the evening|WHO-HIV to be confirmed first
+lopinavir-ritonavir|tablets, mL||2 weeks||tablets are swallowed whole; from 10 to 13.9 kg 2 of 100/25 mg in the morning and 1 in the evening|WHO-HIV to be confirmed first
   adult (strength 200/50 mg): 2 tablets, 4 tablets a day
+  adult (strength 80/20 mg): 5 mL, 10 mL a day
+  child (strength 80/20 mg; under 6 kg): 1 mL, 2 mL a day
+  child (strength 80/20 mg; under 10 kg): 1.5 mL, 3 mL a day
+  child (strength 80/20 mg; under 14 kg): 2 mL, 4 mL a day
+  child (strength 80/20 mg; under 20 kg): 2.5 mL, 5 mL a day
+  child (strength 80/20 mg; under 25 kg): 3 mL, 6 mL a day
+  child (strength 80/20 mg): 5 mL, 10 mL a day
+  child (strength 100/25 mg; under 10 kg): 0 tablets
   child (strength 100/25 mg; under 14 kg): 2 tablets, 3 tablets a day
   child (strength 100/25 mg; under 25 kg): 2 tablets, 4 tablets a day
   child (strength 100/25 mg; under 35 kg): 3 tablets, 6 tablets a day
@@ -357,7 +372,7 @@ hydralazine|mg|||||BNF to be confirmed first
   adult (injected): 10 mg
 methyldopa|mg, g|||||BNF
   adult: 1000 mg, 3000 mg a day
-furosemide=frusemide|mg||||more than 50 mg in a vein only as an infusion; in kidney failure far more|BNF
+furosemide|mg||||more than 50 mg in a vein only as an infusion; in kidney failure far more|BNF
   adult (oral): 120 mg
   adult (injected): 50 mg
   child: 2 mg per kg, 40 mg
@@ -403,6 +418,7 @@ enoxaparin|mg||||1 mg = 100 units; half in kidney failure|BNF
   adult (kidneys under 30): 1 mg per kg, 1 mg per kg a day
 rivaroxaban|mg|||||BNF
   adult: 20 mg, 30 mg a day
+  adult (kidneys under 15): 0 mg
 clopidogrel|mg|||||BNF
   adult (order once): 600 mg
   adult (order daily): 75 mg, 75 mg a day
@@ -413,11 +429,11 @@ tranexamic acid|mg, g||||never into the spine|BNF
   adult (injected): 1000 mg, 3000 mg a day
   child (oral): 25 mg per kg, 1500 mg
   child (injected): 15 mg per kg, 1000 mg
-phytomenadione=vitamin K|mg|||||BNF
+phytomenadione|mg|||||BNF
   adult: 10 mg, 40 mg a day
   child (under 1 months): 1 mg, 1 mg a day
   child (from 1 months): 0.3 mg per kg, 10 mg
-salbutamol=albuterol|puffs, micrograms, mg||||usual 2 puffs|BNF
+salbutamol|puffs, micrograms, mg||||usual 2 puffs|BNF
   adult (form inhaler): 10 puffs
   adult (form nebuliser solution): 5 mg
   adult (oral): 8 mg, 32 mg a day
@@ -453,6 +469,9 @@ montelukast|mg||6 months|||BNF
 prednisolone|mg||||more in few illnesses|BNF
   adult: 60 mg, 60 mg a day
   child: 2 mg per kg, 60 mg, 2 mg per kg a day, 60 mg a day
+prednisone|mg||||more in few illnesses|BNF
+  adult: 60 mg, 60 mg a day
+  child: 2 mg per kg, 60 mg, 2 mg per kg a day, 60 mg a day
 hydrocortisone|mg, applications|||||BNF
   adult (oral): 20 mg, 30 mg a day
   adult (injected): 500 mg
@@ -460,7 +479,7 @@ hydrocortisone|mg, applications|||||BNF
 dexamethasone|mg, micrograms||||40 mg a day in meningitis; more in cancer|BNF to be confirmed first
   adult: 16 mg, 40 mg a day
   child: 0.6 mg per kg, 16 mg
-adrenaline=epinephrine|micrograms, mg, mL||||two strengths that differ tenfold: always show "1 mg in 1 mL" or "1 mg in 10 mL"; while the heart beats, a dose for the muscle kills in a vein|BNF
+adrenaline|micrograms, mg, mL||||two strengths that differ tenfold: always show "1 mg in 1 mL" or "1 mg in 10 mL"; while the heart beats, a dose for the muscle kills in a vein|BNF
   adult (intramuscular): 500 micrograms
   adult (intravenous; for while the heart beats): 50 micrograms
   adult (intravenous; for cardiac arrest): 1000 micrograms
@@ -510,12 +529,21 @@ gliclazide|mg||||30 mg is slow-release and as strong as 80 mg|BNF
   adult (strength 80 mg): 160 mg, 320 mg a day
 glibenclamide|mg|||||BNF
   adult: 10 mg, 15 mg a day
+insulin|units|units per hour|||never mg or mL; the order has to say which insulin it is|ISMP to be confirmed first
+  adult (subcutaneous): 0.5 units per kg, 50 units
+  child (subcutaneous): 0.5 units per kg, 50 units
 insulin soluble|units|units per hour|||never mg or mL; in a vein 10 units only against high potassium, with glucose|ISMP to be confirmed first
   adult (subcutaneous): 0.5 units per kg, 25 units
   adult (intravenous): 10 units
   adult (intravenous): rate 0.1 units per hour per kg
   child (subcutaneous): 0.5 units per kg, 25 units
   child (intravenous): rate 0.1 units per hour per kg
+insulin aspart|units|units per hour|||never mg or mL|ISMP to be confirmed first
+  adult (subcutaneous): 0.5 units per kg, 25 units
+  child (subcutaneous): 0.5 units per kg, 25 units
+insulin lispro|units|units per hour|||never mg or mL|ISMP to be confirmed first
+  adult (subcutaneous): 0.5 units per kg, 25 units
+  child (subcutaneous): 0.5 units per kg, 25 units
 insulin isophane|units|||no vein|never mg or mL, never in a vein|ISMP to be confirmed first
   adult (subcutaneous): 0.5 units per kg, 50 units
   child (subcutaneous): 0.5 units per kg, 50 units
@@ -523,6 +551,12 @@ insulin biphasic|units|||no vein|never mg or mL, never in a vein|ISMP to be conf
   adult (subcutaneous): 0.5 units per kg, 50 units
   child (subcutaneous): 0.5 units per kg, 50 units
 insulin glargine|units|||no vein|never mg or mL, never in a vein|ISMP to be confirmed first
+  adult (subcutaneous): 0.5 units per kg, 50 units
+  child (subcutaneous): 0.5 units per kg, 50 units
+insulin detemir|units|||no vein|never mg or mL, never in a vein|ISMP to be confirmed first
+  adult (subcutaneous): 0.5 units per kg, 50 units
+  child (subcutaneous): 0.5 units per kg, 50 units
+insulin degludec|units|||no vein|never mg or mL, never in a vein|ISMP to be confirmed first
   adult (subcutaneous): 0.5 units per kg, 50 units
   child (subcutaneous): 0.5 units per kg, 50 units
 glucose|mL, g||||against low sugar; never 50% undiluted for children|WHO-PB
@@ -582,20 +616,20 @@ bisacodyl|mg|||||BNF
   adult: 20 mg, 20 mg a day
 senna|mg|||||BNF
   adult: 30 mg, 30 mg a day
-ferrous sulfate=iron|mg, mL||||200 mg = 65 mg iron; child 3 mg iron per kg a day, 6 at most; a handful kills a toddler|BNF
+ferrous sulfate|mg, mL||||200 mg = 65 mg iron; child 3 mg iron per kg a day, 6 at most; a handful kills a toddler|BNF
   adult: 200 mg, 600 mg a day
   child: 18 mg per kg, 200 mg, 18 mg per kg a day
 folic acid|mg, micrograms||||pregnancy 400 to 500 micrograms|BNF
   adult: 5 mg, 15 mg a day
   child: 5 mg, 5 mg a day
-ferrous sulfate-folic acid=iron|tablets|||||WHO-MF
+ferrous sulfate-folic acid|tablets|||||WHO-MF
   adult: 1 tablets, 2 tablets a day
 vitamin A|units||||never daily; not in pregnancy|WHO-PB
   adult: 200000 units, 200000 units a day
   child: 200000 units, 200000 units a day
   child (under 12 months): 100000 units, 100000 units a day
   child (under 6 months): 50000 units, 50000 units a day
-colecalciferol=cholecalciferol=vitamin D3|units, micrograms||||40 units = 1 microgram; capsules of 20000 units and more are taken once a week|BNF to be confirmed first
+colecalciferol|units, micrograms||||40 units = 1 microgram; capsules of 20000 units and more are taken once a week|BNF to be confirmed first
   adult: 50000 units, 4000 units a day
   child: 50000 units, 6000 units a day
   child (under 6 months): 3000 units, 3000 units a day
@@ -749,6 +783,7 @@ cyclophosphamide|mg, g|||surface|by surface area, in cycles: a second person che
   adult (oral): 250 mg, 250 mg a day
 vincristine|mg|||vein only|by surface area; into a vein only, into the spine it kills|ISMP
   adult: 2 mg, 2 mg a week
+vinblastine|mg|||vein only|by surface area; into a vein only, into the spine it kills|ISMP
 doxorubicin|mg|||surface|by surface area, in cycles|ISMP
 cisplatin|mg|||surface|by surface area, per cycle and not per day|ISMP
 tamoxifen|mg|||||BNF

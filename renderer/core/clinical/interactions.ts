@@ -1,6 +1,6 @@
 import { capital } from '#core/kit/words';
 import type { MedicineConcern } from './medicineChecks';
-import { ANTI_INFLAMMATORY, isOneOf, type MetMedicine } from './medicineClasses';
+import { ANTI_INFLAMMATORY, HEPARINS, isOneOf, type MetMedicine, OPIOIDS, SLEEP } from './medicineClasses';
 
 /** Whether the patient has it already, or gets it with the one that is looked at. */
 export interface OtherMedicine extends MetMedicine {
@@ -26,7 +26,10 @@ const FITS = 'carbamazepine, phenytoin, phenobarbital';
 /** What must not meet, or only with care. A hospital's pharmacist has to confirm each row before use. */
 export const INTERACTIONS: readonly Interaction[] = [
   {
-    between: ['warfarin', 'amiodarone, metronidazole, fluconazole, co-trimoxazole, clarithromycin'],
+    between: [
+      'warfarin',
+      'amiodarone, metronidazole, fluconazole, co-trimoxazole, clarithromycin, erythromycin, ciprofloxacin',
+    ],
     harm: 'strengthens warfarin: danger of bleeding.',
     advice: 'Lower the dose of warfarin and check the INR within a week.',
     source: 'BNF',
@@ -38,14 +41,14 @@ export const INTERACTIONS: readonly Interaction[] = [
     source: 'BNF',
   },
   {
-    between: ['heparin', 'enoxaparin'],
+    between: [HEPARINS, HEPARINS],
     harm: 'is a heparin as well: together they make people bleed.',
     advice: 'Stop one of the two.',
     isAsked: true,
     source: 'BNF',
   },
   {
-    between: ['warfarin, heparin, enoxaparin', NEWER_THINNERS],
+    between: [`warfarin, ${HEPARINS}`, NEWER_THINNERS],
     harm: 'thins the blood as well: together they make people bleed.',
     advice: 'Stop one of the two.',
     isAsked: true,
@@ -56,6 +59,19 @@ export const INTERACTIONS: readonly Interaction[] = [
     harm: 'thins the blood as well: together they make people bleed.',
     advice: 'Stop one of the two.',
     isAsked: true,
+    source: 'BNF',
+  },
+  {
+    between: [NEWER_THINNERS, ANTI_INFLAMMATORY],
+    harm: 'beside a medicine that thins the blood makes the stomach bleed.',
+    advice: 'Paracetamol for pain instead.',
+    source: 'BNF',
+  },
+  {
+    between: [`warfarin, ${NEWER_THINNERS}`, `rifampicin, ${FITS}`],
+    harm: 'makes the medicine that thins the blood too weak: clots come back.',
+    advice:
+      'Enoxaparin instead; warfarin needs an INR each week, and a smaller dose once the other is stopped.',
     source: 'BNF',
   },
   {
@@ -122,10 +138,7 @@ export const INTERACTIONS: readonly Interaction[] = [
     source: 'BNF',
   },
   {
-    between: [
-      'diazepam, lorazepam, midazolam, clonazepam',
-      'morphine, fentanyl, pethidine, methadone, oxycodone, codeine, tramadol, buprenorphine',
-    ],
+    between: [SLEEP, OPIOIDS],
     harm: 'beside a medicine for sleep or fits can stop the breath.',
     advice: 'Smaller doses of both, and watch the breathing.',
     isAsked: true,

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { interactionConcerns } from './interactions';
 import { filtrationRate, kidneyFunctionIn } from './kidneys';
 import { doseOf, orderConcerns, pregnancyConcerns, unknownConcerns } from './medicineChecks';
+import { OTHER_NAMES } from './medicineNames';
 import { medicinesIn } from './regimenText';
 import { countConcerns, resultConcerns, uncountedConcerns, withoutNoting } from './resultDangers';
 
@@ -254,7 +255,11 @@ test.each<[wanted: string, others: string, says: string, severity?: string, ageD
     'warfarin',
     'Ibuprofen strengthens warfarin: danger of bleeding. Takes warfarin already.',
   ],
+  ['Marevan', 'Septrin', 'Septrin strengthens warfarin'],
   ['heparin', 'enoxaparin', 'Enoxaparin is a heparin as well', 'warning'],
+  ['Clexane', 'dalteparin', 'Dalteparin is a heparin as well', 'warning'],
+  ['diclofenac', 'rivaroxaban', 'Diclofenac beside a medicine that thins the blood'],
+  ['rifampicin-isoniazid', 'warfarin', 'too weak: clots'],
   ['allopurinol', 'azathioprine', 'fourfold'],
   ['rifampicin-isoniazid', 'tenofovir-lamivudine-dolutegravir', 'halves dolutegravir'],
   ['lopinavir-ritonavir', 'rifampicin', 'too weak'],
@@ -298,6 +303,9 @@ test.each<[wanted: string, others: string, says: string, severity?: string, ageD
 test.each([
   ['spironolactone', 'Potassium', '6.8 mmol/L', 1],
   ['spironolactone', 'Potassium', '2.2 mmol/L', 0],
+  ['Oramorph', 'Breathing', '6 /min', 1],
+  ['atenolol', 'Heart rate', '36 bpm', 1],
+  ['enalapril', 'Blood pressure', '74/40 mmHg', 1],
   ['digoxin', 'Potassium', '2.2 mmol/L', 1],
   ['heparin|anticoagulants', 'Platelets', '14 ×10⁹/L', 1],
   ['doxorubicin', 'Platelets', '14 ×10⁹/L', 1],
@@ -367,10 +375,19 @@ test('a regimen in words names its medicines', () => {
 test.each([
   ['Zorbamil 5 mg', 1],
   ['Amoxil', 0],
+  ['Insulin 100 units/mL', 1],
+  ['Isophane insulin', 0],
   ['Paracetamol (500 mg)', 0],
 ])('%s: said to be unknown %i times', (medicationName, times) =>
   expect(unknownConcerns({ medicationName })).toHaveLength(times),
 );
+
+test('each other name of a medicine leads to one that the checks know', () => {
+  const names = OTHER_NAMES.trim()
+    .split('\n')
+    .flatMap(row => row.split('='));
+  expect(names.filter(medicationName => unknownConcerns({ medicationName }).length > 0)).toEqual([]);
+});
 
 test('what was answered of a dangerous result is not asked again once a doctor has noted it', () => {
   const asked = (isNoted: boolean, value = '2.1 mmol/L') =>

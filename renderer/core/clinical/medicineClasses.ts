@@ -12,10 +12,16 @@ export interface MetMedicine {
 export const ANTI_INFLAMMATORY =
   'ibuprofen, diclofenac, naproxen, indometacin, ketoprofen, ketorolac, mefenamic acid, meloxicam, piroxicam, celecoxib, etoricoxib';
 
+/** Each of them can stop the breath. */
+export const OPIOIDS =
+  'morphine, diamorphine, hydromorphone, fentanyl, pethidine, methadone, oxycodone, codeine, tramadol, buprenorphine';
+export const SLEEP = 'diazepam, lorazepam, midazolam, clonazepam';
+/** Heparin and its relatives: two at once make people bleed. */
+export const HEPARINS = 'heparin, enoxaparin, dalteparin, tinzaparin, nadroparin, fondaparinux';
+
 /** What the classes hold that rules name, so that a name alone will do. A hospital's pharmacist has to confirm each row. */
 export const MEDICINE_CLASSES: Readonly<Record<string, string>> = {
-  anticoagulants:
-    'warfarin, acenocoumarol, heparin, enoxaparin, dalteparin, tinzaparin, nadroparin, fondaparinux, rivaroxaban, apixaban, edoxaban, dabigatran',
+  anticoagulants: `warfarin, acenocoumarol, ${HEPARINS}, rivaroxaban, apixaban, edoxaban, dabigatran`,
   NSAIDs: `aspirin, ${ANTI_INFLAMMATORY}`,
   'ACE inhibitors': 'enalapril, lisinopril, ramipril, captopril, perindopril',
   'angiotensin blockers': 'losartan, candesartan, irbesartan, olmesartan, telmisartan, valsartan',

@@ -1,7 +1,7 @@
 import { readableUnits } from '#core/display/measures';
 import { capital } from '#core/kit/words';
 import type { MedicineConcern } from './medicineChecks';
-import { isOneOf, type MetMedicine } from './medicineClasses';
+import { isOneOf, type MetMedicine, OPIOIDS, SLEEP } from './medicineClasses';
 
 export interface DangerousResult {
   name: string;
@@ -16,6 +16,7 @@ export interface DangerousResult {
 const CYTOTOXIC =
   'cyclophosphamide, doxorubicin, vincristine, cisplatin, methotrexate, azathioprine, hydroxycarbamide, fluorouracil, paclitaxel, docetaxel, carboplatin, oxaliplatin, gemcitabine, capecitabine, etoposide, epirubicin, bleomycin, vinblastine, dacarbazine, ifosfamide, cytarabine, mercaptopurine, irinotecan';
 const BLEEDING = 'anticoagulants, NSAIDs, clopidogrel, streptokinase';
+const SLOWS_BREATH = `${OPIOIDS}, ${SLEEP}, phenobarbital`;
 
 interface ResultDanger {
   test: RegExp;
@@ -134,6 +135,35 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     advice: 'Choose another.',
     source: 'BNF',
   },
+  // Measured at the bed: of those only the low ones are told.
+  {
+    test: /^breathing/i,
+    middle: [[25]],
+    side: 'low',
+    medicines: SLOWS_BREATH,
+    harm: 'can stop the breath.',
+    advice: 'Hold it, and call the doctor now.',
+    source: 'BNF',
+  },
+  {
+    test: /^heart rate/i,
+    middle: [[110]],
+    side: 'low',
+    medicines: 'beta blockers, digoxin, verapamil, amiodarone',
+    harm: 'slows the heart further.',
+    advice: 'Hold it, and ask the responsible doctor.',
+    source: 'BNF',
+  },
+  {
+    test: /^blood pressure/i,
+    middle: [[100]],
+    side: 'low',
+    medicines:
+      'ACE inhibitors, angiotensin blockers, beta blockers, diuretics, nitrates, amlodipine, nifedipine, verapamil, hydralazine, methyldopa',
+    harm: 'lowers it further.',
+    advice: 'Hold it, and ask the responsible doctor.',
+    source: 'BNF',
+  },
 ];
 
 /**
@@ -220,6 +250,14 @@ export const WATCHED_MEDICINES: readonly WatchedMedicine[] = [
     days: 92,
     missing: 'No lithium level in the last 3 months: too much of it is a poison.',
     advice: 'Measure it a week after the start or a new dose, then every 3 months.',
+    source: 'BNF',
+  },
+  {
+    medicines: 'warfarin, acenocoumarol',
+    test: /\binr\b|prothrombin/i,
+    days: 84,
+    missing: 'No INR in the last 12 weeks: nobody knows how thin the blood is.',
+    advice: 'Measure it before the first dose, each day or two until it is steady, then every 12 weeks.',
     source: 'BNF',
   },
 ];

@@ -1,8 +1,10 @@
 import { dateOnly, today } from '#core/kit/dates';
+import { isOneOf } from './medicineClasses';
 import { isOnceOnly } from './medicineFacts';
 
 const INTO_THE_BODY = /intra(ven|musc)|subcut|infusion|injection|\b(iv|im|sc)\b/i;
-const OPIOIDS = /morphine|fentanyl|pethidine|oxycodone|hydromorphone|methadone|ketamine/i;
+const UNDER_TWO_SIGNATURES =
+  'morphine, diamorphine, fentanyl, pethidine, oxycodone, hydromorphone, methadone, ketamine';
 
 interface GivenMedicine {
   medicationName: string;
@@ -19,9 +21,11 @@ interface GivenMedicine {
  */
 export function isOfTheWard(order: GivenMedicine, day = today()): boolean {
   const { medicationName, route, form, startDate } = order;
-  if (OPIOIDS.test(medicationName)) return true;
+  // By what they hold: "Oramorph" is morphine, and whoever needs "Lantus" needs it at home.
+  const medicine = { name: medicationName };
+  if (isOneOf(UNDER_TWO_SIGNATURES, medicine)) return true;
   const isGivenThere =
-    INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !/insulin/i.test(medicationName);
+    INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !isOneOf('insulins', medicine);
   return isGivenThere && !(isOnceOnly(order) && dateOnly(startDate) > day);
 }
 

@@ -71,17 +71,15 @@ test('what two orders make too much of in a day is asked about once, and the doc
     { ...paracetamol, frequency: 'every_6_hours' },
     { ...paracetamol, _id: 'o2', frequency: 'prn' },
   ]);
-  const giveOther = (minutes: number, timeConfirmed = false) =>
-    ask('/medications/orders/o2/administer', {
-      status: 'given',
-      actualTime: minutesAgo(minutes),
-      timeConfirmed,
-    });
+  const giveOther = (minutes: number, notes = '') =>
+    ask('/medications/orders/o2/administer', { status: 'given', actualTime: minutesAgo(minutes), notes });
+  const agreed = (grams: number) => `Agreed to ${grams}000 mg of paracetamol in 24 hours`;
   for (const hours of [18, 12, 6]) expect((await give(hours * 60)).status).toBe(201);
   expect((await giveOther(9 * 60)).status).toBe(201);
   expect(await world.records('ehr', 'notifications')).toEqual([]);
-  expect(await give(0)).toMatchObject({ status: 422, code: 'DAY_LIMIT' });
-  expect((await give(0, { timeConfirmed: true })).status).toBe(201);
+  // A late dose has its hour confirmed, and no amount.
+  expect(await give(0, { timeConfirmed: true })).toMatchObject({ status: 422, code: 'DAY_LIMIT' });
+  expect((await give(0, { notes: agreed(5) })).status).toBe(201);
   expect(await world.records('ehr', 'notifications')).toMatchObject([
     { recipientUserId: user.id, title: 'More than usual in a day' },
   ]);
@@ -91,9 +89,22 @@ test('what two orders make too much of in a day is asked about once, and the doc
     { substance: 'paracetamol', total: 5_000_000 },
   ]);
   // The nurse is asked about still more, the doctor knows.
-  expect(await giveOther(0)).toMatchObject({ status: 422 });
-  expect((await giveOther(0, true)).status).toBe(201);
+  expect(await giveOther(0, agreed(5))).toMatchObject({ status: 422 });
+  expect((await giveOther(0, agreed(6))).status).toBe(201);
   expect(await world.records('ehr', 'notifications')).toHaveLength(1);
+});
+
+test('what was given in theatre counts towards the total of a day', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const facilityId = row?.facilityId;
+  const paracetamol = { ...row, medicationName: 'paracetamol', dosage: '1 g', route: 'oral' };
+  await world.put('ehr', 'orders', [{ ...paracetamol, frequency: 'every_6_hours' }]);
+  const ended = { status: 'completed', actualStartTime: minutesAgo(300), actualEndTime: minutesAgo(240) };
+  await world.put('ehr', 'theatre-bookings', [{ _id: 'b1', patientId: 'mary', facilityId, ...ended }]);
+  const agents = [{ drug: 'Paracetamol', dose: '1 g', route: 'IV', time: '' }];
+  await world.put('ehr', 'theatre-anaesthesia', [{ _id: 'a1', bookingId: 'b1', facilityId, agents }]);
+  for (const hours of [18, 12, 6]) expect((await give(hours * 60)).status).toBe(201);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'DAY_LIMIT' });
 });
 
 test('an interaction is asked about at a dose until a prescriber has said why both are given', async () => {

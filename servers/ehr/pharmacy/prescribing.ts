@@ -34,7 +34,7 @@ import { pharmacy } from '#servers/sample/facilities';
 import type { SampleDrug } from '#servers/sample/formulary';
 import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
-import { criticalVitalsOf } from '#servers/shared/criticalVitals';
+import { vitalsAgainstMedicines } from '#servers/shared/criticalVitals';
 import { isDoubtful } from '#servers/shared/laboratoryControls';
 import {
   foundText,
@@ -268,26 +268,30 @@ function dangerousResultsOf(call: Call, patientId: string): DangerousResult[] {
   ];
 }
 
-/** A finger-prick counts like the laboratory, and is told where the laboratory has not said the same. */
+const SUGAR = 'Blood sugar';
+const AT_BED = [SUGAR, 'Breathing', 'Heart rate', 'Blood pressure'];
+
+/** What was measured at the bed counts like the laboratory, and is told where the laboratory has not said the same. */
 function resultsAgainst(
   call: Call,
   patient: Patient,
   wanted: Known,
   dangerous: readonly DangerousResult[],
 ): MedicineConcern[] {
-  const name = 'Blood sugar';
   const found = resultConcerns(wanted, dangerous);
-  const isSaid = () =>
+  const isSugarSaid = () =>
     resultConcerns(
       wanted,
       dangerous.filter(each => isBloodSugar(each.name)),
     ).length > 0;
-  // A queue asks for thousands of medicines, and few of them lower sugar.
-  if (!isWatchedFor(wanted, name) || isSaid()) return found;
-  const pricked = criticalVitalsOf(call, patient)
-    .filter(({ kind }) => kind === 'sugar')
-    .map(({ text }) => ({ name, value: text.slice(name.length).trim(), isNoted: true }));
-  return [...found, ...resultConcerns(wanted, pricked)];
+  // A queue asks for thousands of medicines, and most of them change nothing that is measured there.
+  const open = AT_BED.filter(name => isWatchedFor(wanted, name) && !(name === SUGAR && isSugarSaid()));
+  if (open.length === 0) return found;
+  const measured = vitalsAgainstMedicines(call, patient).flatMap(({ text }) => {
+    const name = open.find(each => text.startsWith(each));
+    return name ? [{ name, value: text.slice(name.length).trim(), isNoted: true }] : [];
+  });
+  return [...found, ...resultConcerns(wanted, measured)];
 }
 
 /** The first cycle counts, too. What somebody takes against rheumatism is watched at longer intervals. */
@@ -582,7 +586,10 @@ function suggestions(call: Call): Fields {
       ageYears,
       weightKg,
       allergies: allergiesOf(call, patient).map(({ allergen }) => allergen),
-      currentMedicines: takes(call, patientId).length,
+      currentMedicines: currentMedicinesOf(call, patientId).length,
+      cancerMedicines: [
+        ...new Set(courseMedicinesOf(call, patientId).map(each => plain(each.medicationName))),
+      ],
     },
   };
 }

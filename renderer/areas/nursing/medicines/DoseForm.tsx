@@ -34,7 +34,15 @@ import {
 import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdministrations';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
 import { getCurrentShift } from '../services/shifts';
-import { allergyTo, doubtAbout, doubtfulTime, openInteractions, shortMedicine } from './doseTexts';
+import {
+  allergyTo,
+  askedSince,
+  doubtAbout,
+  doubtfulTime,
+  openInteractions,
+  shortMedicine,
+  withNews,
+} from './doseTexts';
 import { useBeforeChemotherapy } from './useBeforeChemotherapy';
 
 /** What speaks against giving it, from the patient's allergies and results or from the server. */
@@ -48,13 +56,6 @@ interface Warning {
 }
 
 const OVER: Record<string, Warning['over']> = { ORDER_ENDED: 'stopped', DOSE_ALREADY_RECORDED: 'given' };
-
-/** What a colleague's dose may have brought up, in case that the list doesn't tell it yet. */
-const ASKED = {
-  DOSE_TOO_EARLY: 'so soon after the last dose',
-  DAY_LIMIT: 'though it is more than usual in a day',
-};
-const isAsked = (code = ''): code is keyof typeof ASKED => Object.hasOwn(ASKED, code);
 
 interface DoseFormProps {
   dose: MarDose;
@@ -115,7 +116,7 @@ export function DoseForm(props: DoseFormProps) {
     entry.notes.trim() !== '' || entry.agreedBy.trim() !== '' || entry.reasonCode !== '',
   );
   const nurses = useLoaded({ load: loadSecondNurses, when: row.requiresCoSign });
-  const unusual = doubtfulTime(dose, now) || meanwhile;
+  const unusual = withNews(doubtfulTime(dose, now), meanwhile);
   // Read and confirmed once, it is no answer to what has come up since.
   const doubt = doubtAbout(unusual, dose);
   const isGiven = entry.outcome === 'given';
@@ -141,7 +142,7 @@ export function DoseForm(props: DoseFormProps) {
       if (whole.outcome === 'given' && !whole.givenAlready && sent.current === undefined) {
         const news = await newsOfDose(dose, serverNow().getTime());
         // Once told, pressing again is the answer.
-        if (news && !(isAsked(news.code) && meanwhile === ASKED[news.code])) throw news;
+        if (news && (!meanwhile || meanwhile !== askedSince(news.code, news.message))) throw news;
       }
       // After a lost answer the same press is the same dose. As needed, a changed entry would be one more.
       const before = sent.current;
@@ -171,9 +172,10 @@ export function DoseForm(props: DoseFormProps) {
         const over = OVER[code ?? ''];
         // The row then says what holds now, and the question with it.
         if (isChangedMeanwhile(error)) onLookAgain();
-        if (isAsked(code)) {
+        const asked = askedSince(code, text);
+        if (asked) {
           change({ confirmed: '' });
-          setMeanwhile(ASKED[code]);
+          setMeanwhile(asked);
         }
         // Any other reason, such as a wrong PIN, is shown and mended in the form itself.
         setRefused(allergy || interaction || over ? { text, allergy, interaction, over } : undefined);

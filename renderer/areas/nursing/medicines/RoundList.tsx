@@ -47,10 +47,14 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
     givenInTheatre(patient._id).catch(() => {});
   }, [patient._id, isLoaded]);
   const late = doses?.toGive.filter(dose => dose.state === 'overdue').length ?? 0;
+  // Nobody on the ward can give those, and somebody may have to call the pharmacy.
+  const atPharmacy = doses?.toGive.filter(({ row }) => !row.isDispensed).length ?? 0;
+  const here = (doses?.toGive.length ?? 0) - atPharmacy;
+  const open = [here > 0 && `${here} to give`, atPharmacy > 0 && `${atPharmacy} at the pharmacy`];
   const next = doses?.later[0];
   const texts: Record<StopState, string> = {
     unknown: loaded.error ? 'could not be loaded' : '…',
-    open: `${doses?.toGive.length} to give${late ? ',' : ''}`,
+    open: `${open.filter(Boolean).join(', ')}${late ? ',' : ''}`,
     unsure: `${doses && unsureDoses(doses)} not confirmed`,
     done: next ? `done, next ${momentText(next.scheduledTime)}` : 'all recorded',
     quiet: next

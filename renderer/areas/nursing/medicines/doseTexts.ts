@@ -1,5 +1,6 @@
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { dayTotalIn } from '#core/clinical/doseLimits';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { resultConcerns } from '#core/clinical/resultDangers';
@@ -46,6 +47,22 @@ export function doubtfulTime(dose: MarDose, now: number): string {
   const tooMuch = dose.dayTotal && !dose.dayTotal.isAgreed && `with ${dose.dayTotal.text}`;
   return [unusual, ordered, other || after, tooMuch].filter(Boolean).join(', ');
 }
+
+const NEWS: Readonly<Record<string, (said: string) => string>> = {
+  DOSE_TOO_EARLY: () => 'so soon after the last dose',
+  DAY_LIMIT: said => {
+    const total = dayTotalIn(said)?.said;
+    return total ? `with ${total}` : 'though it is more than usual in a day';
+  },
+};
+
+/** What a colleague's dose has brought up, as it is asked about: "with 5000 mg of paracetamol in 24 hours"; else empty. */
+export const askedSince = (code: string | undefined, said: string): string =>
+  (code && Object.hasOwn(NEWS, code) && NEWS[code]!(said)) || '';
+
+/** The list may not tell it yet. A total is told in any case: who confirms it agrees to that one. */
+export const withNews = (doubt: string, news: string): string =>
+  doubt.includes(news) || (doubt && !dayTotalIn(news)) ? doubt : [doubt, news].filter(Boolean).join(', ');
 
 /** What is confirmed with a doubt: the same as long as nothing but time passes. */
 export const doubtAbout = (doubt: string, { lastGivenAt, elsewhere }: MarDose): string =>

@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
-import { dosesInTheatre, type TheatreMedicines } from '#areas/theatre/services/givenInTheatre';
+import { dosesInTheatre, type TheatreMedicines } from '#areas/theatre/services/dosesInTheatre';
 import { getIsNetworkAvailable, subscribe } from '#core/offline/availability';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';

@@ -4,12 +4,15 @@ import {
   type DayTotal,
   type DosedPatient,
   type DoseHad,
+  dayTotalIn,
   type TooMuchInDay,
   tooMuchInDay,
 } from '#core/clinical/doseLimits';
 import { orderedDose } from '#core/clinical/medicineChecks';
+import { isOneOf } from '#core/clinical/medicineClasses';
 import { medicineFactsOf, wordedRoute } from '#core/clinical/medicineFacts';
 import { idOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
 
 /** At least its name; of what was given in theatre little more is known. */
 type Ordered = Pick<MedicationOrder, 'medicationName'> & Partial<MedicationOrder>;
@@ -22,12 +25,18 @@ export interface GivenDose {
   agreed?: DayTotal;
 }
 
+/** What was given in theatre, where no order tells of it. */
+export const orderedInTheatre = (dose: { name: string; dose: string; at: string }): GivenDose => ({
+  order: { medicationName: dose.name, dosage: dose.dose, frequency: 'stat' },
+  at: parseMoment(dose.at)?.getTime() ?? 0,
+});
+
 /** Against anaphylaxis, an overdose of opioids or a low sugar the next dose follows within minutes. */
-const AGAIN_AT_ONCE = /\b(adrenaline|epinephrine|naloxone|atropine|glucose|dextrose)\b/i;
+const AGAIN_AT_ONCE = 'adrenaline, naloxone, atropine, glucose';
 
 /** Inhaled or under the tongue, a medicine is given again after minutes, too. */
 export const isGivenAgainAtOnce = ({ medicationName, route }: Ordered): boolean =>
-  AGAIN_AT_ONCE.test(medicationName) || /inhal|nebuli|tongue/.test(wordedRoute(route));
+  isOneOf(AGAIN_AT_ONCE, { name: medicationName }) || /inhal|nebuli|tongue/.test(wordedRoute(route));
 
 /** An hour less than a day: nobody gives a dose of every morning to the minute. */
 const DAY = 23 * 3_600_000;
@@ -66,4 +75,22 @@ export function dayTotalText({ text, had }: TooMuchInDay<Had>, timeOf: (moment: 
     return `${name} (${times.join(', ')})`;
   });
   return `With this dose ${text}. Given: ${told.join(' and ')}.`;
+}
+
+const AGREED_TO = 'Agreed to ';
+
+/**
+ * What the notes of a dose say where its nurse was asked about the total of the day, with the total that she read: "Agreed to
+ * 5000 mg of paracetamol in 24 hours". Empty where the question names none.
+ */
+export function agreementTo(question: string): string {
+  const asked = dayTotalIn(question);
+  return asked ? `${AGREED_TO}${asked.said}` : '';
+}
+
+/** The total that the notes of a dose agree to. */
+export function agreedIn(notes: string): DayTotal | undefined {
+  const at = notes.indexOf(AGREED_TO);
+  const agreed = at < 0 ? undefined : dayTotalIn(notes.slice(at));
+  return agreed && { substance: agreed.substance, total: agreed.total };
 }

@@ -183,6 +183,15 @@ test.each<[string, object, { at: string; agreed?: object }[], object, { at: stri
       /^with 5000 mg of paracetamol in 24 hours, usually 4000 mg at most$/,
     ],
     [
+      'beyond it where one of them is given in words that nobody can reckon with',
+      {},
+      hoursAgo(18, 12, 6),
+      { ...coCodamol, frequency: 'custom', instructions: 'By the pain chart' },
+      hoursAgo(8),
+      {},
+      /5000 mg/,
+    ],
+    [
       'beyond what is usual for a light woman',
       {},
       hoursAgo(12),
@@ -216,9 +225,13 @@ test.each<[string, object, { at: string; agreed?: object }[], object, { at: stri
   ];
   const view = { medications, dosedFor: { ageDays: 12_000, weightKg: 70, ...body } };
   const doses = arrangeDoses(orders, { ...NOTHING, view }, 'p1', NOW);
-  const said = doubtfulTime(doses.toGive[0]!, NOW).replaceAll('\u00A0', ' ');
-  if (question) expect(said).toMatch(question);
-  else expect(said).toBe('');
+  const [dose] = doses.toGive;
+  const said = doubtfulTime(dose!, NOW).replaceAll('\u00A0', ' ');
+  // Who confirms it has agreed to the total that stood there.
+  const { notes = '' } = administrationOf(dose!, { ...EMPTY_ENTRY, confirmed: said }, new Date(NOW));
+  if (!question) return expect([said, notes]).toEqual(['', '']);
+  expect(said).toMatch(question);
+  expect(notes).toMatch(/^Agreed to \d+ mg of paracetamol in 24 hours$/);
 });
 
 test('a confirmation holds for the doubt that was read, however long that takes', () => {
@@ -354,6 +367,7 @@ test('after a dose that was given late the next one waits half the time between 
 
 test.each([
   ['named in the order’s name', { medicationName: 'INSULIN glargine' }, true],
+  ['named by its brand alone', { medicationName: 'Lantus 100 units/mL' }, true],
   ['named only as a drug', { medicationName: undefined, drugName: 'Heparin 5000 units' }, true],
   ['marked by its prescriber', { requiresCoSign: true }, true],
   ['any other', {}, false],

@@ -6,7 +6,8 @@ import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
-import { dosesInTheatre, givenInTheatre } from '#areas/theatre/services/givenInTheatre';
+import { dosesInTheatre } from '#areas/theatre/services/dosesInTheatre';
+import { givenInTheatre } from '#areas/theatre/services/givenInTheatre';
 import { keptItem } from '#core/cache/keptItem';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import { emitDataChanged } from '#core/events/dataChanged';

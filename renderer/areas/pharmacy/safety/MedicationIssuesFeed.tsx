@@ -30,6 +30,7 @@ import {
   SAFETY_SEVERITIES,
   SAFETY_STATUSES,
   type SafetyStatus,
+  shownSeverity,
 } from './safetyItems';
 import './safety.css';
 
@@ -47,9 +48,9 @@ const columns: Column<Item>[] = [
     id: 'severity',
     title: 'Severity',
     value: item => SAFETY_SEVERITIES.codes.indexOf(item.severity),
-    cell: item => <SAFETY_SEVERITIES.Badge of={item.severity} />,
+    cell: item => <SAFETY_SEVERITIES.Badge of={shownSeverity(item)} />,
     align: 'left',
-    width: 100,
+    width: 130,
   },
   {
     id: 'issue',
@@ -88,7 +89,7 @@ const columns: Column<Item>[] = [
 ];
 
 const EXPORTED: Column<Item>[] = [
-  ['Severity', (item: Item) => item.severity.toUpperCase()],
+  ['Severity', (item: Item) => SAFETY_SEVERITIES.label(shownSeverity(item)).toUpperCase()],
   ['Issue', (item: Item) => item.title],
   ['Description', (item: Item) => item.description],
   ['Patient', (item: Item) => item.patientName],
@@ -302,7 +303,7 @@ function IssuePanel({ item, onClose, children }: IssuePanelProps) {
       {item.description && <Text mb="md">{asText(item.description)}</Text>}
       <FactList
         facts={[
-          ['Severity', SAFETY_SEVERITIES.label(item.severity)],
+          ['Severity', SAFETY_SEVERITIES.label(shownSeverity(item))],
           ['Status', SAFETY_STATUSES.label(item.status)],
           ['Drug', item.drugName, true],
           ['Where', [item.ward, item.department].filter(Boolean).join(', ')],

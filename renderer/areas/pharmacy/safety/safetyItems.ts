@@ -6,14 +6,16 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import { byGravity } from '../prescriptions/cdsAlertTier';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 
+/** In the words and colours in which decision support tells them of a prescription. */
 export const SAFETY_SEVERITIES = vocabulary({
+  contraindicated: ['Contraindicated', 'critical'],
   critical: ['Critical'],
-  high: ['High', 'urgent'],
-  medium: ['Medium', 'warning'],
-  low: ['Low', 'info'],
+  high: ['Major', 'critical'],
+  medium: ['Moderate', 'warning'],
+  low: ['Minor', 'info'],
   flagged: ['Flagged', 'neutral'],
 });
-type SafetySeverity = (typeof SAFETY_SEVERITIES.codes)[number];
+type SafetySeverity = Exclude<(typeof SAFETY_SEVERITIES.codes)[number], 'contraindicated'>;
 
 export const SAFETY_STATUSES = vocabulary({
   open: ['Open', 'critical'],
@@ -48,6 +50,10 @@ export interface MedicationSafetyItem {
   /** Resolved because its order waits no longer. */
   autoResolved: boolean;
 }
+
+/** What somebody has reported may be critical; what decision support says of an order has a word of its own. */
+export const shownSeverity = ({ severity, issueId }: Pick<MedicationSafetyItem, 'severity' | 'issueId'>) =>
+  severity === 'critical' && issueId === '' ? 'contraindicated' : severity;
 
 /** The text of a value that may be a text, a number or a record with a name. */
 export function displayText(value: unknown): string {
@@ -148,7 +154,7 @@ function fromOrderAlert(
   if (!severity && source === 'dispensing') return undefined;
   const issues = byGravity(row.detectedIssues);
   const [gravest] = issues;
-  const word = severity && SAFETY_SEVERITIES.label(severity).toLowerCase();
+  const word = severity && SAFETY_SEVERITIES.label(shownSeverity({ severity, issueId: '' })).toLowerCase();
   return {
     ...NOTHING,
     key: `${source}-${row.id}`,

@@ -1,4 +1,5 @@
 import { localCache } from '#core/cache/localCache';
+import { otherNames } from '#core/clinical/medicineWords';
 import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/facilityContext';
 import type { FormularyContext, FormularyStanding } from './formularyGate';
@@ -208,6 +209,10 @@ function begins(entry: FormularyEntry, typed: string): boolean {
   return parts.some(isIn(names)) && parts.every(isIn([...names, ...others]));
 }
 
+/** Somebody may know it by the name of another country: "frusemide", "acetaminophen". */
+const isAlsoCalled = ({ name }: FormularyEntry, typed: string): boolean =>
+  typed.length >= 3 && otherNames(name).some(other => other.toLowerCase().startsWith(typed));
+
 const compare = (a: FormularyEntry, b: FormularyEntry) =>
   (RANKS[a.formularyStatus ?? ''] ?? 9) - (RANKS[b.formularyStatus ?? ''] ?? 9) ||
   a.name.localeCompare(b.name) ||
@@ -232,7 +237,9 @@ export async function searchPrescribableDrugs(
           .catch(() => [])
       : [],
   ]);
-  const found = entries.filter(entry => text === '' || begins(entry, text)).sort(compare);
+  const named = entries.filter(entry => text === '' || begins(entry, text));
+  const others = entries.filter(entry => !named.includes(entry) && isAlsoCalled(entry, text));
+  const found = [...named.sort(compare), ...others.sort(compare)];
   return {
     options: withPrices(found.slice(0, limit), priced),
     hasFormulary: entries.length > 0,

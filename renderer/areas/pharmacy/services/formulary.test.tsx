@@ -40,6 +40,8 @@ test('a hyphen, a strength and a form narrow the search down, and find nothing b
   expect(await names('panadol 500 tab')).toEqual(['Paracetamol']);
   expect(await names('paracetamol 400')).toEqual([]);
   expect(await names('suppository')).toEqual([]);
+  // As it is called in another country.
+  expect(await names('frusem')).toEqual(['Furosemide']);
 });
 
 test('a restricted medicine stays restricted while the formulary cannot be read', async () => {

@@ -129,6 +129,8 @@ export interface CheckedPatient {
   weightKg?: number;
   allergies?: string[];
   currentMedicines?: number;
+  /** Of a course of cancer treatment: they have no orders, and meet the others all the same. */
+  cancerMedicines?: string[];
 }
 
 export interface DiagnosisSuggestions {

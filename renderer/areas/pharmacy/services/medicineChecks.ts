@@ -1,6 +1,7 @@
-import { allergyFindings, allergyInWords } from '#core/clinical/allergyComparison';
+import { allergyFindings, allergyInWords, holdSameSubstance } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { statusOf } from '#core/http/ApiError';
+import { capital } from '#core/kit/words';
 import { medicationOrdersService, type PrescribingWarning } from './medicationOrdersService';
 import { splitDrugStrength, withoutBrackets } from './medicineNames';
 
@@ -91,7 +92,7 @@ export async function askServer(
   return Promise.race([check(), tooLate]);
 }
 
-const genericOf = ({ drug }: Named) => splitDrugStrength(drug).name.toLowerCase();
+const nameOf = ({ drug }: Named) => splitDrugStrength(drug).name;
 
 /** The same medicine twice on one prescription, of which no server has heard yet. */
 export function withDouble(
@@ -99,9 +100,11 @@ export function withDouble(
   beside: readonly Named[],
   found: readonly PrescribingWarning[],
 ): PrescribingWarning[] {
-  const isDouble = beside.some(other => genericOf(other) === genericOf(medicine));
-  if (!isDouble || found.some(({ kind }) => kind === 'duplicate')) return [...found];
-  const message = `${splitDrugStrength(medicine.drug).name} is on this prescription already.`;
+  const double = beside.find(other => holdSameSubstance(nameOf(other), nameOf(medicine)));
+  if (!double || found.some(({ kind }) => kind === 'duplicate')) return [...found];
+  const isSameName = nameOf(double).toLowerCase() === nameOf(medicine).toLowerCase();
+  const why = isSameName ? '' : ': it holds the same medicine';
+  const message = `${capital(nameOf(double))} is on this prescription already${why}.`;
   return [
     ...found,
     { kind: 'duplicate', severity: 'warning', message, advice: 'Check that both are meant.' },

@@ -104,7 +104,7 @@ export function describeCheckedPatient(
   weight?: Pick<ChildWeight, 'isOutgrown'>,
 ): string | null {
   if (!patient) return null;
-  const { ageYears, weightKg, allergies, currentMedicines } = patient;
+  const { ageYears, weightKg, allergies, currentMedicines, cancerMedicines = [] } = patient;
   const count = currentMedicines ?? 0;
   const parts = [
     ageYears === undefined || ageYears === null ? 'age unknown' : `${ageYears} y`,
@@ -116,6 +116,7 @@ export function describeCheckedPatient(
         ? 'allergies not known'
         : 'no medicine allergies',
     count === 0 ? 'no current medicines' : counted(count, 'current medicine'),
+    ...(cancerMedicines.length > 0 ? [`cancer treatment with ${cancerMedicines.join(', ')}`] : []),
   ];
   return `Checked for: ${parts.join(' · ')}`;
 }

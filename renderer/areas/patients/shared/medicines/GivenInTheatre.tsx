@@ -1,5 +1,5 @@
 import { Alert } from '@mantine/core';
-import { momentOfDose, type TheatreMedicines } from '#areas/theatre/services/givenInTheatre';
+import { momentOfDose, type TheatreMedicines } from '#areas/theatre/services/dosesInTheatre';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { momentText } from '#core/kit/dates';
 import { useGivenInTheatre } from './useGivenInTheatre';

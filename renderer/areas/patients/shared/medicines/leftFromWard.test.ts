@@ -22,6 +22,13 @@ test.each<[string, Fields, Stay[], boolean]>([
   ],
   ['tablets that went home', { ...infusion, route: 'oral' }, [over], false],
   [
+    'insulin, whatever its box says',
+    { ...infusion, medicationName: 'Lantus', route: 'subcutaneous' },
+    [over],
+    false,
+  ],
+  ['a syrup of morphine', { ...infusion, medicationName: 'Oramorph', route: 'oral' }, [over], true],
+  [
     'ordered since by a clinic',
     { ...infusion, encounterId: 'v1', createdAt: '2026-03-07T08:00:00Z' },
     [over],

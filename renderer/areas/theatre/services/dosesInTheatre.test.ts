@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { momentOfDose, recentOperations } from './givenInTheatre';
+import { momentOfDose, recentOperations } from './dosesInTheatre';
 import { theatreBookingOf } from './theatreBooking';
 
 const now = Date.parse('2026-03-05T12:00:00Z');

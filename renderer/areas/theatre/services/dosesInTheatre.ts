@@ -1,0 +1,69 @@
+import type { TheatreDose } from '#areas/nursing/services/medicationAdministrationRules';
+import { wordedDose } from '#core/clinical/medicineFacts';
+import { parseMoment } from '#core/kit/dates';
+import { hasBegun } from './bookingStates';
+import type { TheatreBooking } from './theatreBooking';
+import type { AnaesthesiaAgent } from './theatreRecords';
+
+const HOUR = 3_600_000;
+/** What somebody had during an operation matters to each dose of the day after it. */
+const RECENT_MS = 24 * HOUR;
+
+export interface TheatreMedicines {
+  booking: TheatreBooking;
+  /** Empty where nobody has written them down yet; undefined where they could not be read. */
+  agents?: AnaesthesiaAgent[];
+}
+
+/** An hour, "09:40", on the day of a moment, by the hospital's clock. */
+export type HourOfDay = (day: Date, hour: string) => Date;
+
+const byThisClock: HourOfDay = (day, hour) => {
+  const at = new Date(day);
+  at.setHours(Number(hour.slice(0, 2)), Number(hour.slice(3)), 0, 0);
+  return at;
+};
+
+/**
+ * When a dose was given: its record holds the hour alone. It lies between four hours before the anaesthesia began and
+ * the same hour of the next day.
+ */
+export function momentOfDose(
+  time: string,
+  booking: TheatreBooking,
+  hourOfDay: HourOfDay = byThisClock,
+): Date | undefined {
+  const [hour] = /^\d\d:\d\d/.exec(time) ?? [];
+  const { anaesthesiaStartTime, actualStartTime, scheduledStart } = booking;
+  const begun = parseMoment(anaesthesiaStartTime || actualStartTime || scheduledStart);
+  if (!hour || !begun) return undefined;
+  const earliest = new Date(begun.getTime() - 4 * HOUR);
+  const at = hourOfDay(earliest, hour);
+  return at < earliest ? hourOfDay(new Date(earliest.getTime() + 24 * HOUR), hour) : at;
+}
+
+export function recentOperations(bookings: readonly TheatreBooking[], now = Date.now()): TheatreBooking[] {
+  return bookings.filter(({ status, actualStartTime, actualEndTime, scheduledStart }) => {
+    const last = parseMoment(actualEndTime || actualStartTime || scheduledStart)?.getTime();
+    return hasBegun(status) && (status === 'in_progress' || (last !== undefined && now - last < RECENT_MS));
+  });
+}
+
+/** What was given in theatre dose by dose, for whoever gives the next one. One without a time was given before the operation ended. */
+export const dosesInTheatre = (
+  operations: readonly TheatreMedicines[],
+  hourOfDay?: HourOfDay,
+): TheatreDose[] =>
+  operations.flatMap(({ booking, agents = [] }) =>
+    agents.flatMap(({ drug, dose, time }) => {
+      const known = momentOfDose(time, booking, hourOfDay);
+      const at = known ?? parseMoment(booking.actualEndTime);
+      if (!at) return [];
+      return {
+        name: drug,
+        dose: wordedDose(dose),
+        at: at.toISOString(),
+        ...(!known && { isTimeUnknown: true }),
+      };
+    }),
+  );

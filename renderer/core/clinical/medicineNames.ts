@@ -1,0 +1,93 @@
+/**
+ * What else the same medicine is called, in Britain, America and Africa: usual name=others. Brands of families and of medicines
+ * without relatives stand in `allergyFamilies.ts`. No name of two meanings belongs here. A hospital's pharmacist has to confirm
+ * it before use.
+ */
+export const OTHER_NAMES = `
+paracetamol=APAP=Tylenol=Calpol
+ibuprofen=Advil=Motrin
+diclofenac=Voltarol=Cataflam
+naproxen=Aleve
+morphine=Oramorph=Sevredol=Zomorph=MST Continus=MSO4
+pethidine=Demerol
+fentanyl=Duragesic=Sublimaze
+naloxone=Narcan
+tramadol=Ultram
+amoxicillin-clavulanate=amoxicillin-clavulanic acid=coamoxiclav=amoxiclav=Clavulin
+benzylpenicillin=benzyl penicillin=penicillin G=Pen G=crystalline penicillin=X-Pen
+benzathine benzylpenicillin=benzathine penicillin=benzathine penicillin G=benzathine benzyl penicillin=penicillin benzathine=penicillin G benzathine=Penadur
+procaine benzylpenicillin=procaine penicillin=procaine penicillin G=penicillin G procaine
+phenoxymethylpenicillin=phenoxymethyl penicillin=penicillin V=penicillin VK=Pen V=Pen VK
+flucloxacillin=floxacillin
+piperacillin-tazobactam=Zosyn=pip-tazo
+cefazolin=Ancef=Kefzol
+co-trimoxazole=cotrimoxazole=cotrim=TMP-SMX=SMX-TMP=trimethoprim-sulfamethoxazole=sulfamethoxazole-trimethoprim
+rifampicin-isoniazid-pyrazinamide-ethambutol=RHZE=HRZE
+pyrazinamide=PZA
+artemether-lumefantrine=AL=Lonart=Riamet
+sulfadoxine-pyrimethamine=SP
+amphotericin B=amphotericin
+liposomal amphotericin B=liposomal amphotericin=AmBisome
+zidovudine=AZT=ZDV=Retrovir
+nevirapine=NVP=Viramune
+dolutegravir=DTG=Tivicay
+lopinavir-ritonavir=LPV/r=Aluvia
+glyceryl trinitrate=nitroglycerin=trinitroglycerin=GTN=Nitrostat
+hydrochlorothiazide=HCTZ
+warfarin=Marevan
+enoxaparin=Lovenox
+tranexamic acid=TXA
+phytomenadione=phytonadione=vitamin K1
+beclometasone=beclomethasone
+dexamethasone=Decadron
+noradrenaline=norepinephrine=Levophed
+chlorphenamine=chlorpheniramine
+glibenclamide=glyburide
+insulin soluble=soluble insulin=regular insulin=insulin regular=neutral insulin=Humulin R=Humulin S=Novolin R
+insulin isophane=isophane insulin=isophane=NPH insulin=insulin NPH=NPH=Humulin N=Humulin I=Novolin N=Insulatard
+insulin biphasic=biphasic insulin=biphasic isophane insulin=mixed insulin=premixed insulin=insulin 70/30=insulin 30/70=Humulin M3=Humulin 70/30=Novolin 70/30=NovoMix=Humalog Mix25=Humalog Mix50
+insulin aspart=NovoRapid=NovoLog
+insulin lispro=Humalog
+insulin glargine=Basaglar=Toujeo
+insulin detemir=Levemir
+insulin degludec=Tresiba
+glucose=dextrose=D5W=D10W=D50W=D50
+levothyroxine=thyroxine=Synthroid=Euthyrox
+metoclopramide=Reglan=Plasil
+hyoscine butylbromide=hyoscine N-butylbromide=scopolamine butylbromide=butylscopolamine
+oral rehydration salts=ORS
+aluminium-magnesium hydroxide=Maalox
+ferrous sulfate=FeSO4
+folic acid=folate
+vitamin A=retinol
+colecalciferol=cholecalciferol=vitamin D3=vitamin D
+thiamine=vitamin B1
+pyridoxine=vitamin B6
+hydroxocobalamin=vitamin B12
+potassium chloride=KCl
+magnesium sulfate=MgSO4
+sodium bicarbonate=NaHCO3
+sodium chloride=NaCl=normal saline=saline
+compound sodium lactate=Ringer's lactate=lactated Ringer's
+midazolam=Dormicum=Versed
+phenobarbital=phenobarb
+phenytoin=Epanutin
+sodium valproate=valproate=valproic acid=divalproex=Depakote=Depakene
+haloperidol=Haldol
+lithium carbonate=lithium
+benzatropine=benztropine
+levodopa-carbidopa=carbidopa-levodopa=co-careldopa
+oxytocin=Pitocin
+ergometrine=ergonovine
+medroxyprogesterone=DMPA
+methotrexate=MTX
+doxorubicin=Adriamycin
+vincristine=Oncovin
+mercaptopurine=6-MP
+hydroxycarbamide=hydroxyurea
+erythropoietin=epoetin
+filgrastim=G-CSF
+activated charcoal=charcoal
+acetylcysteine=N-acetylcysteine=NAC
+sildenafil=Viagra
+`;
