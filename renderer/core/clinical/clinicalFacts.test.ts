@@ -139,6 +139,7 @@ A cycle of chemotherapy is asked about with fewer ${CYCLE_COUNTS.map(({ name, le
 Source: own, common practice.
 
 ## Medicines that are measured as long as they are taken
+## Medicines that are measured as long as they are taken
 ## Results that hardly anybody alive has
 
 The laboratory is asked whether they are right before they are saved.
