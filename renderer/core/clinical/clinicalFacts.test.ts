@@ -107,7 +107,6 @@ ${table(
 
 ${table(['Class', 'Medicines'], Object.entries(MEDICINE_CLASSES))}
 
-## Medicines that make a critical result worse
 ## What else medicines are called
 
 Checked like the medicine itself, beside the brands that the tables of allergies name.
@@ -120,6 +119,7 @@ ${table(
     .map(([name, ...others]) => [name, others.join(', ')]),
 )}
 
+## Medicines that make a critical result worse
 
 They are asked about until it has been measured again, whoever has taken note of it.
 
@@ -139,18 +139,6 @@ A cycle of chemotherapy is asked about with fewer ${CYCLE_COUNTS.map(({ name, le
 Source: own, common practice.
 
 ## Medicines that are measured as long as they are taken
-## Medicines that are measured as long as they are taken
-## Results that hardly anybody alive has
-
-The laboratory is asked whether they are right before they are saved.
-
-${table(
-  ['Test', 'Unit', 'At least', 'At most'],
-  POSSIBLE_VALUES.map(({ names, unit, least, most }) => [names.join(', '), unit, least, most]),
-)}
-
-Source: own, from values that were reported of survivors.
-
 
 They are asked about where nobody has measured in time.
 
