@@ -1,7 +1,8 @@
 import { Group, Text, Title } from '@mantine/core';
-import { type ReactNode, useContext } from 'react';
+import { type ReactNode, useContext, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { TitlePlace } from './titlePlace';
+import './page.css';
 
 interface PageHeaderProps {
   title: ReactNode;
@@ -13,33 +14,38 @@ interface PageHeaderProps {
   children?: ReactNode;
 }
 
-/** Title and main action of a screen, in one row. */
+/**
+ * Title and main action of a screen, in one row. The detail has the whole width below them: beside buttons it would wrap,
+ * and push the page down whenever one of them comes or changes its word.
+ */
 export function PageHeader(props: PageHeaderProps) {
   const { title, back, children } = props;
-  // Until it is known, its line stays free: nothing below moves.
-  const detail = 'detail' in props && props.detail === undefined ? '\u00a0' : props.detail;
+  const isAwaited = 'detail' in props && props.detail === undefined;
+  // Its line stays free until it is known, and then if there is none: nothing below moves.
+  const [wasAwaited] = useState(isAwaited);
+  const detail = props.detail || ((isAwaited || wasAwaited) && '\u00a0');
   const place = useContext(TitlePlace);
   const header = (
-    <Group component="header" justify="space-between" wrap="nowrap" gap="md" mb="md" mih={36}>
-      <Group gap="sm" wrap="nowrap" miw={0}>
-        {back}
-        <div style={{ minWidth: 0 }}>
+    <header className="ui-page-head">
+      <Group justify="space-between" wrap="nowrap" gap="md" mih={36}>
+        <Group gap="sm" wrap="nowrap" miw={0}>
+          {back}
           <Title order={1} lineClamp={1}>
             {title}
           </Title>
-          {detail && (
-            <Text size="sm" c="gray.7" style={{ textWrap: 'pretty' }}>
-              {detail}
-            </Text>
-          )}
-        </div>
-      </Group>
-      {children && (
-        <Group gap="xs" wrap="nowrap" style={{ flexShrink: 0 }}>
-          {children}
         </Group>
+        {children && (
+          <Group gap="xs" wrap="nowrap" style={{ flexShrink: 0 }}>
+            {children}
+          </Group>
+        )}
+      </Group>
+      {detail && (
+        <Text size="sm" c="gray.7" className="ui-page-detail">
+          {detail}
+        </Text>
       )}
-    </Group>
+    </header>
   );
   return place === undefined ? header : place && createPortal(header, place);
 }

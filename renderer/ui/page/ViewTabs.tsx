@@ -1,5 +1,6 @@
 import { SegmentedControl } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
+import { useState } from 'react';
 import './page.css';
 
 interface ViewTab<Value extends string> {
@@ -22,7 +23,9 @@ interface ViewTabsProps<Value extends string> {
   options: readonly ViewTab<Value>[];
 }
 
-function labelOf(option: ViewTab<string>, isLoading: boolean) {
+const isAwaited = (option: ViewTab<string>) => 'count' in option && option.count === undefined;
+
+function labelOf(option: ViewTab<string>, keepsRoom: boolean) {
   const { label, count, color, hint, explains } = option;
   if (explains)
     return (
@@ -30,14 +33,9 @@ function labelOf(option: ViewTab<string>, isLoading: boolean) {
         {label} <IconInfoCircle size={14} aria-hidden className="ui-tab-info" />
       </span>
     );
-  if (count === undefined && 'count' in option && isLoading)
-    return <span className="ui-tab-awaits">{label}</span>;
-  if (count === undefined || count === null) return label;
-  const number = count.toLocaleString('en');
-  if (!color || count === 0) return `${label} (${number})`;
-  return (
-    <>
-      {label}{' '}
+  const number = count?.toLocaleString('en');
+  const shown =
+    number && color && count !== 0 ? (
       <span
         className="ui-tab-count"
         title={hint}
@@ -45,20 +43,39 @@ function labelOf(option: ViewTab<string>, isLoading: boolean) {
       >
         {number}
       </span>
+    ) : (
+      number && `(${number})`
+    );
+  if (keepsRoom)
+    return (
+      <>
+        {label}
+        <span className="ui-tab-room"> {shown}</span>
+      </>
+    );
+  return shown ? (
+    <>
+      {label} {shown}
     </>
+  ) : (
+    label
   );
 }
 
 /** Chooses one of a few views of the same list. */
 export function ViewTabs<Value extends string>({ label, value, onChange, options }: ViewTabsProps<Value>) {
-  const isLoading = options.every(({ count }) => count === undefined || count === null);
+  // Once its number has come, too, even if that is none: the tabs behind it stay where they are.
+  const [awaited] = useState(() => options.filter(isAwaited).map(option => option.value));
   return (
     <SegmentedControl
       className="ui-tabs"
       aria-label={label}
       value={value}
       onChange={chosen => onChange(chosen as Value)}
-      data={options.map(option => ({ value: option.value, label: labelOf(option, isLoading) }))}
+      data={options.map(option => ({
+        value: option.value,
+        label: labelOf(option, isAwaited(option) || awaited.includes(option.value)),
+      }))}
     />
   );
 }

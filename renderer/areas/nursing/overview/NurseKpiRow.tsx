@@ -3,11 +3,15 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { useNurseOverview } from './NurseOverviewProvider';
 import { nurseKpis } from './overviewRules';
 
+/** Which figures there are shows with them: the line alone keeps its place. */
+const PLACE = [{ label: '\u00a0', value: undefined, detail: '\u00a0' }];
+
 /** What there is to do for the patients in view, in one line; how many of which kind they are, the list says itself. */
 export function NurseKpiRow() {
   const overview = useNurseOverview();
   if (!overview) return null;
   const { counts, degraded, scope, loading } = overview;
+  if (loading && !counts) return <StatTiles flat tiles={PLACE} />;
   // None of something is worth its place only where somebody looks for it.
   const shown = nurseKpis(counts, degraded, scope?.label).filter(
     ({ type, value, alert }) => !type && (value !== 0 || alert),
@@ -17,7 +21,7 @@ export function NurseKpiRow() {
       flat
       tiles={shown.map(({ value, badge, help, unavailable, alert, ...card }) => ({
         ...card,
-        value: value ?? (loading ? undefined : null),
+        value: value ?? null,
         color: alert && value ? 'critical' : undefined,
         detail: <span title={unavailable ?? help}>{unavailable ?? badge ?? '\u00a0'}</span>,
       }))}

@@ -118,10 +118,10 @@ interface Asked {
 }
 
 /** Two people of one name may both wait for blood: the record's number and age tell them apart. */
-function usePatientsOf(records: readonly BloodIssueRecord[]): ReadonlyMap<string, Patient> {
+function usePatientsOf(records: readonly BloodIssueRecord[]) {
   const ids = [...new Set(records.filter(isOpen).map(patientIdOf).filter(Boolean))].sort();
-  const { data } = useLoaded({
-    choice: [ids.join()],
+  return useLoaded<ReadonlyMap<string, Patient>>({
+    view: [ids.join()],
     when: ids.length > 0,
     load: async signal => {
       const found = await Promise.all(ids.map(id => loadStopPatient(id, undefined, signal)));
@@ -131,7 +131,6 @@ function usePatientsOf(records: readonly BloodIssueRecord[]): ReadonlyMap<string
     // A blood group that was put right decides on the next bag.
     every: 12_000,
   });
-  return data ?? NOBODY;
 }
 const NOBODY: ReadonlyMap<string, Patient> = new Map();
 
@@ -194,7 +193,11 @@ const columnsFor = ({ ask, starting, patients, all, now }: Shown): Column<BloodI
       const patient = patients.get(patientIdOf(record));
       const facts = patient && [patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
       return (
-        <PersonCell name={asText(record.transfusionRequest?.patientNameSnapshot) || '—'} detail={facts} />
+        <PersonCell
+          name={asText(record.transfusionRequest?.patientNameSnapshot) || '—'}
+          // Its line stays free until they are known.
+          detail={facts || (isOpen(record) ? '\u00a0' : undefined)}
+        />
       );
     },
   },
@@ -258,7 +261,8 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
     load: async signal => byUrgency(await bloodBankService.getIssueRecords(signal)),
     changes: ['bloodIssueRecords', 'transfusionRequests'],
   });
-  const patients = usePatientsOf(records.data ?? NONE);
+  const found = usePatientsOf(records.data ?? NONE);
+  const patients = found.data ?? NOBODY;
   const now = useMinute().getTime();
   const columns = useMemo(
     () => columnsFor({ ask: setAsked, starting, patients, all: records.data ?? NONE, now }),
@@ -302,6 +306,7 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
         <PageCard flush>
           <Loaded
             from={records}
+            also={[found]}
             failed="Failed to load active blood issue records."
             empty={
               <EmptyState

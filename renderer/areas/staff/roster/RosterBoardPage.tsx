@@ -13,12 +13,12 @@ import { type RosterBoardOptions, useRosterBoard } from './useRosterBoard';
 
 function Board({ options, abilities }: { options?: RosterBoardOptions | null; abilities: RosterAbilities }) {
   const board = useRosterBoard(options, abilities);
-  const swaps = useSwapsToApprove(abilities.canAssign);
+  const toApprove = useSwapsToApprove(abilities.canAssign);
   // The swaps above would push it away under the pointer.
-  const isThere = useAllThere(swaps);
+  const isThere = useAllThere(toApprove.swaps, toApprove.checks.from);
   return (
     <Stack gap="md">
-      {abilities.canAssign && <SwapsToApprove swaps={swaps} />}
+      {isThere && abilities.canAssign && <SwapsToApprove of={toApprove} />}
       {isThere ? <RosterBoard board={board} /> : <SkeletonRows />}
     </Stack>
   );

@@ -20,6 +20,9 @@ import {
 import { withReasons } from '../shared/my-shifts/rosterRefusals';
 import { isBroken, violationText } from '../vocabulary';
 import { shortDay } from './rosterRules';
+import { type SwapCheck, useSwapChecks } from './useSwapChecks';
+
+const NONE: readonly ShiftSwap[] = [];
 
 /** "12 Jan Night" */
 function slotText(slot: RosterShift | undefined): string {
@@ -36,14 +39,15 @@ function swapText(swap: ShiftSwap): string {
 
 type Asking = 'override' | 'reject';
 
-function SwapRow({ swap, list }: { swap: ShiftSwap; list: LoadedState<ShiftSwap[]> }) {
+interface SwapRowProps {
+  swap: ShiftSwap;
+  check: SwapCheck;
+  list: LoadedState<ShiftSwap[]>;
+}
+
+function SwapRow({ swap, check, list }: SwapRowProps) {
   const [asking, setAsking] = useState<Asking>();
   const [blocked, setBlocked] = useState('');
-  const check = useLoaded({
-    choice: [swap._id],
-    load: signal => rosterService.validateSwap(swap._id, signal),
-    changes: [ROSTERS],
-  });
   const broken = check.data?.violations.filter(isBroken) ?? [];
   const textOf = (severity: string) =>
     broken
@@ -150,13 +154,13 @@ export function useSwapsToApprove(when: boolean) {
     changes: [ROSTERS],
   });
   useLive(staffingLiveUpdates, { when, refresh: swaps.reload, every: 60_000 });
-  return swaps;
+  return { swaps, checks: useSwapChecks(swaps.data ?? NONE) };
 }
 
-export const SwapApprovalPanel = () => <SwapsToApprove swaps={useSwapsToApprove(true)} />;
+export const SwapApprovalPanel = () => <SwapsToApprove of={useSwapsToApprove(true)} />;
 
 /** Takes no room while nothing waits. */
-export function SwapsToApprove({ swaps }: { swaps: ReturnType<typeof useSwapsToApprove> }) {
+export function SwapsToApprove({ of: { swaps, checks } }: { of: ReturnType<typeof useSwapsToApprove> }) {
   if (!swaps.data)
     return swaps.error ? (
       <LoadFailed
@@ -178,7 +182,7 @@ export function SwapsToApprove({ swaps }: { swaps: ReturnType<typeof useSwapsToA
       count={swaps.data.length}
     >
       <Rows label="Shift swaps to approve" rows={swaps.data} pageSize={3}>
-        {swap => <SwapRow key={swap._id} swap={swap} list={swaps} />}
+        {swap => <SwapRow key={swap._id} swap={swap} check={checks.of(swap._id)} list={swaps} />}
       </Rows>
     </PageCard>
   );

@@ -126,8 +126,8 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
     setPage(1);
   };
   const waiting = incoming.data?.internal.filter(isWaiting).length;
-  const consultations = useOpenConsultations(departmentId, decides).data ?? [];
-  const hasEmergency = consultations.some(each => consultationUrgencyOf(each.urgency) === 'emergency');
+  const consultations = useOpenConsultations(departmentId, decides);
+  const hasEmergency = consultations.data?.some(each => consultationUrgencyOf(each.urgency) === 'emergency');
   const shown = incoming.data && incomingRows(incoming.data.internal, { ...filters, search: '' });
   const figure = (state: LoadedState<unknown>, value: number | undefined) =>
     value ?? (state.error && !state.data ? null : undefined);
@@ -172,12 +172,17 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
           value={tab}
           onChange={setTab}
           options={[
-            { value: 'incoming', label: 'Incoming', count: waiting || null, color: 'warning' },
+            {
+              value: 'incoming',
+              label: 'Incoming',
+              count: incoming.loading ? undefined : waiting || null,
+              color: 'warning',
+            },
             { value: 'sent', label: 'Sent' },
             {
               value: 'consultations',
               label: 'Consultations',
-              count: consultations.length || null,
+              count: consultations.loading ? undefined : consultations.data?.length || null,
               color: hasEmergency ? 'critical' : 'warning',
             },
           ]}

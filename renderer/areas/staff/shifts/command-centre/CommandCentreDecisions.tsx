@@ -8,6 +8,7 @@ import { useAllThere } from '#ui/data/useAllThere';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { useSwapChecks } from '../../roster/useSwapChecks';
 import type { Competency, ShiftSwap, StaffingException } from '../../services/rosterService';
 import { staffService } from '../../services/staffService';
 import { CompetencyRenewalRow } from './CompetencyRenewalRow';
@@ -26,6 +27,8 @@ async function loadNames(signal: AbortSignal): Promise<ReadonlyMap<string, strin
   return new Map(people.flatMap(({ _id, userId, name }) => [_id, userId].map(id => [id, name] as const)));
 }
 
+const NO_SWAPS: readonly ShiftSwap[] = [];
+
 function Group({ title, children }: { title: string; children: ReactNode }) {
   return (
     <section aria-label={title}>
@@ -41,6 +44,7 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
   const expiring = (competencies.data ?? []).toSorted((a, b) => Number(b.expired) - Number(a.expired));
   const count = (swaps.data?.length ?? 0) + (exceptions.data?.length ?? 0) + expiring.length;
   const names = useLoaded({ when: (swaps.data?.length ?? 0) + expiring.length > 0, load: loadNames });
+  const checks = useSwapChecks(swaps.data ?? NO_SWAPS);
   const nameOf = (staffId: string) => names.data?.get(staffId) ?? '';
   const parts = [
     ['Shift swaps', swaps],
@@ -52,7 +56,11 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
   const isWhole = useAllThere(swaps, exceptions, competencies);
   return (
     <PageCard title="Needs your decision" count={count > 0 ? count : undefined} flush>
-      <InTurn ready={isWhole || count + failed.length > 0} whole={isWhole} placeholder={<SkeletonRows />}>
+      <InTurn
+        ready={isWhole || count + failed.length > 0}
+        whole={isWhole && !names.loading && !checks.from.loading}
+        placeholder={<SkeletonRows />}
+      >
         {() => (
           <>
             {failed.map(([what, part]) => (
@@ -72,7 +80,13 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
             {swaps.data && swaps.data.length > 0 && (
               <Group title="Shift swaps">
                 {swaps.data.map(swap => (
-                  <SwapDecisionRow key={swap._id} swap={swap} nameOf={nameOf} reload={reload} />
+                  <SwapDecisionRow
+                    key={swap._id}
+                    swap={swap}
+                    check={checks.of(swap._id)}
+                    nameOf={nameOf}
+                    reload={reload}
+                  />
                 ))}
               </Group>
             )}

@@ -3,30 +3,26 @@ import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
-import { ROSTERS, rosterService, type ShiftSwap } from '../../services/rosterService';
+import type { SwapCheck } from '../../roster/useSwapChecks';
+import { rosterService, type ShiftSwap } from '../../services/rosterService';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
 import { dateLabel, dayOf, shiftName } from '../../shared/my-shifts/shiftRules';
 import { violationLine, weigh } from './commandCentreRules';
 
 interface SwapDecisionRowProps {
   swap: ShiftSwap;
+  check: SwapCheck;
   nameOf: (staffId: string) => string;
   reload: () => Promise<void>;
 }
 
 /** Two nurses have agreed: may the shift change hands? */
-export function SwapDecisionRow({ swap, nameOf, reload }: SwapDecisionRowProps) {
+export function SwapDecisionRow({ swap, check, nameOf, reload }: SwapDecisionRowProps) {
   const [note, setNote] = useState('');
   const [isArmed, arm] = useState(false);
   const [missing, setMissing] = useState('');
   useUnsaved(note.trim() !== '');
-  const check = useLoaded({
-    choice: [swap._id],
-    load: signal => rosterService.validateSwap(swap._id, signal),
-    changes: [ROSTERS],
-  });
   const violations = check.data?.violations ?? [];
   const { isBlocked, needsReason } = weigh(violations);
   const decide = useAction(
