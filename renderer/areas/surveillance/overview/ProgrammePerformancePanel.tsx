@@ -42,7 +42,7 @@ export function ProgrammeCard(props: ProgrammeSummary & { onViewDetails: () => v
       <span>
         <strong>{value}</strong> {label}
       </span>
-      <span data-trend={untold.trend ? undefined : isUp ? 'up' : 'down'}>
+      <span data-trend={untold.trend ? 'untold' : isUp ? 'up' : 'down'}>
         {untold.trend ? (
           'Change not reported'
         ) : (

@@ -1,5 +1,6 @@
 import { Alert, Button, Select, Skeleton, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { asText } from '#core/kit/answers';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -10,6 +11,7 @@ import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox } from '#ui/page/Toolbar';
 import { areaOptions } from '../map/areaOptions';
 import { RegionsMapCard } from '../map/RegionsMapCard';
+import { storedSurveillanceUser } from '../services/surveillanceSession';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
 import { useGeoScope } from '../shared/useGeoScope';
 import { BirthsDeathsChart } from './BirthsDeathsChart';
@@ -69,7 +71,9 @@ function ListCard<T>(props: {
 /** What an officer sees first in the morning: can the figures be believed, what is new, what rises, and where. */
 export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
   const { onOpenFullMap, onViewProgrammes, onOpenAlerts } = props;
-  const { countryName } = useGeoScope();
+  const { countryName, isFacilityScope } = useGeoScope();
+  // The choices beside the title end at districts.
+  const facility = isFacilityScope && asText(storedSurveillanceUser()?.facilityName);
   const page = useOverview();
   const { area, parts, activity, places, isWhole } = page;
   const days = `${formatSurveillanceDate(page.from, 'short')} to ${formatSurveillanceDate(page.to, 'short')}`;
@@ -210,7 +214,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
   );
   return (
     <div className="so-all">
-      <PageHeader title="Overview" detail={`${countryName} · ${days}`}>
+      <PageHeader title="Overview" detail={`${facility || countryName} · ${days}`}>
         <Select
           aria-label="Region"
           w={150}

@@ -97,6 +97,7 @@ const columnsWith = (names: AreaNames): Column<Person>[] => [
   {
     id: 'area',
     title: 'Area',
+    whole: true,
     value: user => seesText(user.geoLevel, user.geoCodes, areasOf(names, user)).text.replace(/^Sees /, ''),
   },
   { id: 'tfa', title: 'Two-step', value: user => (user.tfa ? 'On' : 'Off') },
