@@ -47,6 +47,8 @@ export interface WindowEvents {
   'velto:data-changed': DataChangedDetail;
   'velto:session-expired': { message: string };
   'velto:lis-session-expired': { message: string };
+  /** What somebody had confirmed was not done, because their session ended. */
+  'velto:act-lost': { by: string };
   'velto:features-version': { version: string };
   /** The stored features record, or null when it was removed. */
   'velto:features-changed': object | null;

@@ -6,6 +6,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
+import { writesSettled } from '#core/http/underWay';
 import { listOf } from '#core/kit/answers';
 import { startWork } from '#ui/testing/startWork';
 import { usePrompt } from '../dialogs/usePrompt';
@@ -101,16 +102,19 @@ test('tells failed, empty and old rows apart', async () => {
   await expect.element(page.getByText('Bed 1')).toBeVisible();
 });
 
-test('what waits for a list above it stays, and what is typed there, while a list that failed is asked for again', async () => {
+test('what waits for a list above it comes in the end, and stays while a list that failed is asked for again', async () => {
   const server = slowServer();
+  const drawn: boolean[] = [];
   function Below() {
     const above = useLoaded({ load: signal => server.load('', signal) });
+    const isThere = useAllThere(above);
+    drawn.push(isThere);
     return (
       <>
         <button type="button" onClick={above.reload}>
           Refresh
         </button>
-        {useAllThere(above) && <input aria-label="Note" />}
+        {isThere && <input aria-label="Note" />}
       </>
     );
   }
@@ -119,10 +123,9 @@ test('what waits for a list above it stays, and what is typed there, while a lis
       <Below />
     </VeltoProvider>,
   );
-  const first = await server.nth(0);
-  await expect.element(page.getByLabelText('Note')).not.toBeInTheDocument();
-  first.fail();
   await page.getByLabelText('Note').fill('Night of Anna');
+  expect(drawn[0]).toBe(false);
+  server.asked[0]!.fail();
   await page.getByRole('button', { name: 'Refresh' }).click();
   await server.nth(1);
   await expect.element(page.getByLabelText('Note')).toHaveValue('Night of Anna');
@@ -381,9 +384,14 @@ test('what is confirmed for another row while one is being deleted waits for its
   for (const id of ['Bed 1', 'Bed 2', 'Bed 1', 'Bed 2']) await confirm(id);
   await page.getByRole('button', { name: 'At once' }).click();
   expect(server.asked).toHaveLength(1);
+  const signOut = vi.fn();
+  void writesSettled().then(signOut);
   server.asked[0]!.fail();
-  (await server.nth(1)).answer([]);
+  const second = await server.nth(1);
+  expect(signOut).not.toHaveBeenCalled();
+  second.answer([]);
   await expect.element(page.getByText('All done')).toBeVisible();
+  await expect.poll(() => signOut.mock.calls).toHaveLength(1);
   await expect.element(page.getByRole('alert')).toHaveTextContent('Server on fire');
   expect(server.asked.map(({ choice }) => choice)).toEqual(['Bed 1', 'Bed 2']);
 });

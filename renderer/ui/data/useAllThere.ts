@@ -1,15 +1,26 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { LoadedState } from './useLoaded';
 
+type Awaited = Pick<LoadedState<unknown>, 'data' | 'error' | 'waiting'>;
+
+/** Whether each of them has come or failed, or isn't asked for. */
+export const areAllThere = (...states: readonly Awaited[]): boolean =>
+  states.every(({ data, error, waiting }) => waiting || error || data !== undefined);
+
+/** One slow server keeps back no whole page; `InTurn` waits as long. */
+const PATIENCE_MS = 600;
+
 /**
- * True once each of them has come or failed, and from then on: what failed is asked for again and again. Lists that come one
- * after the other push each other's buttons away under somebody's pointer, so none is drawn before.
+ * True once all of them are there, or have been awaited long enough, and from then on: what failed is asked for again and
+ * again. Lists that come one after the other push each other's buttons away under somebody's pointer, so none is drawn before.
  */
-export function useAllThere(
-  ...states: readonly Pick<LoadedState<unknown>, 'data' | 'error' | 'waiting'>[]
-): boolean {
+export function useAllThere(...states: readonly Awaited[]): boolean {
   const [isThere, setThere] = useState(false);
-  if (!isThere && states.every(({ data, error, waiting }) => waiting || error || data !== undefined))
-    setThere(true);
+  if (!isThere && areAllThere(...states)) setThere(true);
+  useEffect(() => {
+    if (isThere) return;
+    const timer = setTimeout(() => setThere(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, [isThere]);
   return isThere;
 }

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
+import { endedSessions } from '#core/session/endedSessions';
 
 export interface Question {
   title: string;
@@ -38,14 +39,6 @@ interface PromptPlace {
 
 export const PromptContext = createContext<PromptPlace | undefined>(undefined);
 
-/** How many sessions have ended on this page. */
-let ended = 0;
-const countEnd = () => {
-  ended += 1;
-};
-listen('velto:session-expired', countEnd);
-listen('velto:logout', countEnd);
-
 /** Questions that can be taken back together, and that are no more asked once nobody is there for them. */
 function questionsOf({ show, promptOf }: PromptPlace, mayAsk: () => boolean = () => true) {
   const open = new Set<() => void>();
@@ -70,14 +63,14 @@ function questionsOf({ show, promptOf }: PromptPlace, mayAsk: () => boolean = ()
  * next person, who would answer them.
  */
 function ownQuestions(place: PromptPlace) {
-  const begun = ended;
+  const begun = endedSessions();
   let isShown = true;
-  const { prompt, takeBack } = questionsOf(place, () => isShown || ended === begun);
+  const { prompt, takeBack } = questionsOf(place, () => isShown || endedSessions() === begun);
   const begin = () => {
     isShown = true;
     return () => {
       isShown = false;
-      if (ended !== begun) takeBack();
+      if (endedSessions() !== begun) takeBack();
     };
   };
   return { prompt, begin };

@@ -3,10 +3,13 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge } from '#app/src/shared/bridgeTypes';
 import { raise } from '#core/events/windowEvents';
+import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
 import { setSessionScope, storeSession } from '#core/session/sessionStore';
 import { sessionUserOf } from '#core/session/sessionUser';
 import type { TestWorld } from '#servers/kit/testWorld';
+import { noteAnswer } from '#ui/data/answering';
+import { useAction } from '#ui/data/useAction';
 import { startPage } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { SignedInRoot } from './SignedInRoot';
@@ -97,4 +100,43 @@ test('an ended session leads to the form, and the next one is not taken away wit
   await signIn('doctor2');
   await expect.element(page.getByText('Rounds of Paul Gande')).toBeVisible();
   expect(stored()).toEqual(expect.arrayContaining(['velto_auth_token_doctor', 'velto_auth_user_doctor']));
+});
+
+test('what somebody has confirmed when their session ends is sent once they are back, or told to be undone', async () => {
+  const acts = [{ text: 'Slept well' }, { text: 'Ate little' }, { text: 'Discharged', noOffline: true }];
+  let goOn = () => {};
+  const sessionsEnd = new Promise<void>(resolve => {
+    goOn = resolve;
+  });
+  function Round() {
+    const save = useAction(async ({ text, noOffline }: (typeof acts)[number]) => {
+      await sessionsEnd;
+      return apiClient.post('/notifications', { title: text }, { noOffline });
+    });
+    const confirm = () => {
+      for (const act of acts) {
+        noteAnswer();
+        void save.run(act);
+      }
+    };
+    return (
+      <button type="button" onClick={confirm}>
+        Confirm
+      </button>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <SignedInRoot page="doctor" title="Doctor Dashboard">
+        {() => <Round />}
+      </SignedInRoot>
+    </VeltoProvider>,
+  );
+  await signIn('doctor');
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await world.expireSessions();
+  goOn();
+  await expect
+    .element(page.getByRole('alert').first())
+    .toHaveTextContent(/Daniel Okuk: what you confirmed .* was not done.* 2 changes that you saved are kept/);
 });

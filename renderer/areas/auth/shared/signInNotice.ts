@@ -18,6 +18,8 @@ interface SignInNotice {
   userId?: string;
   /** What became of a text that was typed and not saved. */
   typed?: 'kept' | 'lost';
+  /** The name of somebody who had confirmed what then was not done. */
+  undoneOf?: string;
 }
 
 /** Tells the next sign-in form why somebody was sent there. */
@@ -61,6 +63,8 @@ listen('velto:session-expired', ({ message }) => {
   if (owner) noteEndedSession(message, owner);
 });
 
+listen('velto:act-lost', ({ by }) => keepSignInNotice({ text: '', ...keptNotice(), undoneOf: by }));
+
 /** Takes up the stored session; one that has ended since is no riddle for who comes back to it. */
 export async function restoreOrExplain(): ReturnType<typeof restoreSession> {
   const owner = getCurrentUser()?.id;
@@ -69,21 +73,31 @@ export async function restoreOrExplain(): ReturnType<typeof restoreSession> {
   return session;
 }
 
-/** Whether what somebody did last was kept is what they want to know first. */
-function noticeText({ text, typed }: SignInNotice, waiting: number): string {
+/** By name: others may stand before the form by now, and must not do again what they have done. */
+const undoneText = (name: string) =>
+  `${name ? `${name}: what` : 'What'} you confirmed just before your session ended was not done. Please do it again.`;
+
+function fateOfWork({ typed }: SignInNotice, waiting: number): string {
   if (waiting === 1)
-    return `${text} 1 change that you saved is kept on this device, and sent once you have signed in.`;
+    return '1 change that you saved is kept on this device, and sent once you have signed in.';
   if (waiting > 1)
-    return `${text} ${waiting} changes that you saved are kept on this device, and sent once you have signed in.`;
-  if (typed === 'kept') return `${text} What you were writing is there again when you open it again.`;
-  return typed ? `${text} What you had typed and not saved yet is lost.` : text;
+    return `${waiting} changes that you saved are kept on this device, and sent once you have signed in.`;
+  if (typed === 'kept') return 'What you were writing is there again when you open it again.';
+  return typed ? 'What you had typed and not saved yet is lost.' : '';
 }
+
+/** Whether what somebody did last was kept is what they want to know first. */
+const noticeText = (notice: SignInNotice, waiting: number): string =>
+  [notice.text, notice.undoneOf !== undefined && undoneText(notice.undoneOf), fateOfWork(notice, waiting)]
+    .filter(Boolean)
+    .join(' ');
 
 /** Why somebody stands before the form again, or '', and whose unsent work is counted in that. */
 export function useSignInNotice(): { text: string; userId?: string } {
-  const [notice] = useState(keptNotice);
+  const [notice, setNotice] = useState(keptNotice);
   const [waiting, setWaiting] = useState(0);
   const userId = notice?.userId;
+  useEffect(() => listen('velto:act-lost', () => setNotice(keptNotice())), []);
   useEffect(() => {
     if (!userId) return;
     // The save that met the end of the session reaches the queue only after it.

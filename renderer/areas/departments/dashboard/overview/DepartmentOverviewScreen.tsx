@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
+import { useAllThere } from '#ui/data/useAllThere';
 import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -99,7 +100,7 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
     every: NOW_AND_THEN,
   });
   // One after the other they would move each other aside.
-  const found = forms.loading ? undefined : summary.data;
+  const found = useAllThere(forms) ? summary.data : undefined;
   const figure = (value: number | undefined) => (found ? (value ?? null) : summary.error ? null : undefined);
   const patients = (asked: object) =>
     offers('patients') ? { onClick: () => onOpenScreen('patients', { ...asked }) } : {};
