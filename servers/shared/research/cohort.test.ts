@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { countsShown, roughly } from './cohort';
+import { type Criterion, newCriterion } from '#areas/research/services/cohortCriteria';
+import type { Call } from '#servers/kit/routes';
+import { checkPatient, countsShown, roughly } from './cohort';
 
 test('no small group can be reckoned from two figures that are shown', () => {
   for (const threshold of [5, 10])
@@ -29,4 +31,14 @@ test('whoever asks again and again finds no number at which the answer always ch
     expect([size, [...answers].every(isTrue)]).toEqual([size, true]);
     expect([size, answers.size > 1]).toEqual([size, size > 9 && size !== 20]);
   }
+});
+
+test.each([
+  ['known', { dateOfBirth: '1980-05-01', gender: 'male' }, [undefined, undefined]],
+  ['not known', { dateOfBirth: '', gender: 'unknown' }, [true, true]],
+])('age and sex rule an exclusion out only where they are known: %s', (_, person, expected) => {
+  const exclusion: Criterion[] = [{ ...newCriterion('age'), min: null, max: 17 }, newCriterion('sex')];
+  const definition = { inclusionLogic: 'all' as const, inclusion: [], exclusion };
+  const checked = checkPatient({} as Call, definition, person as never, '');
+  expect(checked.exclusion.map(({ isMet, isUnmeasured }) => isMet || isUnmeasured)).toEqual(expected);
 });

@@ -38,6 +38,7 @@ export interface Finding {
 
 const NOT_MET: Finding = { isMet: false };
 const UNMEASURED: Finding = { isMet: false, isUnmeasured: true };
+const UNKNOWN: Finding = { isMet: false, isUnmeasured: true, found: 'Not known' };
 
 /** The names under which this hospital's laboratory reports the usual tests. */
 const LABORATORY_NAMES: Readonly<Record<string, readonly string[]>> = {
@@ -87,15 +88,13 @@ const checksOf = (call: Call, studyId: string): Checks => ({
     ({ min, max }) =>
     ({ dateOfBirth }) => {
       const age = ageOf(dateOfBirth);
-      if (age === undefined) return NOT_MET;
+      if (age === undefined) return UNKNOWN;
       return { isMet: age >= (min ?? 0) && age <= (max ?? 200), found: `${age} y` };
     },
   sex:
     ({ values }) =>
-    ({ gender = '' }) => ({
-      isMet: values.includes(gender),
-      found: capital(gender),
-    }),
+    ({ gender }) =>
+      !gender || gender === 'unknown' ? UNKNOWN : { isMet: values.includes(gender), found: capital(gender) },
   diagnosis: ({ codes, activeOnly, withinMonths }) => {
     const since = sinceMonths(withinMonths);
     const wanted = codes.filter(({ system }) => system === 'icd10');

@@ -73,6 +73,18 @@ test.each<[string, Criterion[], Criterion[], RegExp]>([
   ['no value', [with_('vital', { value: null })], [], /give the value/],
   ['no sex', [with_('sex', { values: [] })], [], /at least one choice/],
   ['no age', [with_('age', { min: null })], [], /minimum or maximum/],
+  [
+    'ages the wrong way round',
+    [with_('age')],
+    [with_('age', { min: 80, max: 18 })],
+    /^Age 80 to 18: the upper/,
+  ],
+  [
+    'values the wrong way round',
+    [with_('lab', { operator: 'between', value: 7, value2: 5 })],
+    [],
+    /the upper/,
+  ],
 ])('a definition that cannot work is kept back: %s', (_, inclusion, exclusion, problem) => {
   expect(definitionProblems(define(inclusion, exclusion))[0]).toMatch(problem);
 });

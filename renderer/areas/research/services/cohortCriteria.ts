@@ -207,6 +207,12 @@ export const normaliseDefinition = (definition: CohortDefinition): CohortDefinit
 
 const isMissing = (value: unknown) => value === null || value === undefined || value === '';
 
+/** Nobody is between 80 and 18: an exclusion would keep nobody out, without a word. */
+const upsideDown = (lower: number | null, upper: number | null | undefined, label: string) =>
+  !isMissing(lower) && !isMissing(upper) && Number(lower) > Number(upper)
+    ? `${label}: the upper value is below the lower one.`
+    : undefined;
+
 function problemOf(criterion: Criterion): string | undefined {
   const label = criterionLabel(criterion);
   switch (criterion.type) {
@@ -228,13 +234,13 @@ function problemOf(criterion: Criterion): string | undefined {
     case 'vital':
       if (criterion.type === 'lab' && !criterion.code.trim()) return `${label}: choose a test.`;
       if (isMissing(criterion.value)) return `${label}: give the value.`;
-      return criterion.operator === 'between' && isMissing(criterion.value2)
-        ? `${label}: give the upper value.`
-        : undefined;
+      if (criterion.operator !== 'between') return undefined;
+      if (isMissing(criterion.value2)) return `${label}: give the upper value.`;
+      return upsideDown(criterion.value, criterion.value2, label);
     case 'age':
       return criterion.min === null && criterion.max === null
         ? 'An age criterion needs a minimum or maximum.'
-        : undefined;
+        : upsideDown(criterion.min, criterion.max, label);
     default:
       return undefined;
   }
