@@ -26,6 +26,8 @@ const stageColor = ({ stage, withdrawn }: OwnTrial) => {
   return stage === 'enrolled' ? 'good' : 'info';
 };
 
+const takesPart = ({ stage, withdrawn }: OwnTrial) => !withdrawn && ['consented', 'enrolled'].includes(stage);
+
 const columns: Column<OwnTrial>[] = [
   {
     id: 'trial',
@@ -101,6 +103,12 @@ export function PatientResearchPanel({ patientId }: { patientId: string }) {
               people
               empty="Not in any trial at this facility."
             />
+            {trials.some(takesPart) && (
+              <Text size="sm" c="dimmed" p="md">
+                Whoever wants to leave a trial tells its study team, who record the withdrawal. The answer
+                about research contact is about other studies only.
+              </Text>
+            )}
           </PageCard>
         </div>
       )}

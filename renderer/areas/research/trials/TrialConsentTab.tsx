@@ -51,14 +51,14 @@ const formColumns: Column<ConsentForm>[] = [
 ];
 
 /** Whoever looks after a trial's participants: told by voice of what only waits on this computer. */
-const toTell = ({ team }: Trial): string =>
+const toTell = ({ team }: Trial, ownId: string): string =>
   team
-    .filter(({ studyRole }) => ['coordinator', 'pi'].includes(studyRole))
+    .filter(({ studyRole, userId }) => ['coordinator', 'pi'].includes(studyRole) && userId !== ownId)
     .map(({ name }) => name)
     .join(' and ') || 'the study team';
 
 export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
-  const { can } = useResearch();
+  const { can, me } = useResearch();
   const { isWithdrawn } = useWaiting();
   const consents = useLoaded({
     choice: [study._id],
@@ -136,8 +136,8 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
       {unsent.length > 0 && (
         <Alert color="red" title="Nobody else knows of this withdrawal yet">
           {unsent.map(({ studyCode }) => studyCode).join(', ')}: saved on this computer only. Tell{' '}
-          {toTell(study)} now, by telephone, that no further contact is wanted. The server stops it once there
-          is a connection.
+          {toTell(study, me.userId)} now, by telephone, that no further contact is wanted. The server stops it
+          once there is a connection.
         </Alert>
       )}
       <StatTiles
