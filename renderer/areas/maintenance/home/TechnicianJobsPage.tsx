@@ -49,6 +49,9 @@ const columnsOf = (zone?: string): Column<JobRow>[] => [
     cell: row => {
       if (row.isSavedHere) return <Tag color="warning">Done, waiting to send</Tag>;
       if (row.isDone) return formatMaintenanceWhen(row.doneAt, zone);
+      // Servicing is due on its day, whether somebody has planned it or not.
+      if (!row.planned && row.order?.overdue && row.order.status !== 'waiting_parts')
+        return <Tag color="critical">Overdue</Tag>;
       return row.plannedText;
     },
   },

@@ -9,13 +9,17 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { TimeInput } from '#ui/inputs/TimeInput';
-import type { MaintenanceWorkOrder, WorkOrderTemplate } from '../services/maintenanceRecords';
+import type {
+  MaintenanceInspection,
+  MaintenanceWorkOrder,
+  WorkOrderTemplate,
+} from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from '../shared/attached';
 import { withKept } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
 import { PriorityAndTrade } from '../shared/PriorityAndTrade';
-import { byWhom } from '../shared/times';
+import { formatMaintenanceWhen } from '../shared/times';
 import { WorkerPicker } from '../shared/WorkerPicker';
 import { useWorkshop } from '../shared/workshop';
 import '../maintenance.css';
@@ -49,6 +53,12 @@ export function IssueWorkOrderDialog(props: IssueWorkOrderDialogProps) {
     );
   return <WorkOrderForm {...props} template={template.data} />;
 }
+
+/** "inspected 5 Mar, 14:30 by Tom Aihi" */
+const inspectedText = ({ doneAt, inspectorName }: MaintenanceInspection, zone?: string): string =>
+  ['inspected', formatMaintenanceWhen(doneAt, zone), inspectorName && `by ${inspectorName}`]
+    .filter(Boolean)
+    .join(' ');
 
 const orderForm = (
   existing: MaintenanceWorkOrder | undefined,
@@ -143,10 +153,7 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
   return (
     <FormDialog
       title={existing ? `Plan ${existing.number}` : 'Issue a work order'}
-      sub={
-        request &&
-        `${request.number}, ${inspection ? `inspected ${byWhom(inspection.inspectorName, inspection.doneAt, tz)}` : 'not inspected'}`
-      }
+      sub={request && `${request.number}, ${inspection ? inspectedText(inspection, tz) : 'not inspected'}`}
       size={860}
       draft={draft}
       submit={existing ? 'Save plan' : 'Issue work order'}
