@@ -58,6 +58,14 @@ test.each<[Step, ViewName]>([
   expect(backViewOf(go(steps))).toBe(list);
 });
 
+test.each<[string, ViewName]>([
+  ['c1', 'consent'],
+  ['c2', 'pipeline'],
+])('a record that is called by another name leads back to its list, too: %s to %s', (candidateId, list) => {
+  const steps: Step[] = [['consent'], ['candidate', { candidateId: 'c1' }], ['pipeline']];
+  expect(backViewOf(go([...steps, ['candidate', { candidateId }]]))).toBe(list);
+});
+
 test('asking for the view on screen leaves the way back as it was', () => {
   expect(backViewOf(go([['patients'], ['beds'], ['beds']]))).toBe('patients');
 });

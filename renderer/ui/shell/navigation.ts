@@ -43,6 +43,12 @@ export const backViewOf = ({ view, openedFrom }: Pick<Navigation, 'view' | 'open
 export const optionsOf = ({ options }: Navigation, view: string, habitsOf: HabitsOf): Fields | null =>
   options[habitsOf(view).choiceOf ?? view] ?? null;
 
+/** Whether a call means the record that the view had: by its own identifier, or by what names it ("candidateId"). */
+const isSameRecord = (given: Fields, former: Fields | null): boolean =>
+  idOf(given)
+    ? idOf(given) === idOf(former)
+    : Object.entries(given).every(([name, value]) => !name.endsWith('Id') || value === former?.[name]);
+
 /** Without a rule of its own a view opens with exactly what the call gave it. */
 const asGiven = (given: Fields | null | undefined) => (given === undefined ? {} : given);
 
@@ -59,7 +65,7 @@ export function navigateView(
 
   // Coming back from the settings, a patient's record still leads back to the list it was opened from.
   // And a record still leads back to its list from what was opened in it; another record to where it is opened now.
-  const isSame = !given || idOf(given) === idOf(optionsOf(before, view, habitsOf));
+  const isSame = !given || isSameRecord(given, optionsOf(before, view, habitsOf));
   const returns = view === before.view || (view === back && isSame);
   const openedFrom = returns
     ? before.openedFrom
