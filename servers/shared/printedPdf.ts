@@ -188,8 +188,9 @@ export async function labelsPdf(labels: readonly Label[]): Promise<Buffer> {
     out.text(x + 9, y + 17, head, { size: 9, ink });
     out.text(x + 9, y + 38, large, { size: 15, bold: true, ink });
     const small = lines.flatMap(line => out.lines(line, width - 16, { size: 8 }));
-    for (const [index, line] of small.slice(0, 5).entries())
-      out.text(x + 9, y + 53 + index * 10, line, { size: 8, ink });
+    const [shown, hidden] = [small.slice(0, 5), small.length > 5];
+    for (const [index, line] of shown.entries())
+      out.text(x + 9, y + 53 + index * 10, hidden && index === 4 ? `${line} …` : line, { size: 8, ink });
   }
   if (labels.length === 0) out.text(MARGIN, MARGIN, 'No labels', { size: 12 });
   return out.toPdf();

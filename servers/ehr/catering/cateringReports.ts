@@ -83,11 +83,15 @@ const mealCount: Make = (call, { date, meal }) => {
   };
 };
 
+/** What somebody eats; which texture they can swallow stands in the note alone. */
+const dietInWords = ({ diet, specialDiet, note }: ServedLine): string =>
+  [dietLabel(diet, specialDiet ?? ''), note].filter(Boolean).join('. ');
+
 /** Who lay there on a day that is over, and what the kitchen was told last of their meals. */
 function signedRows(call: Call, ward: WardHere, date: string, meals: readonly { meal: string }[]) {
   const { lines = [], told = {} } = statementOf(call, ward, date) ?? {};
   return (lines as unknown as ServedLine[]).map(line => [
-    ...[line.bedLabel, line.patientName, dietLabel(line.diet, line.specialDiet ?? '')],
+    ...[line.bedLabel, line.patientName, dietInWords(line)],
     ...meals.map(({ meal }) => told[line.patientId]?.meals[meal] ?? 'left the ward'),
   ]);
 }
@@ -108,7 +112,7 @@ const bedStatement: Make = (call, { date, wardId }) => {
       rows: isOver
         ? signedRows(call, ward, date!, meals)
         : linesOf(call, ward, meals).map(line => [
-            ...[line.bedLabel, line.patientName, dietLabel(line.diet, line.specialDiet ?? '')],
+            ...[line.bedLabel, line.patientName, dietInWords(line)],
             ...meals.map(({ meal }) => SERVE_LABELS[mealFor(line, meal).serve]),
           ]),
       empty: isOver ? 'No list was signed here' : 'Nobody lies here',
@@ -129,10 +133,11 @@ function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, 
         lines: [
           [line.patientName, childAge(line.dateOfBirth, Date.now())].filter(Boolean).join(', '),
           ward.name,
-          ...(serve === 'safe' ? [`no ${without.join(', ').toLowerCase()}`, eats] : []),
+          ...(serve === 'safe' ? [`no ${without.join(', ').toLowerCase()} · ${eats}`] : []),
           // Nobody has compared it: whoever serves the tray has to know what to ask about.
-          ...(isOpen ? [`Allergy: ${line.allergies.join(', ')}`, eats] : []),
+          ...(isOpen ? [`Allergy: ${line.allergies.join(', ')} · ${eats}`] : []),
           ...(line.isolation ? [line.isolation] : []),
+          ...(line.note && serve !== 'none' ? [line.note] : []),
         ],
         isDark: serve === 'none',
       };

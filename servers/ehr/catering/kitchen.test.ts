@@ -185,6 +185,61 @@ test('whoever moves after the statement gets one tray: both wards tell the kitch
   );
 });
 
+test('whoever moves to a ward that had the meal already does not go without it', async () => {
+  const [kitchen, nurse] = [await as('catering'), await as('nurse')];
+  const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };
+  const wards = await world.records('ehr', 'wards');
+  const [from, to] = ['Surgical Ward', 'Medical Ward'].map(name => wards.find(each => each.name === name)!);
+  const lunch = `${date}.lunch`;
+  const { totals, wards: byWard } = (await kitchen('countPreview', [lunch])).data;
+  await kitchen('approveCount', [lunch], { totals, byWard: byWard as unknown });
+  await kitchen('markDispatched', [lunch, String(to?._id)]);
+  expect((await nurse('receiveDelivery', [lunch, String(to?._id)], { outcome: 'correct' })).status).toBe(200);
+  const view = async () =>
+    (await nurse('wardMeals', [String(from?._id)])).data as unknown as Record<
+      'lines' | 'amendments',
+      Fields[]
+    >;
+  const [eating, fasting, atHome] = (await view()).lines
+    .filter(line => !line.fasting)
+    .map(line => line.patientId);
+  await nurse('setDiet', [String(fasting)], fastingNow);
+  const stays = (await world.records<Fields>('ehr', 'encounters')).filter(each => each.status === 'active');
+  const moved = (patientId: unknown, fields: Fields) => ({
+    ...stays.find(each => each.patientId === patientId)!,
+    ...fields,
+  });
+  const there = { wardId: to?._id, ward: to?.name };
+  await world.put('ehr', 'encounters', [
+    moved(eating, { ...there, bedNumber: 'MW-98' }),
+    moved(fasting, { ...there, bedNumber: 'MW-99' }),
+    moved(atHome, { status: 'discharged' }),
+  ] as never);
+  const { amendments } = await view();
+  const saidOf = (patientId: unknown) => amendments.findLast(each => each.patientId === patientId)?.summary;
+  expect(saidOf(eating)).toMatch(/is in MW-98, Medical Ward, now, .*take the tray there/);
+  expect(saidOf(fasting)).toMatch(/has left the ward: no tray$/);
+  expect(saidOf(atHome)).toMatch(/has left the ward: no tray$/);
+});
+
+test('what a nurse notes for the kitchen is told like a diet, and stands on the tray', async () => {
+  const nurse = await as('nurse');
+  const wardId = await surgicalWard();
+  const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };
+  const { lines } = (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[] };
+  const { patientId } = lines.find(line => !line.fasting && line.diet === 'normal')!;
+  const saved = await nurse('setDiet', [String(patientId)], { ...NORMAL, note: 'Pureed only, chokes' });
+  expect(saved.data.amendments).toMatchObject([
+    { afterCutoff: true, summary: expect.stringContaining('normal tray, “Pureed only, chokes” (before: ') },
+  ]);
+  const { token } = await world.signIn('catering');
+  const labels = await fetch(
+    `${world.settings.apiBaseUrl}${fillPath(CATERING_ROUTES.reportCsv[1], 'tray-labels')}?date=${date}&meal=lunch&wardId=${wardId}`,
+    { headers: { authorization: `Bearer ${token}` } },
+  );
+  expect(await labels.text()).toContain('Pureed only, chokes');
+});
+
 test('whoever still waits for an operation after its time is not taken for somebody who may eat', async () => {
   const nurse = await as('nurse');
   const wardId = await surgicalWard();

@@ -10,7 +10,7 @@ import {
   mealsToCome,
 } from '#areas/catering/services/bedMeal';
 import type { MealDish, MealTotals, WardBedLine } from '#areas/catering/services/cateringRecords';
-import { CATERING_MEALS, dietLabel } from '#areas/catering/services/cateringWords';
+import { CATERING_MEALS, dietLabel, mealWord } from '#areas/catering/services/cateringWords';
 import { addDaysIso, weekStartIso } from '#core/display/facilityTime';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -21,7 +21,15 @@ import { type Stay, waitingFor } from '../beds';
 import { isolationNow } from '../isolation';
 import { notify } from '../notifications';
 import { allergyEntriesOf, type KnownAllergy } from '../patientNow';
-import { clockOf, type MealTimes, mealsOf, settingsOf, tellSupervisors, type WardHere } from './kitchen';
+import {
+  clockOf,
+  type MealTimes,
+  mealsOf,
+  servedWards,
+  settingsOf,
+  tellSupervisors,
+  type WardHere,
+} from './kitchen';
 
 export interface StoredDiet {
   patientId: string;
@@ -300,13 +308,21 @@ export interface StoredDelivery {
 export const deliveriesOf = (call: Call) => call.table<StoredDelivery>('ehr:meal-deliveries');
 export const deliveryId = (wardId: string, date: string, meal: string): string => `${wardId}.${date}.${meal}`;
 
-/** What a tray is, in the words in which a change of it is told. */
-function trayText({ serve, diet, specialDiet, without }: BedMeal): string {
-  if (serve === 'none') return 'fasting, no tray';
+function mealText({ serve, diet, specialDiet, without }: BedMeal): string {
   if (serve === 'milk') return 'milk only, no tray';
   if (serve === 'safe') return `safe meal without ${without.join(', ').toLowerCase()}`;
   const tray = diet === 'normal' ? 'normal tray' : dietLabel(diet, specialDiet).toLowerCase();
   return serve === 'tray' ? tray : `${tray}, allergy to check`;
+}
+
+/**
+ * What a tray is, in the words in which a change of it is told. The note belongs to it: that somebody can swallow nothing but
+ * pureed food stands nowhere else.
+ */
+function trayText(line: ServedLine, meal: string): string {
+  const served = mealFor(line, meal);
+  if (served.serve === 'none') return 'fasting, no tray';
+  return [mealText(served), line.note && `“${line.note}”`].filter(Boolean).join(', ');
 }
 
 export const toldOf = (lines: readonly ServedLine[], meals: readonly Asked[]): Told =>
@@ -316,7 +332,7 @@ export const toldOf = (lines: readonly ServedLine[], meals: readonly Asked[]): T
       {
         bedLabel: line.bedLabel,
         patientName: line.patientName,
-        meals: Object.fromEntries(meals.map(({ meal }) => [meal, trayText(mealFor(line, meal))])),
+        meals: Object.fromEntries(meals.map(({ meal }) => [meal, trayText(line, meal)])),
       },
     ]),
   );
@@ -352,6 +368,32 @@ interface WardNow {
 export function wardNow(call: Call, ward: WardHere, meals?: readonly Asked[]): WardNow {
   const served = meals ?? servedMeals(call, clockOf(call).date);
   return { meals: served, lines: linesOf(call, ward, served) };
+}
+
+/**
+ * Somebody who has gone on to a ward that had this meal before they came. No trolley goes there any more, so their tray has
+ * to follow them, or they get nothing.
+ */
+function withoutTrolley(
+  call: Call,
+  patientId: string,
+  { date, meal }: MealTimes,
+  meals: readonly Asked[],
+): string {
+  const stay = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', patientId)
+    .find(({ status, type }) => status === 'active' && type !== 'OPD');
+  const ward = stay && servedWards(call).find(({ _id }) => _id === stay.wardId);
+  if (!ward || !deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt) return '';
+  const isToldThere = amendmentsFor(call, ward._id, date).some(
+    each => each.patientId === patientId && each.line && each.meals.includes(meal),
+  );
+  const line = isToldThere
+    ? undefined
+    : linesOf(call, ward, meals).find(each => each.patientId === patientId);
+  if (!line || fastsAt(line, Date.now()) || ['none', 'milk'].includes(mealFor(line, meal).serve)) return '';
+  return `is in ${line.bedLabel}, ${ward.name}, now, where ${mealWord(meal)} has been: take the tray there (${trayText(line, meal)})`;
 }
 
 /**
@@ -405,14 +447,14 @@ export function followWard(
   for (const line of lines) {
     const { patientId, bedLabel, patientName } = line;
     const before = told[patientId];
-    const changed = open.filter(slot => before?.meals[slot.meal] !== trayText(mealFor(line, slot.meal)));
+    const changed = open.filter(slot => before?.meals[slot.meal] !== trayText(line, slot.meal));
     const isMoved = before && before.bedLabel !== bedLabel;
     if (changed.length === 0 && !isMoved) continue;
     const concerned = isMoved ? open : changed;
     const [slot] = concerned;
     told[patientId] = toldOf([line], meals)[patientId]!;
     if (!slot) continue;
-    const text = trayText(mealFor(line, slot.meal));
+    const text = trayText(line, slot.meal);
     const summary = !before
       ? `${bedLabel} ${patientName} has come: ${text}`
       : isMoved
@@ -433,8 +475,10 @@ export function followWard(
     if (lines.some(line => line.patientId === patientId)) continue;
     delete told[patientId];
     const missed = open.filter(({ meal }) => meal in known);
-    if (missed.length > 0)
-      add(patientId, bedLabel, missed, `${bedLabel} ${patientName} has left the ward: no tray`, null);
+    const [next] = missed;
+    if (!next) continue;
+    const where = withoutTrolley(call, patientId, next, meals) || 'has left the ward: no tray';
+    add(patientId, bedLabel, missed, `${bedLabel} ${patientName} ${where}`, null);
   }
   if (JSON.stringify(told) !== JSON.stringify(statement.told))
     statementsOf(call).update(statement._id, { told });

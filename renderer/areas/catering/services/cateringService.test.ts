@@ -152,6 +152,18 @@ test('a fast that a colleague has made longer meanwhile is not cut short by an o
   expect(await cateringService.dietOf(patientId)).toMatchObject({ fastingUntil: longer.fastingUntil });
 });
 
+test('a note for the kitchen that a colleague has added since is not wiped by an older form', async () => {
+  await as('nurse');
+  const seen = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;
+  await as('headnurse');
+  const pureed = { ...NORMAL, note: 'Pureed only' };
+  await cateringService.setDiet(seen.patientId, pureed, 'Diet and fasting', seen);
+  await as('nurse');
+  await expect(cateringService.setDiet(seen.patientId, fastNow(), 'Diet', seen)).rejects.toThrow(
+    'note for catering Pureed only',
+  );
+});
+
 test('a fast that the theatre records without a connection is known at once, and takes the trays of the ward', async () => {
   await as('nurse');
   const { patientId } = (await wardNow()).lines.find(each => mealOfLine(each, 'lunch').serve === 'tray')!;

@@ -84,9 +84,12 @@ export interface DietBody {
 const leavesDiet = ({ confirmed, theatreBookingId, ...diet }: DietBody) =>
   Object.fromEntries(Object.entries(diet).map(([name, value]) => [name, [value, name] as const]));
 
-type DietSeen = Omit<PatientDiet, '_id' | 'recommendedBy' | 'note'>;
+type DietSeen = Omit<PatientDiet, '_id' | 'recommendedBy'>;
 
-/** What a colleague may have changed since: the diet, where somebody has confirmed one, and each part of a fast. */
+/**
+ * What a colleague may have changed since: the diet, where somebody has confirmed one, each part of a fast, and the note, which
+ * may say that somebody chokes on anything but pureed food.
+ */
 const factsOfDiet = (seen: DietSeen): Facts => ({
   fasting: [seen.fasting && (seen.fastingReason || true), 'fastingReason', 'fasting'],
   ...(seen.fasting && {
@@ -94,6 +97,7 @@ const factsOfDiet = (seen: DietSeen): Facts => ({
     'fasting until': [seen.fastingUntil, 'fastingUntil'],
     'the end of the fast': [seen.fastingUntilMode, 'fastingUntilMode'],
   }),
+  'note for catering': [seen.note, 'note'],
   ...(seen.dietConfirmed && { diet: [seen.diet, 'diet'] }),
   ...(seen.dietConfirmed && seen.diet === 'special' && { 'special diet': [seen.specialDiet, 'specialDiet'] }),
 });
