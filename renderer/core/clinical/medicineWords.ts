@@ -15,11 +15,11 @@ const BESIDE = new Set([
 ]);
 
 const NAMES_ALIKE: readonly [RegExp, string][] = [
+  // "ORS" is no plural of "or".
+  [/(?<=...)s$/, ''],
   [/ph/g, 'f'],
   [/y/g, 'i'],
   [/([a-z])\1/g, '$1'],
-  // "ORS" is no plural of "or".
-  [/(?<=...)s$/, ''],
   [/e$/, ''],
 ];
 
