@@ -104,6 +104,12 @@ export function formatOpsDayMonth(day: string | null | undefined): string {
   return date ? `${date.getUTCDate()} ${monthOf(date).slice(0, 3)}` : '';
 }
 
+/** "February 2025" of a month. */
+export function formatOpsMonth(month: string): string {
+  const date = noonOf(`${month}-01`);
+  return date ? `${monthOf(date)} ${date.getUTCFullYear()}` : '';
+}
+
 /** "Monday 3 February 2025" of a calendar day. */
 export function formatOpsDateLong(day: string | null | undefined): string {
   const date = noonOf(day);

@@ -282,3 +282,23 @@ test('each report of the catalogue is made, and strangers to the workshop get no
   expect((await nurse('reportCsv', ['monthly'])).status).toBe(403);
   expect((await nurse('listRequests')).status).toBe(403);
 });
+
+test('papers tell an emergency from a dripping tap, and add hours up as people do', async () => {
+  const workshop = await as('maintenance');
+  const { token } = await world.signIn('maintenance');
+  const paper = async (report: string) => {
+    const path = fillPath(MAINTENANCE_ROUTES.reportCsv[1], report);
+    const headers = { authorization: `Bearer ${token}` };
+    return (await fetch(world.settings.apiBaseUrl + path, { headers })).text();
+  };
+  const reported = { description: 'Pump stops', location: 'Men’s Ward', priority: 'emergency' };
+  await workshop('logRequest', [], { ...reported, requestedByName: 'Anna Wari', source: 'phone' });
+  expect(await paper('open-jobs')).toContain('Pump stops,Emergency,');
+
+  for (const hours of [0.1, 0.2]) {
+    const job = { title: 'Bulb', location: 'Chapel', priority: 'routine' };
+    const { id } = (await workshop('issue', [], job)).data;
+    await workshop('completeJob', [id], { workDone: 'Changed', hours, otherCost: hours });
+  }
+  expect(await paper('costs')).toContain('Chapel,2,0.3,0.3');
+});

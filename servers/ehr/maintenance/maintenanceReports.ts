@@ -11,7 +11,8 @@ import {
   STAGE_WORDS,
   STATUS_WORDS,
 } from '#areas/maintenance/services/maintenanceWords';
-import { formatOpsDateLong, formatOpsDateShort } from '#core/display/facilityTime';
+import { formatOpsDateLong, formatOpsDateShort, formatOpsMonth } from '#core/display/facilityTime';
+import { sumMoney } from '#core/kit/cents';
 import { sendMessage } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -198,9 +199,9 @@ const monthly: Make = (call, { month = '' }) => {
   const reported = requestRows(call, asked);
   const done = orders(call).filter(each => within(call, each.completedAt, asked));
   const count = (some: readonly Fields[], test: (row: Fields) => unknown) => some.filter(test).length;
-  const cost = done.reduce((sum, each) => sum + Number(each.totalCost ?? 0), 0);
+  const cost = sumMoney(done.map(each => each.totalCost));
   return {
-    sub: month,
+    sub: formatOpsMonth(month),
     parts: [
       facts([
         ['Requests', reported.length],
@@ -223,8 +224,8 @@ const costs: Make = (call, asked) => {
     const { jobs, hours, cost } = places.get(place) ?? { jobs: 0, hours: 0, cost: 0 };
     places.set(place, {
       jobs: jobs + 1,
-      hours: hours + Number(each.hours ?? 0),
-      cost: cost + Number(each.totalCost ?? 0),
+      hours: Math.round((hours + Number(each.hours ?? 0)) * 100) / 100,
+      cost: sumMoney([cost, each.totalCost]),
     });
   }
   return {
@@ -405,11 +406,13 @@ const MAKERS: Readonly<Record<string, Make>> = {
             ['Number', 1.2],
             ['Where', 2],
             ['Request', 3],
+            ['Priority', 1.1],
             ['Stage', 1.4],
             ['With', 1.8],
           ],
           rows: waiting.map(each => [
-            ...[each.number, each.location, each.description, word(STAGE_WORDS, each.stage), each.withWho],
+            ...[each.number, each.location, each.description, word(PRIORITY_WORDS, each.priority)],
+            ...[word(STAGE_WORDS, each.stage), each.withWho],
           ]),
         },
       ],
