@@ -205,7 +205,7 @@ export function NationalPatientFlowChart(props: NationalPatientFlowChartProps) {
         { id: 'value', title: 'Patients', value: stage => stage.value },
         { id: 'breakdown', title: 'Of them', value: stage => stage.breakdown },
       ]}
-      height={270}
+      height={282}
       tools={
         <Select
           size="xs"
