@@ -1,3 +1,4 @@
+import { countryName } from '#core/display/countries';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -176,7 +177,6 @@ export default routes('everybody', ehr => {
     '/level-authority/schemes',
     forAuthority(call => {
       const held = featuresOf(call).all();
-      const names = new Intl.DisplayNames('en', { type: 'region' });
       return schemesOf(call)
         .all()
         .map(scheme => {
@@ -185,11 +185,10 @@ export default routes('everybody', ehr => {
             const facilityCount = here.filter(row => row.serviceLevel === level.levelValue).length;
             return { ...level, facilityCount };
           });
-          const countryName = scheme.countryCode && names.of(scheme.countryCode);
           return {
             ...scheme,
             levels,
-            countryName,
+            countryName: scheme.countryCode && countryName(scheme.countryCode),
             editable: mayEdit(call, scheme),
             facilityCount: here.length,
           };

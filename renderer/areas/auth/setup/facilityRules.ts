@@ -1,6 +1,7 @@
+import { COUNTRY_CALLING_CODES } from '#core/display/phones';
 import { asNumber, asText } from '#core/kit/answers';
 import { looksLikeEmail } from '#core/kit/words';
-import { PHONE_DIAL_CODES } from '../settings/profile/dialCodes';
+import { countryCodeOf } from './countries';
 import { placeMissing } from './placeMissing';
 
 /** What the facility step asks, kept while the set-up runs. */
@@ -74,7 +75,7 @@ export function internationalPhone(typed: string): string {
 export function phoneProblem(typed: string, country = ''): string | undefined {
   const number = typed.trim();
   if (!/^[+(\s]*0/.test(number)) return undefined;
-  const code = PHONE_DIAL_CODES.find(({ name }) => name === country)?.code;
+  const code = COUNTRY_CALLING_CODES[countryCodeOf(country)];
   const example = code ? `${code} ${number.replace(/^[+(\s0]+/, '')}` : '+675 321 0000';
   return `Begin with the country's code, such as ${example}.`;
 }

@@ -1,3 +1,6 @@
+import { countryName } from '#core/display/countries';
+import { COUNTRY_CALLING_CODES } from '#core/display/phones';
+
 export interface Country {
   /** "+" and digits. */
   dialCode: string;
@@ -7,46 +10,17 @@ export interface Country {
   digits: number;
 }
 
-const TEXT = `
-+685 WS 7 Samoa
-+1684 AS 7 American Samoa
-+679 FJ 7 Fiji
-+676 TO 7 Tonga
-+678 VU 7 Vanuatu
-+677 SB 7 Solomon Islands
-+675 PG 8 Papua New Guinea
-+686 KI 8 Kiribati
-+674 NR 7 Nauru
-+688 TV 6 Tuvalu
-+682 CK 5 Cook Islands
-+683 NU 7 Niue
-+690 TK 5 Tokelau
-+691 FM 7 Micronesia
-+692 MH 7 Marshall Islands
-+680 PW 7 Palau
-+670 TL 8 Timor-Leste
-+64 NZ 11 New Zealand
-+61 AU 10 Australia
-+1 US 10 United States
-+44 GB 11 United Kingdom
-+91 IN 11 India
-+63 PH 11 Philippines
-+86 CN 12 China
-+81 JP 11 Japan
-+82 KR 11 South Korea
-+65 SG 8 Singapore
-+60 MY 11 Malaysia
-+66 TH 10 Thailand
-+62 ID 13 Indonesia
-+49 DE 13 Germany
-+33 FR 10 France
+const DIGITS = `
+  WS7 AS7 FJ7 TO7 VU7 SB7 PG8 KI8 NR7 TV6 CK5 NU7 TK5 FM7 MH7 PW7 TL8 NZ11 AU10 US10 GB11 IN11 PH11
+  CN12 JP11 KR11 SG8 MY11 TH10 ID13 DE13 FR10
 `;
 
-export const COUNTRIES: readonly Country[] = TEXT.trim()
-  .split('\n')
-  .map(line => {
-    const [dialCode = '', iso = '', digits, ...name] = line.split(' ');
-    return { dialCode, iso, digits: Number(digits), name: name.join(' ') };
+export const COUNTRIES: readonly Country[] = DIGITS.trim()
+  .split(/\s+/)
+  .map(entry => {
+    const iso = entry.slice(0, 2);
+    const digits = Number(entry.slice(2));
+    return { dialCode: COUNTRY_CALLING_CODES[iso] ?? '', iso, name: countryName(iso), digits };
   });
 
 export const dialCodeOf = (countryCode: string | null | undefined): string =>

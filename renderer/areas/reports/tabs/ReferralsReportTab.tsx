@@ -1,6 +1,7 @@
 import '@mantine/charts/styles.css';
 import { LineChart } from '@mantine/charts';
 import { referralReportsService } from '#areas/referrals/services/referralReportsService';
+import { countryName } from '#core/display/countries';
 import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -297,12 +298,10 @@ function Triage({ of, requests }: { of: Fields; requests: unknown }) {
   );
 }
 
-const countries = new Intl.DisplayNames('en', { type: 'region' });
-
 /** Countries come by their two letters; whatever else was written stays as it is. */
 const countryNames = (counts: Fields): Record<string, string> =>
   Object.fromEntries(
-    Object.keys(counts).map(code => [code, /^[A-Z]{2}$/.test(code) ? (countries.of(code) ?? code) : code]),
+    Object.keys(counts).map(code => [code, /^[A-Z]{2}$/.test(code) ? countryName(code) : code]),
   );
 
 function Overseas({ of }: { of: Fields }) {
