@@ -21,6 +21,3 @@ export const csvText = (
   lines: readonly (readonly unknown[])[],
   { newline = '\r\n', isQuoted }: CsvLayout = {},
 ): string => lines.map(line => line.map(value => csvCell(value, isQuoted)).join(',')).join(newline);
-
-/** With the mark by which spreadsheets read the letters of names; other programs may stumble over it. */
-export const forSpreadsheets = (csv: string): string => `\uFEFF${csv}`;

@@ -1,5 +1,6 @@
 import { formatOpsDateShort } from '#core/display/facilityTime';
-import { csvText, forSpreadsheets } from './csv';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
+import { csvText } from './csv';
 import type { PrintedTable } from './printedPdf';
 
 /** A cell that people read on paper, and that a spreadsheet reckons and sorts with: "K1,540.00" and 1540. */

@@ -6,3 +6,6 @@ const FORMULA = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)*\s*$)/;
 
 /** A text that a spreadsheet shows, whatever it begins with. */
 export const plainCell = (text: string): string => text.replace(FORMULA, "'");
+
+/** With the mark by which spreadsheets read the letters of names; other programs may stumble over it. */
+export const forSpreadsheets = (csv: string): string => `\ufeff${csv}`;

@@ -1,6 +1,6 @@
 import Papa from 'papaparse';
 import { formatDateTime, formatDay } from '#core/kit/dates';
-import { plainCell } from '#core/kit/spreadsheets';
+import { forSpreadsheets, plainCell } from '#core/kit/spreadsheets';
 import type { CellValue, Column } from '#ui/table/tableRules';
 
 /**
@@ -20,7 +20,7 @@ const written = (value: CellValue): string | number => {
 /** How a file is laid out, where another program expects it so; people's own spreadsheets read the usual way best. */
 export interface CsvLayout {
   newline?: '\r\n' | '\n';
-  /** The mark at the start that tells spreadsheets that names are in UTF-8. */
+  /** That of `forSpreadsheets`. */
   mark?: boolean;
   /** Ends the last line, too. */
   ended?: boolean;
@@ -42,5 +42,6 @@ export function toCsv<Row>(
     shown.map(column => written(column.title)),
     ...rows.map(row => shown.map(({ value }) => written(value?.(row)))),
   ];
-  return `${mark ? '\ufeff' : ''}${Papa.unparse(lines, { newline, quotes: quoted })}${ended ? newline : ''}`;
+  const text = `${Papa.unparse(lines, { newline, quotes: quoted })}${ended ? newline : ''}`;
+  return mark ? forSpreadsheets(text) : text;
 }

@@ -1,3 +1,4 @@
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { isMember } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
@@ -6,7 +7,7 @@ import { holdsTyped, searchForm, typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type Activity, sampleActivity } from '#servers/sample/activity';
 import { activityOf, noteActivity } from '#servers/shared/activity';
-import { csvText, forSpreadsheets } from '#servers/shared/csv';
+import { csvText } from '#servers/shared/csv';
 import { permissionsOf } from '#servers/shared/rights';
 import { shownPatient } from '#servers/shared/shownPatient';
 

@@ -1,4 +1,5 @@
 import { DOCUMENT_PURPOSE } from '#areas/patients/services/documentRoutes';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { type AccountRow, accountName, accountsOf, hasRole, isMember } from '#servers/kit/accounts';
 import { answer, fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
@@ -7,7 +8,6 @@ import type { Fields } from '#servers/kit/table';
 import { harbour } from '#servers/sample/facilities';
 import { dischargeSummary, referralLetter, sampleScans } from '#servers/sample/recognisedDocuments';
 import { FAMILY, FEMALE } from '#servers/sample/words';
-import { forSpreadsheets } from '#servers/shared/csv';
 import {
   assignmentOf,
   documentHere,

@@ -3,6 +3,7 @@ import {
   RESEARCH_AUDIT_EVENTS,
   type ResearchRight,
 } from '#areas/research/services/researchRules';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { accountsOf, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
@@ -10,7 +11,6 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere } from '#servers/kit/wallClock';
 import { events, type StoredEvent, type StoredExport, settings } from '#servers/sample/research';
-import { forSpreadsheets } from '#servers/shared/csv';
 import { csvOf } from '#servers/shared/research/files';
 import { answering } from '#servers/shared/research/routes';
 import { haltOf, trialSummary } from '#servers/shared/research/trial';

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { ageOf } from '#core/kit/dates';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { StoredExport } from '#servers/sample/research';
-import { forSpreadsheets } from '../csv';
 import { medicinesOf } from '../medicines';
 import { LABORATORY, readingsOf } from '../readings';
 import { figuresShown } from './cohort';

@@ -4,6 +4,7 @@ import type { GetOptions } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
 import type { Page } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -36,8 +37,7 @@ async function exportLedger(): Promise<void> {
     all(creditNotesService.list),
     all(paymentPlansService.listPaymentPlans),
   ]);
-  // The mark tells spreadsheets that names are in UTF-8.
-  const content = `\ufeff${ledgerCsv({ invoices, deposits, writeOffs, creditNotes, plans })}`;
+  const content = forSpreadsheets(ledgerCsv({ invoices, deposits, writeOffs, creditNotes, plans }));
   await saveFile({ name: `billing-ledger-export-${today()}.csv`, content });
 }
 

@@ -1,5 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
 import { today } from '#core/kit/dates';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { printHtml } from '#ui/files/print';
 import { saveFile } from '#ui/files/saveFile';
 import { activityLogService } from '../services/activityLogService';
@@ -14,8 +15,8 @@ export async function exportAuditCsv(filters: Filters): Promise<void> {
     status => `Export failed: ${status}`,
   );
   const type = 'text/csv;charset=utf-8;';
-  // Without its mark, which reading takes away, spreadsheets show other letters in names.
-  await saveFile({ name: `audit-logs-${today()}.csv`, content: `\ufeff${await file.text()}`, type });
+  // Reading takes away the mark that the server has set.
+  await saveFile({ name: `audit-logs-${today()}.csv`, content: forSpreadsheets(await file.text()), type });
 }
 
 /** Prints what fits the filters. Where nothing can be printed, the paper is saved as a file. */

@@ -1,5 +1,5 @@
 import type { Fields } from '#core/kit/answers';
-import { readCsvRows, withoutBlankRows } from '#ui/documents/assigned/csvRows';
+import { readFilledRows } from '#core/kit/csvRows';
 import {
   type CodeSetCoverage,
   type CodeSetImportReport,
@@ -58,7 +58,6 @@ export interface ParsedSheet {
 /** "Secondary Code", "secondary_code" and "SECONDARY-CODE" are one heading. */
 const headingOf = (cell: string) =>
   cell
-    .replace(/^\ufeff/, '')
     .trim()
     .toLowerCase()
     .replace(/[\s_-]+/g, '');
@@ -73,7 +72,7 @@ function cellValue(key: string, text: string): unknown {
 
 function parseSheet(text: string, columns: readonly SheetColumn[]): ParsedSheet {
   const refused = (error: string) => ({ rows: [], error });
-  const [heading, ...lines] = withoutBlankRows(readCsvRows(text.replace(/^\ufeff/, '')));
+  const [heading, ...lines] = readFilledRows(text);
   if (!heading) return refused('The file is empty.');
   const keys = heading.map(
     cell =>

@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
-import { readCsvRows, withoutBlankRows } from '#ui/documents/assigned/csvRows';
+import { readFilledRows } from '#core/kit/csvRows';
 import type { ImportReport } from '#ui/files/ImportDialog';
 import type { DrugImport } from '../services/pharmacyService';
 
@@ -28,7 +28,7 @@ export function readMedicines(text: string): Fields[] {
   const [first = ''] = text.split(/\r?\n/, 1);
   if (first.includes(';') && !first.includes(','))
     throw new Error('This file is separated by semicolons. Save it with commas.');
-  const [header, ...lines] = withoutBlankRows(readCsvRows(text.replace(/^\ufeff/, '')));
+  const [header, ...lines] = readFilledRows(text);
   if (!header || lines.length === 0)
     throw new Error('The file needs a header row and at least one medicine.');
   const headings = header.map(cell => cell.trim().toLowerCase());

@@ -1,5 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asNumber, inside, isRecord } from '#core/kit/answers';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { withoutFormula } from '#ui/files/csv';
 import type { AggregateRow } from '../services/surveillanceAggregate';
 
@@ -57,7 +58,7 @@ export function aggregatesCsv(rows: readonly AggregateRow[]): string {
       .map(quoted)
       .join(','),
   );
-  return `\ufeff${[HEADINGS.join(','), ...lines].join('\n')}`;
+  return forSpreadsheets([HEADINGS.join(','), ...lines].join('\n'));
 }
 
 /** The Bundle alone: what stands around it, or what this device noted in it, would make it no FHIR. */

@@ -4,6 +4,7 @@ import { useMemo } from 'react';
 import { counted } from '#core/display/counts';
 import { asText, inside } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
@@ -31,12 +32,11 @@ const SEVERITIES = [
   { value: 'watch', label: 'Watch' },
 ];
 
-/** The file as the server wrote it, with the mark by which spreadsheets read its letters. */
 async function exportAlertsCsv(query: object) {
   const answer = await surveillanceApiClient.exportAlerts({ ...query, format: 'csv' });
   const text = inside(answer).data ?? answer;
   if (typeof text !== 'string') throw new Error('The server sent no file.');
-  const file = new Blob([`\ufeff${text}`], { type: 'text/csv;charset=utf-8' });
+  const file = new Blob([forSpreadsheets(text)], { type: 'text/csv;charset=utf-8' });
   download(file, `surveillance-alerts-${isoDateFromToday()}.csv`);
 }
 

@@ -1,6 +1,7 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import { isRecord } from '#core/kit/answers';
+import { isBlankRow, readCsvRows, writeCsvRows } from '#core/kit/csvRows';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -16,7 +17,6 @@ import {
 import { getAssignedDocument, updateAssignedCsv } from './assignedDocuments';
 import { CsvGrid } from './CsvGrid';
 import { CsvTable } from './CsvTable';
-import { isBlankRow, readCsvRows, writeCsvRows } from './csvRows';
 
 interface AssignedDocumentPanelProps {
   row: AssignedDocument;

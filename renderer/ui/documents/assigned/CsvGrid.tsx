@@ -1,7 +1,7 @@
 import { Button, Group, Text } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { memo, useCallback, useEffect, useRef } from 'react';
-import { widthOf, withCell } from './csvRows';
+import { widthOf, withCell } from './csvGridRules';
 import './csv-grid.css';
 
 interface CsvGridProps {

@@ -1,8 +1,8 @@
 import { Text } from '@mantine/core';
 import { useMemo } from 'react';
+import { readFilledRows } from '#core/kit/csvRows';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { readCsvRows, withoutBlankRows } from './csvRows';
 
 interface NumberedRow {
   id: string;
@@ -12,7 +12,7 @@ interface NumberedRow {
 /** A CSV text as a table; its first row names the columns. */
 export function CsvTable({ text }: { text: string }) {
   const table = useMemo(() => {
-    const [head, ...body] = withoutBlankRows(readCsvRows(text));
+    const [head, ...body] = readFilledRows(text);
     const columns = head?.map(
       (name, index): Column<NumberedRow> => ({
         id: String(index),

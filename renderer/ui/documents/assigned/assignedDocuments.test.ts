@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
+import { readCsvRows, withoutBlankRows, writeCsvRows } from '#core/kit/csvRows';
 import { readDocuments } from './assignedDocumentRules';
 import { validDocumentId } from './assignedDocuments';
-import { readCsvRows, withCell, withoutBlankRows, writeCsvRows } from './csvRows';
+import { withCell } from './csvGridRules';
 
 describe('the table read from a scan', () => {
   test.each([

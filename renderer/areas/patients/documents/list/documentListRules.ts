@@ -1,6 +1,6 @@
 import { isAdminUser } from '#core/access/accessControl';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { readCsvRows, withoutBlankRows } from '#ui/documents/assigned/csvRows';
+import { readCsvRows, withoutBlankRows } from '#core/kit/csvRows';
 import type { OcrDocument } from '../../services/documentOcrService';
 
 export interface DocumentListEntry extends OcrDocument {

@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
-import { readCsvRows, withoutBlankRows } from '#ui/documents/assigned/csvRows';
+import { readFilledRows } from '#core/kit/csvRows';
 import type { TreatmentGuidelineRow } from '../../services/medicineIndicationsService';
 
 type GuidelineField =
@@ -78,12 +78,7 @@ export const GUIDELINE_ROUTES: readonly string[] =
 
 export const GUIDELINE_DOSE_UNITS: readonly string[] = ['mg', 'g', 'mcg', 'ml', 'IU'];
 
-const headingOf = (text: string) =>
-  text
-    .replace(/^\ufeff/, '')
-    .trim()
-    .toLowerCase()
-    .replace(/\s+/g, ' ');
+const headingOf = (text: string) => text.trim().toLowerCase().replace(/\s+/g, ' ');
 
 export interface GuidelineSheet {
   rows: Fields[];
@@ -95,7 +90,7 @@ const refused = (error: string): GuidelineSheet => ({ rows: [], error });
 
 /** Reads a guideline sheet; the values stay texts, which the server checks. */
 export function parseTreatmentGuidelineCsv(text: string): GuidelineSheet {
-  const [header, ...lines] = withoutBlankRows(readCsvRows(text));
+  const [header, ...lines] = readFilledRows(text);
   if (!header) return refused('The file is empty.');
   const fields = header.map(
     cell =>

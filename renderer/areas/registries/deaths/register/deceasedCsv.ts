@@ -1,4 +1,5 @@
 import { formatDay, formatTime } from '#core/kit/dates';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { withoutFormula } from '#ui/files/csv';
 import type { DeceasedListRow } from '../../services/death';
 import { formatCertifierName } from '../../services/deathRules';
@@ -55,5 +56,5 @@ export function deceasedRegisterCsv(
       }),
     ),
   ];
-  return `\ufeff${lines.map(line => line.join(',')).join('\n')}`;
+  return forSpreadsheets(lines.map(line => line.join(',')).join('\n'));
 }

@@ -40,22 +40,12 @@ export const isBlankRow = (row: readonly string[]): boolean => row.every(cell =>
 
 export const withoutBlankRows = (rows: string[][]): string[][] => rows.filter(row => !isBlankRow(row));
 
+/** The rows that hold anything, of a file from whichever program: some begin theirs with a mark. */
+export const readFilledRows = (text: string): string[][] =>
+  withoutBlankRows(readCsvRows(text.replace(/^\ufeff/, '')));
+
 const written = (cell: string) => (/[",\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
 
 /** The text that `readCsvRows` reads back as the same cells. */
 export const writeCsvRows = (rows: readonly (readonly string[])[]): string =>
   rows.map(row => row.map(written).join(',')).join('\n');
-
-export const widthOf = (rows: readonly (readonly string[])[]): number =>
-  rows.reduce((most, row) => Math.max(most, row.length), 0);
-
-/** The rows with one cell changed, grown where the cell lies beyond them. */
-export function withCell(rows: readonly string[][], at: number, column: number, text: string): string[][] {
-  const grown = [...rows];
-  while (grown.length <= at) grown.push([]);
-  const row = [...grown[at]!];
-  while (row.length <= column) row.push('');
-  row[column] = text;
-  grown[at] = row;
-  return grown;
-}
