@@ -7,6 +7,13 @@ export const GLUCOSE_FACTOR = 18.016;
 const LOWEST_GLUCOSE = 40;
 export const isGlucoseInMmol = (mgPerDl: number): boolean => mgPerDl > 0 && mgPerDl < LOWEST_GLUCOSE;
 
+/** Whether a value is where it should be: a fasting glucose may reach its target, all others stay below theirs. */
+export const isAtTarget = (
+  measured: 'systolic' | 'diastolic' | 'hba1c' | 'fastingGlucose',
+  value: number,
+  target: number,
+): boolean => (measured === 'fastingGlucose' ? value <= target : value < target);
+
 export interface CardiovascularFacts {
   age?: number;
   /** Codes of the chronic conditions that somebody has now. */

@@ -1,6 +1,6 @@
 import { lastDayOf, medicineState } from '#areas/pharmacy/services/currentMedicines';
 import { type MedicationOrder, medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
-import { cardiovascularRisk, isGlucoseInMmol } from '#core/clinical/chronicCare';
+import { cardiovascularRisk, isAtTarget, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { isOutside } from '#core/clinical/doseLimits';
 import { ageDaysOf, vitalLimits } from '#core/clinical/vitalLimits';
 import { addMonths, ageOf } from '#core/kit/dates';
@@ -239,7 +239,9 @@ function controlOf(
       const isChild = (ageOf(dateOfBirth, until) ?? ADULT_YEARS) < ADULT_YEARS;
       const { systolic, diastolic = TARGETS.diastolic } = targetsFor(condition, isChild);
       const [, , highest] = vitalLimits('systolic', { ageDays: ageDaysOf({ dateOfBirth }, pressure.at) });
-      const isMet = pressure.systolic < (systolic ?? highest + 1) && pressure.diastolic < diastolic;
+      const isMet =
+        isAtTarget('systolic', pressure.systolic, systolic ?? highest + 1) &&
+        isAtTarget('diastolic', pressure.diastolic, diastolic);
       const found = verdict(isMet, 'bp', `${pressure.systolic}/${pressure.diastolic}`, pressure);
       // Not high for its age is not yet where a child's pressure should be.
       return isMet && !systolic ? { controlStatus: 'unknown', controlBasis: found.controlBasis } : found;
@@ -248,7 +250,7 @@ function controlOf(
     const hba1c = latest(trends.hba1c);
     if (hba1c)
       return verdict(
-        hba1c.value < (condition.targets?.hba1c ?? TARGETS.hba1c),
+        isAtTarget('hba1c', hba1c.value, condition.targets?.hba1c ?? TARGETS.hba1c),
         'hba1c',
         `${hba1c.value} %`,
         hba1c,
@@ -258,7 +260,11 @@ function controlOf(
     );
     if (glucose)
       return verdict(
-        glucose.value <= (condition.targets?.fastingGlucose ?? TARGETS.fastingGlucose),
+        isAtTarget(
+          'fastingGlucose',
+          glucose.value,
+          condition.targets?.fastingGlucose ?? TARGETS.fastingGlucose,
+        ),
         'fasting_glucose',
         `${glucose.value} mg/dL`,
         glucose,

@@ -1,4 +1,4 @@
-import { isGlucoseInMmol } from '#core/clinical/chronicCare';
+import { isAtTarget, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { formatDay } from '#core/kit/dates';
 import type {
   NcdCatalogue,
@@ -53,13 +53,16 @@ const JUDGES: Readonly<Record<string, Judge>> = {
     bp.map(reading => ({
       ...reading,
       text: `${reading.systolic}/${reading.diastolic}`,
-      ok: systolic ? reading.systolic < systolic && (!diastolic || reading.diastolic < diastolic) : null,
+      ok: systolic
+        ? isAtTarget('systolic', reading.systolic, systolic) &&
+          (!diastolic || isAtTarget('diastolic', reading.diastolic, diastolic))
+        : null,
     })),
   glycaemia: ({ effectiveTargets: { hba1c: most, fastingGlucose } }, { hba1c, glucose }) => [
     ...hba1c.map(reading => ({
       ...reading,
       text: `HbA1c ${reading.value} %`,
-      ok: most ? reading.value < most : null,
+      ok: most ? isAtTarget('hba1c', reading.value, most) : null,
     })),
     ...glucose.map(reading => {
       const isFasting = reading.type === 'fasting';
@@ -68,7 +71,7 @@ const JUDGES: Readonly<Record<string, Judge>> = {
       return {
         ...reading,
         text: `${isFasting ? 'Fasting' : 'Random'} glucose ${reading.value} mg/dL`,
-        ok: isJudged ? reading.value <= fastingGlucose : null,
+        ok: isJudged ? isAtTarget('fastingGlucose', reading.value, fastingGlucose) : null,
       };
     }),
   ],

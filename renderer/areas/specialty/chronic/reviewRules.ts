@@ -1,4 +1,4 @@
-import { GLUCOSE_FACTOR, isGlucoseInMmol } from '#core/clinical/chronicCare';
+import { GLUCOSE_FACTOR, isAtTarget, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { judgeVital, type VitalContext, type VitalKind } from '#core/clinical/vitalLimits';
 import { isBlank } from '#core/kit/answers';
 import { addDays, addMonths, parseDay, today } from '#core/kit/dates';
@@ -51,16 +51,16 @@ const isDangerous = (draft: ReviewDraft, context: VitalContext) =>
   );
 
 function isUncontrolled(draft: ReviewDraft, targets: NcdTargets): boolean {
-  const { systolicBP, diastolicBP, hba1c, fastingGlucose, asthmaControl, conditionControl } = draft;
-  const { systolic = Infinity, diastolic = Infinity, hba1c: most = Infinity } = targets;
-  // HbA1c tells of months, a fasting value of one morning.
-  const isSugarHigh = isBlank(hba1c)
-    ? (fastingGlucose ?? 0) > (targets.fastingGlucose ?? Infinity)
-    : hba1c! >= most;
+  const { asthmaControl, conditionControl } = draft;
+  const isAbove = (measured: keyof NcdTargets, value: number | null | undefined) =>
+    !isAtTarget(measured, value ?? 0, targets[measured] ?? Infinity);
   return (
-    (systolicBP ?? 0) >= systolic ||
-    (diastolicBP ?? 0) >= diastolic ||
-    isSugarHigh ||
+    isAbove('systolic', draft.systolicBP) ||
+    isAbove('diastolic', draft.diastolicBP) ||
+    // HbA1c tells of months, a fasting value of one morning.
+    (isBlank(draft.hba1c)
+      ? isAbove('fastingGlucose', draft.fastingGlucose)
+      : isAbove('hba1c', draft.hba1c)) ||
     (!isBlank(asthmaControl) && asthmaControl !== 'well') ||
     Object.values(conditionControl).includes('uncontrolled')
   );
