@@ -74,6 +74,20 @@ const TRIAGE: Names = {
 
 export const INTENSIVE = 'intensive care';
 
+const FORMS = { 'nicu-vitals': NEWBORN_UNIT, 'growth-patient-vitals': GROWTH };
+
+/** In which form a reading stands that was measured with others, and in which fields; nothing for one that stands alone. */
+export function formOf(call: Call, readingId: string) {
+  const [rowId, kind = ''] = readingId.split(' ');
+  for (const [name, names] of Object.entries(FORMS)) {
+    const table = call.table(`ehr:${name}`);
+    const row = kind ? table.get(rowId) : undefined;
+    const kinds = kind === 'blood-pressure' ? ['systolic', 'diastolic'] : [kind];
+    if (row) return { table, row, fields: kinds.map(each => String([names[each]].flat()[0])) };
+  }
+  return undefined;
+}
+
 /** What somebody has measured, in the names of the unit's own form. */
 export const inUnitsForm = (readings: readonly Reading[]): Fields =>
   Object.assign(

@@ -16,6 +16,7 @@ import { type FormerBed, leaveUnit, type Stay, takeBed } from '#servers/shared/b
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { type LetterSection, letter } from '#servers/shared/letter';
+import { needOwnSlip } from '#servers/shared/ownSlips';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { INTENSIVE, inUnitsForm, LABORATORY, readingsOfStay, takenInUnit } from '#servers/shared/readings';
@@ -23,7 +24,6 @@ import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
 
-const HOUR = 3_600_000;
 /** Readings are hourly. */
 const DAY = 24;
 
@@ -274,12 +274,9 @@ function recordVitals(call: Call<'id'>) {
 function correctVitals(call: Call<'id' | 'vitalsId'>) {
   const stay = need(call);
   const reading = sheetsOf(call).need(call.params.vitalsId);
-  const { reason, ...changes } = call.body;
+  const { reason: _told, ...changes } = call.body;
   if (reading.icuAdmissionId !== stay._id) refuse(404, 'There is no such reading');
-  if (reading.recordedBy !== call.user._id) refuse(403, 'Only who recorded a reading can correct it');
-  if (Date.now() - Date.parse(reading.createdAt) > HOUR)
-    refuse(422, 'A reading can be corrected for 60 minutes after recording it');
-  if (String(reason ?? '').trim().length < 3) refuse(400, 'A reason is needed');
+  const reason = needOwnSlip(call, reading);
   const previous = Object.fromEntries(Object.keys(changes).map(key => [key, reading[key] ?? null]));
   const amendment = { amendedAt: new Date().toISOString(), amendedBy: call.user._id, reason, previous };
   const corrected = sheetsOf(call).update(reading._id, {

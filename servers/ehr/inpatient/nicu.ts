@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -201,7 +202,8 @@ export default routes({ read: 'ward:read', write: 'ward:assign' }, ehr => {
       const stay = need(call);
       const refusal = 'This baby has left the newborn unit already';
       const recordedAt = takenInUnit(call.body.recordedAt, stay.dischargeDate, refusal);
-      const reading = { ...call.body, recordedAt, nicuAdmissionId: stay._id, createdAt: now };
+      const by = { recordedBy: call.user._id, recordedByName: accountName(call.user) };
+      const reading = { ...call.body, ...by, recordedAt, nicuAdmissionId: stay._id, createdAt: now };
       const data = readingsOf(call).add(reading);
       tellIfCritical(call, stay.patientId);
       return answer({ success: true, data }, 201);

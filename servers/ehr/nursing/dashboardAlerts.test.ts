@@ -59,6 +59,43 @@ beforeEach(async () => {
   ]);
 });
 
+test('a slip that its author takes back alarms nobody, tells the doctor, and can still be read', async () => {
+  const send = async ({ token }: SignedIn, method: string, path: string, body?: object) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return { status: response.status, data: (await response.json()).data };
+  };
+  const own = 'patient-vitals/boy';
+  const { data: slip } = await send(nurse, 'POST', `${own}/oxygen-saturation`, { saturation: 9 });
+  expect(await titles(doctor)).toEqual(['SpO₂ 9 %']);
+  const reason = { reason: 'Typed 9 instead of 90' };
+  expect((await send(head, 'POST', `${own}/slips/${slip._id}`, reason)).status).toBe(403);
+  expect((await send(nurse, 'POST', `${own}/slips/${slip._id}`, {})).status).toBe(400);
+  await send(nurse, 'POST', `${own}/slips/${slip._id}`, reason);
+  // What was measured before counts again.
+  expect(await titles(doctor)).toEqual(['SpO₂ 70 %']);
+  expect((await send(nurse, 'GET', `${own}/oxygen-saturation`)).data).toHaveLength(1);
+  expect((await send(doctor, 'GET', `${own}/slips`)).data).toMatchObject({
+    own: [],
+    takenBack: [{ saturation: 9, takenBackReason: reason.reason }],
+  });
+  // A weight of the growth chart is one among others of its form.
+  await send(nurse, 'POST', 'growth-patient-vitals/boy', { weight: 90, muac: 14 });
+  const [weight] = (await send(nurse, 'GET', `${own}/slips`)).data.own;
+  await send(nurse, 'POST', `${own}/slips/${encodeURIComponent(weight._id)}`, reason);
+  const [measured] = await world.records('ehr', 'growth-patient-vitals');
+  expect([measured!.muac, 'weight' in measured!]).toEqual([14, false]);
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({
+      recipientUserId: doctor.user.id,
+      message: expect.stringContaining('SpO₂ 9 % does not count'),
+    }),
+  );
+});
+
 test('a critical reading on any ward reaches nurse and doctor until one of them takes note', async () => {
   expect(await titles(nurse)).toEqual(['SpO₂ 70 %']);
   expect(await titles(doctor)).toEqual(['SpO₂ 70 %']);

@@ -1,9 +1,10 @@
-import { Select, Stack } from '@mantine/core';
+import { Button, Select, Stack } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { Patient } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
 import type { VitalCard } from '#areas/patients/shared/trends/vitalChart';
+import { TakeBackDialog } from '#areas/patients/shared/vitals/TakeBackDialog';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -45,6 +46,7 @@ interface VitalsSectionProps {
 /** How the patient's vital signs went: the trend, and each reading of a day or only the critical ones. */
 export function VitalsSection({ patientId, patient, onAdd }: VitalsSectionProps) {
   const [day, setDay] = useState<string | null>(null);
+  const [isTakingBack, setIsTakingBack] = useState(false);
   const [kind, setKind] = useState<'all' | 'critical'>('all');
   const history = useLoaded({
     choice: [patientId],
@@ -62,7 +64,18 @@ export function VitalsSection({ patientId, patient, onAdd }: VitalsSectionProps)
           <PageCard title="Trend">
             <VitalTrends history={data} owner={patient} day={day} onAdd={onAdd} />
           </PageCard>
-          <PageCard title="Readings" count={shown.length} flush>
+          <PageCard
+            title="Readings"
+            count={shown.length}
+            flush
+            tools={
+              onAdd && (
+                <Button variant="default" size="xs" onClick={() => setIsTakingBack(true)}>
+                  Take back a reading
+                </Button>
+              )
+            }
+          >
             <Toolbar right={<small>{limitsNote(ageDaysOf(patient))}</small>}>
               <ViewTabs
                 label="Readings"
@@ -93,6 +106,7 @@ export function VitalsSection({ patientId, patient, onAdd }: VitalsSectionProps)
               empty={kind === 'critical' ? 'No critical readings' : 'No vitals recorded'}
             />
           </PageCard>
+          {isTakingBack && <TakeBackDialog patient={patient} onClose={() => setIsTakingBack(false)} />}
         </Stack>
       )}
     </Loaded>

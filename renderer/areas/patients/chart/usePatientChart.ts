@@ -3,6 +3,7 @@ import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardSe
 import { FORM_ENTRY_CHANGES } from '#areas/forms/services/clinicalFormsService';
 import { type Fields, recordOf } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
+import { useAppEvent } from '#ui/shell/useAppEvent';
 import { namedVisitOf } from '../services/patient';
 import { patientService } from '../services/patientService';
 import type { VitalsReading } from '../services/vitalTypes';
@@ -78,6 +79,11 @@ export function usePatientChart(row: ChartPatient) {
     const row = reading && toLocalVitalReading(reading);
     if (row) setLocal(readings => withLocalReading(readings, row));
   }, []);
+
+  // One of them may have been a slip: from now on the server's answer alone tells what was measured.
+  useAppEvent('velto:data-changed', ({ collection, action }) => {
+    if (collection === 'patient-vitals' && action === 'update') setLocal([]);
+  });
 
   return {
     ...pieces,

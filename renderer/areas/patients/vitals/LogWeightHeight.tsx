@@ -17,6 +17,7 @@ import { latestBodyMetrics } from '../services/latestWeight';
 import { patientService } from '../services/patientService';
 import { useWholePatient } from '../shared/useWholePatient';
 import type { LogWeightHeightModalProps } from '../shared/vitals/LogWeightHeightModal';
+import { TakeBackDialog } from '../shared/vitals/TakeBackDialog';
 import {
   bodyMassCategory,
   bodyMassIndex,
@@ -46,6 +47,7 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
   // What somebody measured now: the last value on record stands there only to compare.
   const [entered, setEntered] = useState<readonly Metric[]>([]);
   const [stored, setStored] = useState<readonly Metric[]>([]);
+  const [isTakingBack, setIsTakingBack] = useState(false);
   const last = useLoaded({
     choice: [patientId],
     when: patientId !== '',
@@ -172,9 +174,21 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
           <Button variant="subtle" size="compact-xs" onClick={reset}>
             Reset
           </Button>
+          <Button variant="subtle" size="compact-xs" onClick={() => setIsTakingBack(true)}>
+            Take back
+          </Button>
         </Group>
       )}
       <ActionError of={save} mb={0} />
+      {isTakingBack && (
+        <TakeBackDialog
+          patient={patient}
+          onClose={() => {
+            setIsTakingBack(false);
+            void last.reload();
+          }}
+        />
+      )}
     </Dialog>
   );
 }

@@ -133,6 +133,20 @@ test('weight and height are entered from here too, and Escape leads back to the 
   await expect.element(save).toBeVisible();
 });
 
+test('what was recorded for the wrong patient is taken back, and can still be read as that', async () => {
+  await tab('SpO₂').click();
+  await page.getByRole('textbox', { name: 'Oxygen Saturation (%)' }).fill('98');
+  await save.click();
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  await page.getByRole('button', { name: 'Take back a reading' }).click();
+  await page.getByRole('button', { name: 'Take back', exact: true }).click();
+  const question = page.getByRole('dialog', { name: /^Take back Oxygen saturation 98/ });
+  await question.getByLabelText('What was wrong').fill('Of the next bed');
+  await question.getByRole('button', { name: 'Take back', exact: true }).click();
+  await expect.element(page.getByText(/taken back .+: Of the next bed$/)).toBeVisible();
+  expect(await stored()).toEqual([]);
+});
+
 test('what was typed for one patient does not stand in the form of the next', async () => {
   await tab('Heart rate').click();
   await page.getByRole('textbox', { name: 'Heart Rate (bpm)' }).fill('72');

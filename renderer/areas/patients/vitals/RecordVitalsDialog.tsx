@@ -20,6 +20,7 @@ import { PatientPicture } from '../shared/PatientPicture';
 import { useWholePatient } from '../shared/useWholePatient';
 import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
 import { LogWeightHeightModal } from '../shared/vitals/LogWeightHeightModal';
+import { TakeBackDialog } from '../shared/vitals/TakeBackDialog';
 import { useLastVitals } from './useLastVitals';
 import { useVitalsEntry } from './useVitalsEntry';
 import { VitalField } from './VitalField';
@@ -40,6 +41,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const judged = judgedText(draft, active, context);
   const last = useLastVitals(patient);
   const [isSizing, setIsSizing] = useState(false);
+  const [isTakingBack, setIsTakingBack] = useState(false);
   const prompt = usePrompt();
   const [isFelt, setIsFelt] = useState(false);
   const panel = useRef<HTMLDivElement>(null);
@@ -94,8 +96,11 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
       busy={save.busy}
       foot={
         <>
-          <Button variant="subtle" mr="auto" disabled={save.busy} onClick={() => setIsSizing(true)}>
+          <Button variant="subtle" disabled={save.busy} onClick={() => setIsSizing(true)}>
             Weight & height
+          </Button>
+          <Button variant="subtle" mr="auto" disabled={save.busy} onClick={() => setIsTakingBack(true)}>
+            Take back a reading
           </Button>
           <Button type="submit" loading={save.busy}>
             Save vitals
@@ -175,6 +180,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
           onClose={() => setIsSizing(false)}
         />
       )}
+      {isTakingBack && <TakeBackDialog patient={patient} onClose={() => setIsTakingBack(false)} />}
     </Dialog>
   );
 }

@@ -7,6 +7,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
+import { TakeBackDialog } from '#areas/patients/shared/vitals/TakeBackDialog';
 import { snapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
@@ -28,6 +29,7 @@ interface VitalsViewProps {
 /** What was measured of a child last, wherever that was, and how it went. */
 export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
   const [isLogging, setLogging] = useState(false);
+  const [isTakingBack, setIsTakingBack] = useState(false);
   const history = useLoaded({
     choice: [patient._id],
     load: signal => patientService.getVitalsHistory(patient._id, signal),
@@ -41,9 +43,14 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
         <Group gap="md">
           {stay && <NicuStayFlags admission={stay} />}
           {mayMeasure && (
-            <Button size="xs" leftSection={<IconPlus size={14} />} onClick={() => setLogging(true)}>
-              Log Vitals
-            </Button>
+            <>
+              <Button size="xs" variant="default" onClick={() => setIsTakingBack(true)}>
+                Take back a reading
+              </Button>
+              <Button size="xs" leftSection={<IconPlus size={14} />} onClick={() => setLogging(true)}>
+                Log Vitals
+              </Button>
+            </>
           )}
         </Group>
       }
@@ -73,6 +80,7 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
         }}
       </Loaded>
       {stay && !isUnsentStay(stay) && <UnitNotes key={stay._id} stayId={stay._id} />}
+      {isTakingBack && <TakeBackDialog patient={patient} onClose={() => setIsTakingBack(false)} />}
       {isLogging && stay && <NicuVitalsDialog admission={stay} onClose={close} />}
       {isLogging && !stay && <AddVitalsModal patient={patient} onClose={close} />}
     </PageCard>
