@@ -93,6 +93,8 @@ function exposure(call: Call<'id'>) {
           quantityDispensed: quantity,
           dispensedAt: row.dispensedAt,
           orderId: row.orderNumber ?? row.orderId,
+          // Nobody has it yet: it has to stay at the counter.
+          isWaiting: !row.collectedAt,
         })),
     );
   // Pharmacies may know one product by identifiers of their own.

@@ -232,9 +232,17 @@ test('a recall finds buyers and wards, and what comes back stays in its recalled
   await service.addToCart(String(medicineId), 30, patient!._id);
   await service.billingCheckout({ patientId: patient!._id, paymentMethod: 'cash' });
   expect(await shelf()).toEqual({ B: 60 });
+  const bag = {
+    drugCode: aspirin,
+    patientName: 'Ben Tau',
+    batchAllocations: [{ batchNumber: 'A', quantity: 7 }],
+  };
+  await world.put('ehr', 'dispensings', [bag, { ...bag, collectedAt: '2026-03-01T08:00:00Z' }]);
   await procurement.raiseRecall({ ...named, batchNumbers: ['A'], reason: 'Wrong label' });
   const [recall] = (await world.records('ehr', 'stock-recalls')).filter(each => each.drugCode === aspirin);
   const { exposedPatients } = await procurement.getRecallExposure(recall!._id);
+  const bags = exposedPatients.filter(each => each.patientName === 'Ben Tau');
+  expect(bags.map(each => each.isWaiting).sort()).toEqual([false, true]);
   const found = exposedPatients.map(each => [each.patientName, each.quantityDispensed]);
   expect(found).toEqual(expect.arrayContaining([[patient!.fullName, 30]]));
   expect(found).toEqual(expect.arrayContaining([[expect.stringContaining(ward!.name), 10]]));

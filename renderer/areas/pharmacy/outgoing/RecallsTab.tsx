@@ -2,7 +2,6 @@ import { Button } from '@mantine/core';
 import { IconDownload, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -21,7 +20,7 @@ import { type FilteredHere, useRegister } from '#ui/table/useRegister';
 import { type StockRecall, stockProcurementApi } from '../services/stockProcurementApi';
 import { MedicineName } from '../stock/stockColumns';
 import { RaiseRecallDialog } from './RaiseRecallDialog';
-import { batchesText, exposureCsv, exposureFileName } from './recallRules';
+import { batchesText, dispensedText, exposureCsv, exposureFileName } from './recallRules';
 
 const RECALL_STATES = vocabulary({ open: ['Open', 'critical'], closed: ['Closed'] });
 const stateOf = ({ status }: StockRecall) => asText(status).toLowerCase() || 'open';
@@ -154,7 +153,7 @@ function Exposure({ recall, onClose }: { recall: StockRecall; onClose: () => voi
                 title={asText(patient.patientName) || 'Name not recorded'}
                 detail={[
                   asText(patient.patientId),
-                  asText(patient.dispensedAt) && formatDateTime(asText(patient.dispensedAt)),
+                  dispensedText(patient),
                   patient.batchNumber && `batch ${patient.batchNumber}`,
                   asText(patient.orderId) || (patient.source === 'immunization' && 'Vaccine dose'),
                 ]

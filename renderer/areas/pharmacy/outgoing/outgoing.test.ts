@@ -15,11 +15,13 @@ test('whom to call is written so that no spreadsheet runs a name', () => {
       orderId: 'RX-1',
     },
     { patientName: 'Mary Kila', source: 'immunization', batchNumber: 'B2', quantityDispensed: 1 },
+    { patientName: 'Ben Tau', orderId: 'RX-2', batchNumber: 'B2', quantityDispensed: 30, isWaiting: true },
   ];
   expect(exposureCsv(patients).split('\n')).toEqual([
     '"Patient","Patient ID","Batch","Quantity","Dispensed","Order"',
     `"'=SUM(A1)","MRN1","B""1""","0","","RX-1"`,
     '"Mary Kila","","B2","1","","Vaccine dose"',
+    '"Ben Tau","","B2","30","not collected yet: keep it here","RX-2"',
   ]);
   expect(exposureFileName({}, new Date('2026-03-01T23:30:00Z'))).toBe('recall-exposure-drug-2026-03-01.csv');
 });

@@ -15,12 +15,18 @@ export const batchesText = (recall: StockRecall): string =>
 const orderOf = ({ orderId, source }: ExposedPatient) =>
   asText(orderId) || (source === 'immunization' ? 'Vaccine dose' : '');
 
+/** When somebody got it, and whether it still lies here. */
+export const dispensedText = ({ dispensedAt, isWaiting }: ExposedPatient): string =>
+  [dispensedAt && formatDateTime(dispensedAt), isWaiting && 'not collected yet: keep it here']
+    .filter(Boolean)
+    .join(', ');
+
 const COLUMNS: readonly [title: string, value: (patient: ExposedPatient) => string][] = [
   ['Patient', patient => asText(patient.patientName)],
   ['Patient ID', patient => asText(patient.patientId)],
   ['Batch', patient => asText(patient.batchNumber)],
   ['Quantity', patient => asText(patient.quantityDispensed)],
-  ['Dispensed', patient => (patient.dispensedAt ? formatDateTime(patient.dispensedAt) : '')],
+  ['Dispensed', dispensedText],
   ['Order', orderOf],
 ];
 

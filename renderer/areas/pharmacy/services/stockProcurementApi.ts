@@ -99,6 +99,8 @@ export interface ExposedPatient extends Fields {
   orderId?: string;
   /** "immunization" for a dose from the vaccination stock. */
   source?: string;
+  /** Prepared for them, and not collected yet. */
+  isWaiting?: boolean;
 }
 
 const SUPPLIERS = 'suppliers';
