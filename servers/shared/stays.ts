@@ -433,8 +433,12 @@ function endNow(call: Call, stay: Stay, fields: Fields): Stay {
   else {
     endWardMedicines(call, left, endedAt);
     tellBloodBank(call, left.patientId, 'discharged');
-    // How somebody was in the ward says nothing of them at home, where nobody has judged it.
-    call.table('patients').update(left.patientId, { condition: '' });
+    // How somebody was in the ward says nothing of them at home, where nobody has judged it. Who was sent on may lie in another
+    // hospital by now, which has.
+    const isElsewhere = staysOf(call)
+      .by('patientId', left.patientId)
+      .some(each => each.status === 'active' && each.facilityId !== left.facilityId);
+    if (!isElsewhere) call.table('patients').update(left.patientId, { condition: '' });
     if (fields.continueAsOutpatient === true) goOnOutside(call, left);
   }
   const final = finalDiagnosisOf(call, fields, left.diagnosis);

@@ -371,10 +371,11 @@ const SOON = 12 * 60 * MINUTE;
 export function tellOperating(call: Call, patientId: string): void {
   const away = awayNow(call, patientId);
   const running = away?.kind === 'theatre' ? away.booking : undefined;
+  // Who was sent on may lie in the theatre of another hospital before anybody closes the stay here.
   const open = (bookingsOf(call).by('patientId', patientId) as BookingRow[]).filter(
     each =>
-      each._id === running?._id ||
-      (['scheduled', 'confirmed'].includes(each.status) && Math.abs(startOf(each) - Date.now()) < SOON),
+      each.facilityId === call.facilityId &&
+      (each._id === running?._id || (isAwaited(each) && Math.abs(startOf(each) - Date.now()) < SOON)),
   );
   for (const booking of open) {
     const { surgeonId, anesthetistId, procedureNameSnapshot } = booking;

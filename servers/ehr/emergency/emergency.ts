@@ -9,7 +9,7 @@ import { leaveBed } from '#servers/shared/beds';
 import { changeDoctor } from '#servers/shared/careTeam';
 import { finalDiagnosisOf } from '#servers/shared/codeSets';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
-import { departmentsHere } from '#servers/shared/departmentFigures';
+import { departmentNamed } from '#servers/shared/departmentFigures';
 import {
   dangersOfVisit,
   endEmergencyVisit,
@@ -21,6 +21,7 @@ import {
   statusOf,
   vitalsSince,
 } from '#servers/shared/emergencyVisits';
+import { presentEncounter } from '#servers/shared/patientNow';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { takenInUnit } from '#servers/shared/readings';
@@ -110,7 +111,10 @@ function arrive(call: Call, patient: Patient, fields: Fields): Visit {
     });
   // Whoever treats them has to open their record, wherever it was begun.
   register(call, patient._id);
-  const department = departmentsHere(call).find(({ name }) => name === 'Emergency');
+  // "Stable" was said of an earlier stay, perhaps in another hospital: nobody has judged them today.
+  if (patient.condition === 'stable' && !presentEncounter(call, patient._id))
+    call.table('patients').update(patient._id, { condition: '' });
+  const department = departmentNamed(call, 'Emergency');
   const { arrivalDate, chiefComplaint, assignedDoctorId, patientId, mrn, nationalId, ...others } = fields;
   const doctor = call
     .table<{ userId: string; name: string }>('staff')

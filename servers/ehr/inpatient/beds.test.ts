@@ -410,6 +410,23 @@ test.each([
   expect(names).not.toContain(clinic.name);
 });
 
+test('whoever closes the stay of somebody who was sent on changes nothing in the next hospital', async () => {
+  const { _id, patientId } = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
+  )!;
+  const there = { patientId, facilityId: 'elsewhere', startedAt: new Date().toISOString() };
+  await world.put('ehr', 'encounters', [{ _id: 'next', type: 'ED', status: 'active', ...there }]);
+  await world.put('ehr', 'patients', [{ _id: patientId as string, condition: 'critical' }]);
+  const operation = { status: 'confirmed', surgeonId: 'surgeon there', nursingStaff: [] };
+  const planned = { scheduledStart: there.startedAt, procedureNameSnapshot: 'Laparotomy' };
+  await world.put('ehr', 'theatre-bookings', [{ _id: 'next', ...there, ...operation, ...planned }]);
+  await ask('PATCH', `/inpatient/admissions/${_id}/discharge`, { dischargeOutcome: 'referred' });
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === patientId);
+  expect(patient).toMatchObject({ condition: 'critical' });
+  const told = (await world.records('ehr', 'notifications')).map(each => each.recipientUserId);
+  expect(told).not.toContain('surgeon there');
+});
+
 test('where no department takes an outpatient, whoever discharges them hears of it', async () => {
   const stay = (await world.records('ehr', 'encounters')).find(
     each => each.type === 'IPD' && each.status === 'active' && each.bedId && each.doctorId,

@@ -120,7 +120,7 @@ test('a number from a card is the server’s to find, and the patient is named i
 
 test('a number that no authority gave is looked for among those of the hospital', async () => {
   await world.put('ehr', 'patients', [
-    { _id: 'p1', mrn: 'MRN000176', fullName: 'Ada Low', dateOfBirth: '1990-02-01' },
+    { _id: 'p1', mrn: 'MRN000176', fullName: 'Ada Low', dateOfBirth: '1990-02-01', condition: 'stable' },
   ]);
   const form = { ...arrived, way: 'search' as const, searchId: 'MRN000176' };
   const registered = await registerEmergency(form, {}, {});
@@ -129,6 +129,8 @@ test('a number that no authority gave is looked for among those of the hospital'
     name: 'Ada Low',
     patient: { dateOfBirth: '1990-02-01' },
   });
+  // Nobody has judged her since she came.
+  expect(await held('patients')).toMatchObject([{ condition: '' }]);
   await expect(registerEmergency({ ...form, searchId: 'MRN9' }, {}, {})).rejects.toThrow('MRN9');
   expect(await held('encounters')).toHaveLength(1);
 });
