@@ -13,6 +13,11 @@ test.each<[string, AllergySources, string]>([
     },
     'penicillin: anaphylaxis · latex: mild reaction · codeine: nausea (intolerance)',
   ],
+  [
+    'what a letter names with its reaction, once',
+    { entries: [{ allergen: 'Aspirin', reaction: 'Wheezing' }], listed: 'Aspirin: Wheezing, Egg: rash' },
+    'Aspirin: Wheezing · Egg: rash',
+  ],
   ['what only the patient’s list names', { entries: [], listed: 'Egg, Latex' }, 'Egg · Latex'],
   [
     'an allergy that has ended, though the list still names it',

@@ -71,6 +71,8 @@ const namesIn = (listed: unknown): string[] =>
   );
 
 const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
+/** Letters tell the reaction beside the name: "Aspirin: wheezing". */
+const withoutReaction = (name: string) => name.split(':', 1)[0]!.trim();
 
 /** Without a severity it may be a severe one. */
 const rankOf = ({ severity, reaction, isIntolerance }: KnownAllergy): number => {
@@ -105,7 +107,9 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   const names = namesIn(listed);
   const own = records.filter(entry => !isEndedAllergy(entry));
   // An allergy that has ended stays ended, though the patient's own list may still name it.
-  const others = names.filter(name => !records.some(entry => same(nameOf(entry), name)));
+  const others = names.filter(
+    name => !records.some(entry => [name, withoutReaction(name)].some(each => same(nameOf(entry), each))),
+  );
   const found = new Map<string, KnownAllergy>();
   for (const each of [...own.map(readAllergy), ...others.map(name => readAllergy({ name }))])
     if (!isNoKnownAllergy(each.substance) && !found.has(each.substance.toLowerCase()))
