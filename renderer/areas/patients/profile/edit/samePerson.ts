@@ -19,11 +19,12 @@ export async function isStillSamePerson(
   const isChanged = (name: keyof PatientEditForm) => after[name] !== before[name];
   const { firstName, lastName, dateOfBirth, gender } = after;
   const isRenamed = isChanged('firstName') || isChanged('lastName') || isChanged('dateOfBirth');
-  const person = isRenamed && firstName.trim() && dateOfBirth && { firstName, lastName, dateOfBirth, gender };
+  const person = isRenamed &&
+    firstName.trim() && { firstName, lastName, gender, ...(dateOfBirth && { dateOfBirth }) };
   const identifier = NUMBERS.filter(isChanged)
     .map(name => after[name].trim())
     .find(Boolean);
   if (!person && !identifier) return true;
   const query = { ...(person || {}), ...(identifier && { identifier }) };
-  return isNobodyElse({ query, own, confirmLabel: 'Another person: save' });
+  return isNobodyElse({ query, own, confirmLabel: 'Save all the same' });
 }
