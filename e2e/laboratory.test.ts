@@ -119,6 +119,7 @@ test('without a connection the bench goes on, and the server gets all of it afte
   await values.first().waitFor();
   for (const value of await values.all()) await value.fill('0.1');
   await button(entry, 'Save Results').click();
+  await button(page, 'It was measured so').click();
   const telling = page.getByRole('dialog', { name: 'Critical result: tell the clinician now' });
   await button(telling, 'Record Notification').click();
   await page.getByText('Notification recorded on this device only.').waitFor();

@@ -4,6 +4,7 @@ import { paged, startOfDay } from '../kit/query';
 import { type Call, routes } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
+import { treats } from '../shared/carers';
 import {
   inTimeRange,
   laboratoryOf,
@@ -18,8 +19,10 @@ import {
   tellOrder,
 } from '../shared/laboratory';
 import { needControl } from '../shared/laboratoryControls';
+import { awaitersOf, hospitalOf } from '../shared/laboratoryCriticals';
 import { chargeTests } from '../shared/laboratoryPrices';
 import { isToTell, linesOf } from '../shared/laboratoryResults';
+import { notify } from '../shared/notifications';
 import { mondayOf } from '../shared/roster/times';
 
 /** What the health records keep of a report: one line for each value. */
@@ -136,18 +139,19 @@ export default routes('ours', lis => {
     fileResults(call, sent);
     chargeTests(call, sent);
     const shown = shownRequest(call, sent);
-    if (sent.doctorId)
-      call.table('ehr:notifications').add({
-        recipientUserId: sent.doctorId,
-        facilityId: sent.requestingFacilityId,
+    const { patientId, doctorId } = sent;
+    const facilityId = hospitalOf(call, sent);
+    const hearers = patientId && facilityId ? awaitersOf(call, sent, facilityId) : [doctorId ?? []].flat();
+    const names = (sent.tests ?? []).map(each => each.testName).join(', ');
+    for (const hearer of hearers)
+      notify(call, hearer, {
+        facilityId,
         title: 'Laboratory results are ready',
-        message: `${String(shown.patientName)}: ${(sent.tests ?? []).map(each => each.testName).join(', ')}`,
-        patientId: sent.patientId,
+        // Who only stands in for a doctor reads no names of tests.
+        message: `${String(shown.patientName)}: ${treats(call, hearer) ? names : `request ${String(sent.requestNumber)}`}`,
+        patientId,
         patientName: shown.patientName,
         type: 'lab_result',
-        priority: 'normal',
-        isRead: false,
-        status: 'unread',
       });
     return shown;
   });

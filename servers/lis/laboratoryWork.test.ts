@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type Held, openWorld, type SignedIn, type TestWorld } from '../kit/testWorld';
+import { masterTestId } from '../sample/laboratory';
 
 let world: TestWorld;
 let scientist: SignedIn;
@@ -192,6 +193,42 @@ test('a critical value that was put right stays listed until somebody is told', 
   const told = (await world.records('ehr', 'notifications')).map(({ message }) => message);
   for (const change of ['4.4 mmol/L (4.1', '4.6 mmol/L (4.4'])
     expect(told).toContainEqual(expect.stringContaining(`Potassium ${change} mmol/L was wrong)`));
+});
+
+test('the laboratory ends the watch over a critical value only once somebody of the ward has read it back', async () => {
+  const { _id } = await find(
+    each => each.status === 'sample_collected' && JSON.stringify(each.tests).includes('"K"'),
+  );
+  const results = (await ask('GET', `/laboratory/requests/${_id}/results`)).data as unknown as Held[];
+  const at = `/laboratory/results/${results.find(each => each.testCode === 'K')!._id}`;
+  await ask('PATCH', `${at}/values`, { values: { result: 6.8 } });
+  await ask('PATCH', `${at}/verify`, {});
+  const isListed = async () =>
+    ((await ask('GET', '/laboratory/requests/critical-results')).data as unknown as Held[]).some(each =>
+      at.endsWith(String(each.resultId)),
+    );
+  expect((await ask('PATCH', `${at}/acknowledge`, {})).status).toBe(422);
+  expect(await isListed()).toBe(true);
+  await ask('PATCH', `${at}/acknowledge`, { readBackBy: 'Sister Kila' });
+  expect(await isListed()).toBe(false);
+  const alert = (await world.records('ehr', 'critical-results')).find(each => at.endsWith(each._id));
+  expect(alert).toMatchObject({ acknowledgedByName: 'Sister Kila', acknowledgedAt: expect.any(String) });
+});
+
+test('a critical value of a test that the laboratory added itself reaches the ward of its patient', async () => {
+  const { patientId, facilityId } = (await world.records('ehr', 'encounters')).find(
+    each => each.status === 'active' && each.type === 'IPD',
+  )!;
+  const wanted = { patientId, testIds: [masterTestId('K')], laboratoryId: 'here' };
+  const at = `/laboratory/requests/${(await ask('POST', '/laboratory/requests', wanted)).data._id}`;
+  await ask('POST', `${at}/collect-sample`, { barcode: 'ADDED1', sampleType: 'Serum' });
+  const [result] = (await ask('GET', `${at}/results`)).data as unknown as Held[];
+  const values = { values: { result: 6.8 } };
+  const saved = await ask('PATCH', `/laboratory/results/${result!._id}/values`, values);
+  expect(saved.data.hearerName, 'the laboratory is told whom to ring').toEqual(expect.any(String));
+  expect(await world.records('ehr', 'critical-results')).toContainEqual(
+    expect.objectContaining({ _id: result!._id, patientId, facilityId }),
+  );
 });
 
 test('another unit or range changes no result that exists', async () => {

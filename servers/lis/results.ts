@@ -20,7 +20,7 @@ import {
   tellOrder,
 } from '../shared/laboratory';
 import { blockingControl, type ControlRun, isDoubtful, needControl } from '../shared/laboratoryControls';
-import { hearerInstead, hearersOf } from '../shared/laboratoryCriticals';
+import { hearerInstead, hearersOf, hospitalOf, takeNote } from '../shared/laboratoryCriticals';
 import {
   fieldsOf,
   isToTell,
@@ -94,9 +94,9 @@ function linesToTell(call: Call, result: Result & Row, wrong = result.wrongCriti
 function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[]): void {
   const request = requestsOf(call).get(result.requestId);
   // Also without a known doctor: whoever looks after the patient by now has to hear of it.
-  if (!request?.patientId || !request.requestingFacilityId) return;
+  const facilityId = request && hospitalOf(call, request);
+  if (!request?.patientId || !facilityId) return;
   const alerts = call.table('ehr:critical-results');
-  const facilityId = request.requestingFacilityId;
   const alert = {
     testName: lines[0]?.testName,
     value: withUnit(lines[0]),
@@ -123,7 +123,8 @@ interface News {
 
 /** Tells those who ordered a result and who look after the patient by now. */
 export function tellHearers(call: Call, result: Result, request: Request & Row, news: News): void {
-  const { patientId, doctorId, requestingFacilityId: facilityId } = request;
+  const { patientId, doctorId } = request;
+  const facilityId = hospitalOf(call, request);
   const hearers = patientId && facilityId ? hearersOf(call, request, facilityId) : [doctorId];
   const isPrivate = tellsOfSexualHealth({ testCode: result.testCode, testName: result.testName });
   for (const recipientUserId of new Set([...hearers, ...(news.also ?? [])].filter(Boolean))) {
@@ -289,7 +290,7 @@ function saveValues(call: Call<'id'>): Fields {
       ? blockingControl(call, saved.equipmentId, saved.testId, saved.resultedAt)
       : undefined;
   if (failed) tellDoubt(call, saved, request, failed);
-  const hearerName = hearerInstead(call, request, request.requestingFacilityId);
+  const hearerName = hearerInstead(call, request)?.name;
   return { ...saved, test: testFor(call, saved), hearerName };
 }
 
@@ -355,6 +356,7 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
   const field: Pick<TestField, 'referenceRange'> =
     fieldsOf(call, result).find(each => each.fieldName === line.fieldName) ?? {};
   const { criticalLow, criticalHigh } = field.referenceRange ?? {};
+  const instead = request && hearerInstead(call, request);
   const side = judge(line.value, field);
   return {
     id: result._id,
@@ -367,10 +369,8 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
     patientIdentityResolved: request?.patientIdentityResolved,
     clinicianIdentityResolved: request?.clinicianIdentityResolved,
     requestNumber: request?.requestNumber,
-    requestedById: request?.requestedById,
-    requestedByName:
-      (request && hearerInstead(call, request, request.requestingFacilityId)) ??
-      request?.requestingClinicianName,
+    requestedById: request?.requestedById ?? instead?.userId,
+    requestedByName: instead?.name ?? request?.requestingClinicianName,
     testName: line.testName,
     value: line.value,
     unit: line.unit,
@@ -390,7 +390,9 @@ function notifyDoctor(call: Call<'id'>): Fields {
   const result = own(call);
   const request = requestsOf(call).need(result.requestId);
   const { notifiedTo } = call.body;
-  if (!notifiedTo && !request.doctorId) refuse(422, 'Nobody is known who ordered this test. Call the ward.');
+  const instead = hearerInstead(call, request)?.name;
+  if (!notifiedTo && !request.doctorId && !instead)
+    refuse(422, 'Nobody is known who ordered this test. Call the ward.');
   tellWard(call, result, request);
   const notifiedAt = String(call.body.notifiedAt ?? new Date().toISOString());
   const { readBackBy } = call.body;
@@ -400,10 +402,7 @@ function notifyDoctor(call: Call<'id'>): Fields {
   if (alerts.get(result._id)) alerts.update(result._id, { criticalNotifiedAt: notifiedAt, ...read });
   return resultsOf(call).update(result._id, {
     notice: call.body,
-    notifiedTo:
-      notifiedTo ??
-      hearerInstead(call, request, request.requestingFacilityId) ??
-      request.requestingClinicianName,
+    notifiedTo: notifiedTo ?? instead ?? request.requestingClinicianName,
     notifiedAt,
     notifiedByName: accountName(call.user),
     wrongCriticals: undefined,
@@ -458,9 +457,20 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
     const result = own(call);
     // Whoever took note first is asked about it afterwards.
     if (result.acknowledgedAt) return result;
+    const at = String(call.body.acknowledgedAt ?? new Date().toISOString());
+    const by = String(call.body.readBackBy ?? '').trim();
+    const alert = call.table('ehr:critical-results').get(result._id);
+    const isWatched = alert !== undefined && !alert.acknowledgedAt;
+    // The laboratory knows what it has found: it is over once somebody does who treats the patient.
+    if (isWatched && !by)
+      refuse(
+        422,
+        'Nobody who cares for the patient has taken note yet. Call them, and say who read it back.',
+      );
+    if (isWatched) takeNote(call, result._id, {}, { by, at });
     return resultsOf(call).update(result._id, {
-      acknowledgedAt: String(call.body.acknowledgedAt ?? new Date().toISOString()),
-      acknowledgedByName: accountName(call.user),
+      acknowledgedAt: at,
+      acknowledgedByName: by || accountName(call.user),
     });
   });
 });

@@ -203,9 +203,11 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
     if (request?.dispatchedAt || request?.status === 'completed')
       refuse(409, 'Results were found in this sample');
     samplesOf(call).remove(sample._id);
-    // Without its sample the request waits for another one.
+    // Without its sample the request waits for another one, and the ward has to know.
     if (!request || request.status === 'cancelled') return;
     forgetResults(call, request);
-    requestsOf(call).update(request._id, { status: 'approved' });
+    const changed = requestsOf(call).update(request._id, { status: 'approved' });
+    tellOrder(call, changed);
+    tellOfTests(call, changed, 'Sample is missing', 'Another one has to be taken.');
   });
 });

@@ -4,11 +4,12 @@ import { accountName, accountsOf, isMember } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { onTheWall } from '../kit/wallClock';
+import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { readsSexualHealth } from './carers';
-import { requestsOf, resultsOf } from './laboratory';
+import { type Request, requestsOf, resultsOf } from './laboratory';
 import { isDoubtful } from './laboratoryControls';
 import { notify } from './notifications';
 import { carersNow, patientNow } from './patientNow';
@@ -320,32 +321,52 @@ export const hearersOf = (
   facilityId: unknown = call.facilityId,
 ): string[] => orStandIns(call, [doctorId, ...carersNow(call, patientId, facilityId)], doctorId, facilityId);
 
-/** Whom the laboratory's button names, where whoever ordered it has left or is away. */
-export function hearerInstead(
+/** For whom a result is that alarms nobody: whoever ordered it, and the doctor who has the patient by now. */
+export function awaitersOf(
   call: Call,
-  request: Parameters<typeof hearersOf>[1],
-  facilityId: unknown,
-): string | undefined {
-  const { doctorId } = request;
+  { doctorId, patientId }: Parameters<typeof hearersOf>[1],
+  facilityId: unknown = call.facilityId,
+): string[] {
+  const doctors = [doctorId, patientNow(call, patientId, facilityId).responsibleDoctorId].filter(Boolean);
+  return doctors.length > 0 ? orStandIns(call, doctors, doctorId, facilityId) : [];
+}
+
+/** Whose people hear of a result: the hospital that asked for it, or where the patient of a request is that the laboratory made itself. */
+export function hospitalOf(call: Call, { requestingFacilityId, patientId }: Request): string | undefined {
+  if (requestingFacilityId || !patientId) return requestingFacilityId;
+  const visits = call.table<Encounter>('ehr:encounters').by('patientId', patientId);
+  const open = visits.filter(({ status }) => status === 'active');
+  return (open.find(({ type }) => type === 'IPD') ?? open[0])?.facilityId;
+}
+
+/** Whom the laboratory's button names, where nobody is known who ordered it, or they have left or are away. */
+export function hearerInstead(call: Call, request: Request & Row): (StaffMember & Row) | undefined {
+  const { doctorId, patientId } = request;
+  const facilityId = hospitalOf(call, request);
   const isThere = (userId: string) => worksHere(call, userId, facilityId) && !isOnLeave(call, userId);
-  if (!doctorId || isThere(String(doctorId))) return undefined;
-  const hearer = hearersOf(call, request, facilityId).find(isThere);
-  return call.table<StaffMember>('ehr:staff').first('userId', hearer ?? '')?.name;
+  if (!facilityId || (doctorId && isThere(doctorId))) return undefined;
+  const hearers = doctorId ? hearersOf(call, request, facilityId) : carersNow(call, patientId, facilityId);
+  return call.table<StaffMember>('ehr:staff').first('userId', hearers.find(isThere) ?? '');
 }
 
 /**
  * One of those who care for the patient has taken note: it is over for everybody, the laboratory too. A second one
- * changes nothing. The doctors hear of it where it was somebody else.
+ * changes nothing. The doctors hear of it where it was somebody else. `heard` tells who read it back to the laboratory.
  */
-export function takeNote(call: Call, id: string, fields: Fields = {}): Row | undefined {
+export function takeNote(
+  call: Call,
+  id: string,
+  fields: Fields = {},
+  heard?: { by: string; at: string },
+): Row | undefined {
   const sources = Object.keys(TABLES) as CriticalSource[];
   const source = sources.find(each => call.table(TABLES[each]).get(id));
   if (!source) return undefined;
   const table = call.table(TABLES[source]);
   const row = table.need(id);
   if (!isOpen(source, row)) return row;
-  const now = new Date().toISOString();
-  const name = accountName(call.user);
+  const now = heard?.at ?? new Date().toISOString();
+  const name = heard?.by ?? accountName(call.user);
   const [at, by] = marksOf(source);
   const result = resultsOf(call).get(id);
   if (result)
@@ -355,7 +376,9 @@ export function takeNote(call: Call, id: string, fields: Fields = {}): Row | und
       notifiedAt: result.notifiedAt ?? now,
       notifiedTo: result.notifiedTo ?? name,
     });
-  const { responsibleDoctorId, patientName } = patientNow(call, row.patientId);
+  // The laboratory, which notes it for a ward, is another place.
+  const { facilityId } = row;
+  const { responsibleDoctorId, patientName } = patientNow(call, row.patientId, facilityId);
   const doctors = [...new Set([row.doctorId, responsibleDoctorId].filter(Boolean).map(String))];
   if (!doctors.includes(call.user._id))
     for (const doctor of doctors)
@@ -363,8 +386,10 @@ export function takeNote(call: Call, id: string, fields: Fields = {}): Row | und
         title: 'Critical result noted',
         message: `${String(patientName)}: ${String(what(row))} ${foundText(row)}. Noted by ${name}.`,
         patientId: row.patientId,
+        facilityId,
         type: 'critical_result',
         priority: 'urgent',
       });
-  return table.update(id, { ...fields, [at]: now, [by]: call.user._id });
+  const hearer = heard && { acknowledgedByName: name };
+  return table.update(id, { ...fields, ...hearer, [at]: now, [by]: call.user._id });
 }

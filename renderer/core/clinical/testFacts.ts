@@ -1,3 +1,5 @@
+import { readableUnits } from '#core/display/measures';
+
 /**
  * What a test of the laboratory is drawn into, in the order of drawing, by the tests' codes. Sources: CLSI GP41, WHO
  * 2010. All figures here have to be confirmed by the hospital's laboratory before use.
@@ -97,6 +99,45 @@ const BILIRUBIN: readonly (readonly [hours: number, light: number, exchange: num
   [96, 350, 450],
 ];
 
+/**
+ * Names|unit|least|most of what living people have, apart from rare exceptions. Beyond it there was more often a slip of the
+ * finger, another unit or the wrong tube. Source: own, from values that were reported of survivors.
+ */
+const POSSIBLE = `
+sodium|mmol/L|95|190
+potassium|mmol/L|1|12
+chloride|mmol/L|50|160
+bicarbonate|mmol/L|1|65
+creatinine|µmol/L|8|5000
+urea|mmol/L|0.2|120
+glucose|mmol/L|0.3|70
+calcium|mmol/L|0.8|6
+magnesium|mmol/L|0.1|8
+phosphate|mmol/L|0.05|10
+uric acid|mmol/L|0.01|3
+albumin|g/L|5|75
+total protein|g/L|15|160
+bilirubin|µmol/L|0|1000
+lactate|mmol/L|0.1|40
+osmolality|mmol/kg|200|600
+haemoglobin, hemoglobin|g/dL|1|26
+haematocrit, hematocrit|%|3|80
+white blood cells|×10⁹/L|0|800
+platelets|×10⁹/L|0|4000
+HbA1c, glycated haemoglobin|%|3|22
+international normalised ratio, INR||0.5|30
+pH||6.5|7.9
+pCO2|kPa|0.8|27
+pO2|kPa|0.8|90
+`;
+
+export const POSSIBLE_VALUES = POSSIBLE.trim()
+  .split('\n')
+  .map(line => {
+    const [names = '', unit = '', least, most] = line.split('|');
+    return { names: names.split(', '), unit, least: Number(least), most: Number(most) };
+  });
+
 const plain = (code: string) => code.trim().toUpperCase();
 
 let tubes: Map<string, string> | undefined;
@@ -154,4 +195,18 @@ export function convertTest(quantity: string, value: number, from: string, to: s
       return tidy((value - Number(offset)) / Number(factor));
   }
   return undefined;
+}
+
+/** Within what living people have a value; nothing for a test, or a unit, that is not known here. */
+export function possibleRange(
+  test: string,
+  unit: string,
+): readonly [least: number, most: number] | undefined {
+  const found = POSSIBLE_VALUES.find(({ names }) => names.some(name => plain(name) === plain(test)));
+  const ends = [found?.least, found?.most].map(end =>
+    found && end !== undefined
+      ? convertTest(found.names[0]!, end, found.unit, readableUnits(unit.trim()))
+      : undefined,
+  );
+  return ends[0] === undefined || ends[1] === undefined ? undefined : [ends[0], ends[1]];
 }

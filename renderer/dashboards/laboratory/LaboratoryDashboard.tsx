@@ -8,12 +8,12 @@ import { laboratoryNav, laboratoryViews, receptionOf } from './laboratoryNav';
 const frame = { isLab: true };
 
 function LabDashboard(signedIn: SignedInPerson) {
-  const { pending, awaiting } = useLabCounts();
+  const { pending, awaiting, untold } = useLabCounts();
   const isReception = worksAtReceptionOnly(signedIn.user);
   const navItems = useMemo(() => {
-    const all = laboratoryNav(pending, awaiting);
+    const all = laboratoryNav(pending, awaiting, untold);
     return isReception ? receptionOf(all) : all;
-  }, [pending, awaiting, isReception]);
+  }, [pending, awaiting, untold, isReception]);
   return (
     <RoleViews
       {...signedIn}

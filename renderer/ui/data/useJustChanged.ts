@@ -15,3 +15,17 @@ export function useJustChanged(offered: string): boolean {
   }, [offered, settled]);
   return settled !== offered;
 }
+
+/**
+ * For buttons that take their row out of a list, so that the next one comes to stand under the pointer:
+ * `<Button {...steady(() => note(row))}>`.
+ */
+export function useSteadyButtons(rows: readonly { key: string }[] = []) {
+  const hasMoved = useJustChanged(rows.map(({ key }) => key).join());
+  return (press: () => unknown) => ({
+    'aria-disabled': hasMoved || undefined,
+    onClick: () => {
+      if (!hasMoved) press();
+    },
+  });
+}

@@ -9,7 +9,7 @@ import type { Patient } from '#servers/sample/patients';
 import { postCharge } from '#servers/shared/billing/charges';
 import { tellWhoWaits } from '#servers/shared/calledOff';
 import { isolationNow } from '#servers/shared/isolation';
-import { hearersOf, orStandIns } from '#servers/shared/laboratoryCriticals';
+import { awaitersOf, hearersOf } from '#servers/shared/laboratoryCriticals';
 import { mayBePregnant } from '#servers/shared/mayBePregnant';
 import { notify } from '#servers/shared/notifications';
 import { nursesOrCarers, patientNow } from '#servers/shared/patientNow';
@@ -118,7 +118,7 @@ function report(call: Call<'id'>) {
   const hearers =
     isCritical || isSigned || !doctorId
       ? [...hearersOf(call, request), request.criticalAcknowledgedBy].filter(Boolean).map(String)
-      : orStandIns(call, [doctorId], doctorId);
+      : awaitersOf(call, request);
   const what = isCritical ? 'Critical imaging result' : 'Imaging report';
   for (const hearer of new Set(hearers)) {
     const whose = call.table<Patient>('patients').get(request.patientId);

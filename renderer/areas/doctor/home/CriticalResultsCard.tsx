@@ -9,7 +9,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useJustChanged } from '#ui/data/useJustChanged';
+import { useSteadyButtons } from '#ui/data/useJustChanged';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
@@ -55,8 +55,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
     ...(externalCriticals.data?.items ?? []),
     ...(imagingCriticals.data ?? []),
   ]).filter(({ key }) => !seen.has(key));
-  // What was seen leaves the list, and the next result comes to stand under the pointer.
-  const hasMoved = useJustChanged(items.map(({ key }) => key).join());
+  const steady = useSteadyButtons(items);
   const isLoading = labCriticals.data === undefined && !labCriticals.error;
   const isComplete = [labCriticals, externalCriticals, imagingCriticals].every(
     ({ data }) => data !== undefined,
@@ -105,8 +104,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
                   variant="light"
                   size="compact-sm"
                   disabled={item.source === 'imaging' && seeing.busy}
-                  aria-disabled={hasMoved || undefined}
-                  onClick={() => !hasMoved && acknowledgeOne(item)}
+                  {...steady(() => acknowledgeOne(item))}
                 >
                   {item.source === 'imaging' ? 'Seen' : 'Acknowledge'}
                 </Button>

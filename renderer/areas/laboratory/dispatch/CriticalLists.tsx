@@ -6,8 +6,9 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { READING_TIME } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
-import { useJustChanged } from '#ui/data/useJustChanged';
+import { useSteadyButtons } from '#ui/data/useJustChanged';
 import { useLoaded } from '#ui/data/useLoaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
@@ -23,10 +24,6 @@ const READ = { changes: CHANGES, every: 30_000 };
 const stateOf = ({ key, value }: CriticalEntry) => `${key} ${value}`;
 const statesOf = (id: string, entries: readonly CriticalEntry[] = []) =>
   entries.filter(entry => entry.id === id).map(stateOf);
-
-/** What was pressed leaves the list, and the next patient comes to stand under the pointer. */
-const useMoved = (entries: readonly CriticalEntry[] = []) =>
-  useJustChanged(entries.map(({ key }) => key).join());
 
 const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
   patient ? (
@@ -44,22 +41,31 @@ const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
     </>
   );
 
-/** What somebody of the laboratory has to take note of. */
+/** What nobody who cares for the patient has taken note of yet. */
 export function CriticalResults() {
   const [waiting, setWaiting] = useState(NOBODY);
   const results = useLoaded({
     load: async signal => (await labRequestsService.getCriticalResults(signal)).map(toCriticalEntry),
     ...READ,
   });
-  const hasMoved = useMoved(results.data);
+  const steady = useSteadyButtons(results.data);
+  const prompt = usePrompt();
   const acknowledge = useAction(
-    async (id: string) => {
-      const { waits } = await watchQueuedWrites(() => labRequestsService.acknowledgeCritical(id));
+    async ({ id, test, value, patient, reference }: CriticalEntry) => {
+      const readBackBy = await prompt.ask({
+        title: `Who has taken note of ${test} ${value}?`,
+        message: `Call whoever looks after ${patient || reference}, and let them read it back.`,
+        label: 'Name of the doctor or nurse',
+        confirmLabel: 'Acknowledge',
+      });
+      if (readBackBy === undefined) return '';
+      const { waits } = await watchQueuedWrites(() => labRequestsService.acknowledgeCritical(id, readBackBy));
       if (waits) setWaiting(before => new Set([...before, ...statesOf(id, results.data)]));
+      return 'Critical result acknowledged';
     },
     {
       reload: results,
-      done: 'Critical result acknowledged',
+      done: text => text,
       failed: 'Failed to acknowledge. Please try again.',
     },
   );
@@ -96,12 +102,11 @@ export function CriticalResults() {
                         size="compact-sm"
                         variant="light"
                         disabled={acknowledge.busy || waiting.has(stateOf(entry))}
-                        aria-disabled={hasMoved || undefined}
-                        onClick={() => !hasMoved && acknowledge.run(entry.id)}
+                        {...steady(() => acknowledge.run(entry))}
                       >
                         {waiting.has(stateOf(entry))
                           ? 'Not sent yet'
-                          : acknowledge.running?.[0] === entry.id
+                          : acknowledge.running?.[0].id === entry.id
                             ? 'Acknowledging...'
                             : 'Acknowledge'}
                       </Button>
@@ -127,7 +132,7 @@ export function CriticalValues() {
     load: async signal => (await labRequestsService.getCriticalValues({}, signal)).map(toCriticalEntry),
     ...READ,
   });
-  const hasMoved = useMoved(values.data);
+  const steady = useSteadyButtons(values.data);
   const notify = useAction(
     async (entry: CriticalEntry) => {
       const { waits } = await watchQueuedWrites(() =>
@@ -198,8 +203,7 @@ export function CriticalValues() {
                         color="red"
                         title={label}
                         disabled={!entry.isNotifiable || notify.busy || isQueued}
-                        aria-disabled={hasMoved || undefined}
-                        onClick={() => !hasMoved && notify.run(entry)}
+                        {...steady(() => notify.run(entry))}
                       >
                         {notify.running?.[0] === entry ? 'Notifying...' : label}
                       </Button>

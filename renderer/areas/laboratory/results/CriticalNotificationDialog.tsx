@@ -47,7 +47,7 @@ const keyOfLine = ({ key }: ResultEntryRow) => key;
 
 /** "Dr. Alice Namaliu", where it is known who ordered; while they are away, whoever hears of it instead. */
 function clinicianOf({ whose }: SampleRow, notices: readonly CriticalResultNotice[]): string {
-  const name = whose.requester;
+  const name = whose.clinician;
   return notices[0]?.hearerName || (name && !/^dr\b/i.test(name) ? `Dr. ${name}` : name);
 }
 

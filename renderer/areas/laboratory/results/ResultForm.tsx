@@ -30,6 +30,7 @@ import { FailedControls, missingInstrument, useFailedControls } from './FailedCo
 import { type Instrument, instrumentsFor, mayMeasure } from './instruments';
 import { flagColumn, rangeColumn, testColumn } from './resultColumns';
 import {
+  hardlyPossible,
   isAbnormal,
   isAsDoubted,
   isCritical,
@@ -222,6 +223,17 @@ export function ResultForm(props: ResultFormProps) {
           danger: true,
         }));
       if (!isMeant) throw new Error('Choose the instrument on which it was measured.');
+      const strange = hardlyPossible(lines);
+      const isFound =
+        strange.length === 0 ||
+        (await prompt.confirm({
+          title: strange.length > 1 ? 'Are these values right?' : 'Is this value right?',
+          message: `${strange.join('. ')}. Compare it with the instrument, the unit and the tube.`,
+          confirmLabel: 'It was measured so',
+          cancelLabel: 'Correct it',
+          danger: true,
+        }));
+      if (!isFound) throw new Error('Nothing was saved. Correct the value, or take another sample.');
       const copied = lines.filter(isAsDoubted).map(({ testName, formerly }) => `${testName} ${formerly}`);
       const isAnew =
         copied.length === 0 ||

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { labOrderOf } from '../services/labOrder';
 import { testFindingsOf } from '../services/testFindings';
 import {
+  hardlyPossible,
   isAsDoubted,
   isHeld,
   linesOfRequest,
@@ -69,6 +70,20 @@ test.each([
   [' ', 'Please enter a result value for all tests.'],
 ])('"%s": what could alarm nobody, or be another number, is asked back', (value, problem) => {
   expect(problemWith([line({ ...potassium, value })])).toBe(problem);
+});
+
+test.each<[string, Partial<ResultEntryRow>, boolean]>([
+  ['a slipped point', { value: '45' }, true],
+  ['the highest that was survived', { value: '11,9' }, false],
+  ['a limit of the instrument', { value: '>10' }, false],
+  ['confirmed before', { value: '45', held: '45' }, false],
+  ['an albumin in another unit', { testName: 'Albumin', unit: 'g/dL', value: '4.1' }, false],
+  ['an albumin in the wrong unit', { testName: 'Albumin', unit: 'g/L', value: '4.1' }, true],
+  ['platelets in single ones', { testName: 'Platelets', unit: 'x10^9/L', value: '250000' }, true],
+  ['a unit that nobody knows', { unit: 'drops', value: '45' }, false],
+  ['a test without such a range', { testName: 'Ferritin', unit: 'µg/L', value: '99999' }, false],
+])('what hardly anybody alive has is asked about: %s', (_, changes, isAsked) => {
+  expect(hardlyPossible([line({ ...potassium, unit: 'mmol/L', ...changes })])).toHaveLength(isAsked ? 1 : 0);
 });
 
 const result = (id: string, testName: string, fieldDefinitions: object[] = []) =>

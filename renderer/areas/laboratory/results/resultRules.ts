@@ -1,4 +1,4 @@
-import { misleadsInChildren } from '#core/clinical/testFacts';
+import { misleadsInChildren, possibleRange } from '#core/clinical/testFacts';
 import { readableUnits } from '#core/display/measures';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { ageOf, parseMoment } from '#core/kit/dates';
@@ -238,6 +238,17 @@ export function problemWith(lines: readonly ResultEntryRow[]): string {
   }
   return '';
 }
+
+/** What was typed anew and hardly anybody alive has: "Potassium 45 mmol/L, where living people have 1 to 12". */
+export const hardlyPossible = (lines: readonly ResultEntryRow[]): string[] =>
+  lines.flatMap(line => {
+    const number = numberIn(line);
+    const range = possibleRange(line.testName, line.unit);
+    if (number === undefined || !range || line.value === line.held) return [];
+    if (number >= range[0] && number <= range[1]) return [];
+    const found = [line.testName, withoutUnit(line), readableUnits(line.unit)].filter(Boolean).join(' ');
+    return [`${found}, where living people have ${range[0]} to ${range[1]}`];
+  });
 
 function sentValue(line: ResultEntryRow): string | number {
   const text = withoutUnit(line);

@@ -68,6 +68,7 @@ test('one Enter too many after a critical value was saved tells nobody of it', a
   await expect.element(values.first()).toHaveFocus();
   for (const value of values.all()) await value.fill('0.1');
   await page.getByRole('button', { name: 'Save Results' }).click();
+  await page.getByRole('button', { name: 'It was measured so' }).click();
   await expect.element(page.getByLabelText(/^Notified To/)).toHaveFocus();
   await userEvent.keyboard('{Enter}{Escape}');
   await expect.element(page.getByText('Nobody has been told yet')).toBeVisible();

@@ -90,6 +90,15 @@ export const labOrderOf = recordReader(
     dispatchedAt: text('dispatchedAt'),
     dispatchMethod: text('dispatchMethod'),
     requester,
+    /** Only who treats the patient: some orders are made by the laboratory's own people. */
+    clinician: order =>
+      nameIn(
+        order.requestingClinicianName,
+        order.doctorName,
+        order.doctor,
+        order.orderedByName,
+        order.orderedBy,
+      ),
     /** An account, or whatever else the server can send a notification to. */
     requesterId: order =>
       [order.requestedById, order.doctorId, order.requestedBy, order.requestingClinician]

@@ -311,11 +311,12 @@ export const labRequestsService = {
     criticalValueOf.list(
       await readOfLaboratory('/laboratory/results/critical-values', query, undefined, onlineOnly(signal)),
     ),
-  acknowledgeCritical: (id: string): Promise<unknown> =>
+  /** Somebody who cares for the patient has read it back. */
+  acknowledgeCritical: (id: string, readBackBy: string): Promise<unknown> =>
     laboratory.write(
       'acknowledgeCritical',
       [id],
-      { acknowledgedAt: new Date(serverNow()).toISOString() },
+      { acknowledgedAt: new Date(serverNow()).toISOString(), readBackBy },
       ofResult(id),
     ),
   /**

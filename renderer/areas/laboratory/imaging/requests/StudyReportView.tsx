@@ -87,7 +87,8 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
   const { id, patient } = row;
   const isForOthers = isReferred(row);
   const known = usePatientAllergies(isForOthers ? null : patient);
-  const [untold, setUntold] = useState(false);
+  /** A critical report that was signed here: whether its server has it by now. */
+  const [untold, setUntold] = useState<'unsent' | 'sent'>();
   const prompt = usePrompt();
 
   const send = (written: ReturnType<typeof reportToSend>, studyInstanceUid = study.studyInstanceUid) =>
@@ -127,10 +128,9 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
     reload,
     onDone: (_, waits) => {
       const isCritical = draft.values.resultStatus === 'critical';
-      // Whoever treats the patient cannot know of it before the server does.
-      if (waits && isCritical) setUntold(true);
-      // Another facility has to be called, which stands above its report.
-      else if (!(isForOthers && isCritical)) onDone();
+      // Whoever treats the patient cannot know of it before the server does, and another facility has to be called.
+      if (isCritical && (waits || isForOthers)) setUntold(waits ? 'unsent' : 'sent');
+      else onDone();
     },
   });
   /** Another patient's pictures must not take the place of those that a report was written on. */
@@ -189,6 +189,8 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
   const stage = stageOf(row);
   /** The server has it, and alarms whoever has to know. */
   const isThere = stage === 'done' && !row.isUnsent && !reload.fromCache;
+  // What was just signed may not have been loaded anew.
+  const isToCall = isThere ? isUntold(row) : untold === 'sent';
   const steps = imagingSteps(row);
   const isOvertaken = stage === 'done' && draft.unsaved && !draft.busy;
   return (
@@ -201,17 +203,23 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
         place={isForOthers ? 'for another facility' : row.place}
       />
       <Oldness from={reload} />
-      {untold && !isThere && (
+      {untold === 'unsent' && !isThere && (
         <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
           The report was saved without a connection. Tell {row.sourceLabel} now, by telephone or in person.
         </Alert>
       )}
-      {isThere && isUntold(row) && (
+      {isToCall && (
         <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
           <Text size="sm" mb="xs">
             {row.sourceLabel} works at another facility. Call now.
           </Text>
-          <StatusActions of={row} actions={[tellDoctor]} about={aboutExamination(row)} reload={reload} />
+          <StatusActions
+            of={row}
+            actions={[tellDoctor]}
+            about={aboutExamination(row)}
+            reload={reload}
+            onDone={() => setUntold(undefined)}
+          />
         </Alert>
       )}
       <div className="im-two">
