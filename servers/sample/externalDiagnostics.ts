@@ -163,7 +163,7 @@ export function diagnosticOrders(sample: Sample): object[] {
   const providers = new Map(
     sample.rows<{ name: string }>('ehr/diagnostic-providers').map(each => [each._id, each.name]),
   );
-  return sample
+  const orders = sample
     .rows<Encounter>('ehr/encounters')
     .filter(stay => stay.facilityId === harbour._id && stay.startedAt > sample.time(-30) && dice.chance(0.25))
     .slice(0, 60)
@@ -217,7 +217,45 @@ export function diagnosticOrders(sample: Sample): object[] {
         }),
       };
     });
+  return [...orders, ...ordersOfCriticals(sample, [...providers][0]!)];
 }
+
+interface ExternalCritical extends Record<string, unknown> {
+  _id: string;
+  name: string;
+  value: string;
+  unit: string;
+  resultedAt: string;
+}
+
+/** Whoever opens a critical result of an outside laboratory finds what was ordered there. */
+const ordersOfCriticals = (sample: Sample, [providerId, providerName]: readonly [string, string]): object[] =>
+  sample.rows<ExternalCritical>('ehr/external-criticals').map(critical => {
+    const { _id: itemId, name, value, unit, domain, resultedAt, placerOrderNumber } = critical;
+    const { patientId, patientName, doctorId, facilityId } = critical;
+    const _id = sampleId('diagnostic order', itemId);
+    const createdAt = hoursAfter(resultedAt, -4);
+    const result = { value, unit, referenceRange: '0 - 0.04', flag: 'critical', verifiedBy: 'Ivy Lohia' };
+    return {
+      _id,
+      id: _id,
+      placerOrderNumber,
+      providerId,
+      providerName,
+      status: 'resulted',
+      patientId,
+      patientName,
+      priority: 'stat',
+      doctorId,
+      facilityId,
+      consentConfirmed: true,
+      consentConfirmedAt: createdAt,
+      createdAt,
+      updatedAt: resultedAt,
+      resultedAt,
+      items: [{ id: itemId, name, domain, status: 'resulted', result }],
+    };
+  });
 
 interface Order {
   _id: string;
