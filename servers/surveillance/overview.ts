@@ -217,7 +217,9 @@ export default surveillance((serve, server) => {
     const sums = totalsOf(call, { from, to });
     const visits = (figures: typeof sums) => figures.opd + figures.ipd + figures.ed;
     const staff = facilities.map(staffOf);
-    const average = (value: number) => Math.round(value / days.length);
+    // A day without reports, such as the one that has just begun, is no day without patients.
+    const told = dailySums(call, { from, to }).filter(day => day.sums).length;
+    const average = (value: number) => (told > 0 ? Math.round(value / told) : null);
     return answer({
       success: true,
       data: {

@@ -97,6 +97,14 @@ test('of a day without reports nobody knows how many came, or how many beds are 
   expect(census).toMatchObject({ ipd: { admitted: null }, beds: { utilizationPercent: null } });
   const { stages } = (await ask('getPatientFlow', asked, 'epidemiologist')).data as { stages: object[] };
   expect(stages[0]).toMatchObject({ code: 'presenting', count: null });
+
+  const [today, tomorrow] = [0, 1].map(days =>
+    new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10),
+  );
+  const averagesOf = async (from = '', to = '') =>
+    ((await ask('getFacilityActivity', { from, to }, 'epidemiologist')).data as Held).dailyAverages;
+  expect(await averagesOf(today, tomorrow)).toEqual(await averagesOf(today, today));
+  expect(await averagesOf(tomorrow, tomorrow)).toMatchObject({ admitted: null });
 });
 
 test('whoever sees a part of an area reads no sums under its name, and the risk of their whole district', async () => {
