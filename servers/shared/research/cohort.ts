@@ -32,13 +32,12 @@ export interface Finding {
   isOtherUnit?: boolean;
   /** Asked for with codes that the record doesn't use. */
   isOtherCode?: boolean;
-  /** Nobody has measured it: that excludes nothing, and clears nobody. */
+  /** Nobody has measured it, or knows it: that excludes nothing, and clears nobody. */
   isUnmeasured?: boolean;
 }
 
 const NOT_MET: Finding = { isMet: false };
 const UNMEASURED: Finding = { isMet: false, isUnmeasured: true };
-const UNKNOWN: Finding = { isMet: false, isUnmeasured: true, found: 'Not known' };
 
 /** The names under which this hospital's laboratory reports the usual tests. */
 const LABORATORY_NAMES: Readonly<Record<string, readonly string[]>> = {
@@ -88,13 +87,15 @@ const checksOf = (call: Call, studyId: string): Checks => ({
     ({ min, max }) =>
     ({ dateOfBirth }) => {
       const age = ageOf(dateOfBirth);
-      if (age === undefined) return UNKNOWN;
+      if (age === undefined) return UNMEASURED;
       return { isMet: age >= (min ?? 0) && age <= (max ?? 200), found: `${age} y` };
     },
   sex:
     ({ values }) =>
     ({ gender }) =>
-      !gender || gender === 'unknown' ? UNKNOWN : { isMet: values.includes(gender), found: capital(gender) },
+      !gender || gender === 'unknown'
+        ? UNMEASURED
+        : { isMet: values.includes(gender), found: capital(gender) },
   diagnosis: ({ codes, activeOnly, withinMonths }) => {
     const since = sinceMonths(withinMonths);
     const wanted = codes.filter(({ system }) => system === 'icd10');

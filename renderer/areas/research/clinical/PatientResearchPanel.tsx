@@ -14,6 +14,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { dayColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { TAKES_PART } from '../pipeline/candidateRules';
 import type { PatientResearch, ResearchContact } from '../services/researchRecords';
 import { researchService } from '../services/researchService';
 import { type ContactAnswer, ResearchContactCard } from '../shared/ResearchContactCard';
@@ -26,7 +27,7 @@ const stageColor = ({ stage, withdrawn }: OwnTrial) => {
   return stage === 'enrolled' ? 'good' : 'info';
 };
 
-const takesPart = ({ stage, withdrawn }: OwnTrial) => !withdrawn && ['consented', 'enrolled'].includes(stage);
+const takesPart = ({ stage, withdrawn }: OwnTrial) => !withdrawn && TAKES_PART.includes(stage);
 
 const columns: Column<OwnTrial>[] = [
   {

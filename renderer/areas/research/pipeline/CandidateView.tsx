@@ -51,6 +51,7 @@ import {
   lineOf,
   noContactReason,
   openAnswers,
+  TAKES_PART,
 } from './candidateRules';
 import { IdentityCard } from './IdentityCard';
 
@@ -253,7 +254,7 @@ function Whole({ candidate, reload, onBack, onNavigate }: WholeProps) {
           {can('showIdentity') && !isDeclined(candidate) && (
             <IdentityCard candidateId={_id} studyId={candidate.studyId} isNotCalled={Boolean(isForbidden)} />
           )}
-          <Contact candidate={candidate} isClosed={isClosed} reload={reload} />
+          <Contact candidate={candidate} isClosed={isClosed} reload={reload} onNavigate={onNavigate} />
           <History candidate={candidate} reload={reload} />
         </div>
       </div>
@@ -414,10 +415,11 @@ function Findings({ label, rows }: { label: string; rows: readonly Finding[] }) 
   );
 }
 
-function Contact({ candidate, isClosed, reload }: PartOfTrialProps) {
+function Contact(props: PartOfTrialProps & Pick<ScreenProps, 'onNavigate'>) {
+  const { candidate, isClosed, reload, onNavigate } = props;
   const { can } = useResearch();
   const [isAssigning, setIsAssigning] = useState(false);
-  const { contact, assignedToName, withdrawn } = candidate;
+  const { contact, assignedToName, withdrawn, stage, studyId } = candidate;
   const asked = CONTACT_STATUSES.has(contact?.status) ? contact?.status : 'not_asked';
   const how = [CONTACT_CHANNELS.label(contact?.channel), contact?.language].filter(Boolean).join(', ');
   return (
@@ -440,6 +442,14 @@ function Contact({ candidate, isClosed, reload }: PartOfTrialProps) {
           ['Assigned to', assignedToName || 'Nobody yet', true],
         ]}
       />
+      {TAKES_PART.includes(stage) && !withdrawn && can('recordConsent') && (
+        <Text size="sm" mt="sm">
+          Wants to leave the trial?{' '}
+          <Anchor component="button" onClick={() => onNavigate('trial', { studyId, tab: 'consent' })}>
+            Record the withdrawal
+          </Anchor>
+        </Text>
+      )}
       {isAssigning && <Assign candidate={candidate} reload={reload} onClose={() => setIsAssigning(false)} />}
     </PageCard>
   );

@@ -3,7 +3,8 @@ import { formatDay } from '#core/kit/dates';
 import type { Candidate, Finding } from '../services/researchRecords';
 import { canFailScreening } from '../services/researchRules';
 
-const TAKES_PART = ['consented', 'enrolled'];
+/** The stages of whoever has agreed to take part. */
+export const TAKES_PART: readonly string[] = ['consented', 'enrolled'];
 
 /** Taking part has an answer of its own; the one about research contact then speaks of other studies. */
 export const isDeclined = ({ stage, contact }: Pick<Candidate, 'stage' | 'contact'>): boolean =>
