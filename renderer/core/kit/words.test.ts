@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inWords, newestFirst } from './words';
+import { inWords, looksLikeEmail, newestFirst } from './words';
 
 test.each([
   ['self_pay', 'Self pay'],
@@ -14,4 +14,14 @@ test.each([
 test('what has no time stands below what has one', () => {
   const rows = ['', '2026-01-02', 'soon', '2026-03-04'];
   expect(newestFirst(rows, row => row)).toEqual(['2026-03-04', '2026-01-02', '', 'soon']);
+});
+
+test('what is no address is not taken for one', () => {
+  expect(['a@b.org', 'a@b', 'a b@c.org', 'a@@c.org', ''].map(looksLikeEmail)).toEqual([
+    true,
+    false,
+    false,
+    false,
+    false,
+  ]);
 });

@@ -3,7 +3,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { RecipientChipInput } from './RecipientChipInput';
-import type { ReportContact } from './reportEmails';
+import type { ReportContact } from './schedules';
 
 export interface ReportEmail {
   recipients: readonly string[];

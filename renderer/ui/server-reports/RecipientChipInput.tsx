@@ -1,6 +1,7 @@
 import { Chip, Group, Input, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { looksLikeEmail, type ReportContact } from './reportEmails';
+import { looksLikeEmail } from '#core/kit/words';
+import type { ReportContact } from './schedules';
 
 interface RecipientChipInputProps {
   label?: string;

@@ -4,21 +4,19 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { RecipientChipInput } from './RecipientChipInput';
 import {
+  type EditedSchedule,
   type ReportContact,
-  type ReportSchedule,
   SCHEDULE_CADENCE_LABELS,
   SCHEDULE_WEEKDAY_NAMES,
+  type ScheduleBody,
   scheduleBody,
-} from './reportEmails';
-
-export type ScheduleBody = ReturnType<typeof scheduleBody>;
+} from './schedules';
 
 interface ScheduleEditorProps {
   /** Those that may be sent by themselves. */
   reports: readonly { key: string; label: string }[];
   contacts: readonly ReportContact[];
-  /** One that exists has its identifier. */
-  initial: Partial<ReportSchedule> & Omit<ReportSchedule, '_id'>;
+  initial: EditedSchedule;
   /** Which days a report covers that is sent by itself. */
   note: string;
   save: (id: string | undefined, schedule: ScheduleBody) => Promise<unknown>;

@@ -1,6 +1,6 @@
 import { EmailReportDialog } from '#ui/server-reports/EmailReportDialog';
 import type { ReportParams } from '#ui/server-reports/reportParams';
-import { firstEmail } from '#ui/server-reports/ServerReports';
+import { firstEmail } from '#ui/server-reports/reportService';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
 import { CATERING_REPORT_CATALOGUE } from '../vocabulary';

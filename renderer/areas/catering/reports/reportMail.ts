@@ -1,5 +1,5 @@
-import type { ReportContact } from '#ui/server-reports/reportEmails';
-import type { ReportMail } from '#ui/server-reports/ServerReports';
+import type { ReportMail } from '#ui/server-reports/reportService';
+import type { ReportContact } from '#ui/server-reports/schedules';
 import type { CateringSettings } from '../services/cateringRecords';
 
 /** The addresses that the kitchen's settings know. */

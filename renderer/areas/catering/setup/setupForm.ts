@@ -1,6 +1,5 @@
 import type { Fields } from '#core/kit/answers';
-import { typedList } from '#core/kit/words';
-import { looksLikeEmail } from '#ui/server-reports/reportEmails';
+import { looksLikeEmail, typedList } from '#core/kit/words';
 import { changedFields } from '#ui/settings/useEdits';
 import type { CateringBootstrap, MealTime } from '../services/cateringRecords';
 import { CATERING_MEALS } from '../services/cateringWords';

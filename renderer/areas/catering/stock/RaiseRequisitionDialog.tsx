@@ -1,4 +1,5 @@
 import { Alert, TextInput } from '@mantine/core';
+import { looksLikeEmail } from '#core/kit/words';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -7,7 +8,6 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { LineItemsEditor } from '#ui/inputs/LineItemsEditor';
 import { cleanLineItems, type LineItem } from '#ui/inputs/lineItems';
-import { looksLikeEmail } from '#ui/server-reports/reportEmails';
 import type { CateringStockItem, RequisitionLine } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';

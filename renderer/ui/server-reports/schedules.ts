@@ -1,5 +1,3 @@
-export { looksLikeEmail } from '#core/kit/words';
-
 /** Monday first, as the servers' schedules count them. */
 export const SCHEDULE_WEEKDAY_NAMES = 'Monday Tuesday Wednesday Thursday Friday Saturday Sunday'.split(' ');
 
@@ -23,6 +21,9 @@ export interface ReportSchedule {
   /** Of a monthly one; 1 to 28, which every month has. */
   dayOfMonth?: number;
 }
+
+/** One that is written or changed; only one that exists has its identifier. */
+export type EditedSchedule = Partial<ReportSchedule> & Omit<ReportSchedule, '_id'>;
 
 /** An address that the facility's settings know, offered as it is. */
 export interface ReportContact {
@@ -61,3 +62,4 @@ export const scheduleBody = ({
   dayOfWeek: cadence === 'weekly' ? (dayOfWeek ?? 0) : null,
   dayOfMonth: cadence === 'monthly' ? (dayOfMonth ?? 1) : null,
 });
+export type ScheduleBody = ReturnType<typeof scheduleBody>;

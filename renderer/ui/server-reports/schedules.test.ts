@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { looksLikeEmail, scheduleBody, scheduleInWords } from './reportEmails';
+import { scheduleBody, scheduleInWords } from './schedules';
 
 const every = { report: 'menu', at: '07:00', recipients: ['a@b.org', 'c@d.org'] };
 
@@ -16,14 +16,4 @@ test('a schedule keeps only the day of its rhythm', () => {
   const both = { ...every, dayOfWeek: 0, dayOfMonth: 5 };
   expect(scheduleBody({ ...both, cadence: 'weekly' })).toMatchObject({ dayOfWeek: 0, dayOfMonth: null });
   expect(scheduleBody({ ...both, cadence: 'daily' })).toMatchObject({ dayOfWeek: null, dayOfMonth: null });
-});
-
-test('what is no address is not taken for one', () => {
-  expect(['a@b.org', 'a@b', 'a b@c.org', 'a@@c.org', ''].map(looksLikeEmail)).toEqual([
-    true,
-    false,
-    false,
-    false,
-    false,
-  ]);
 });
