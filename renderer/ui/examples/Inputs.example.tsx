@@ -1,5 +1,6 @@
 import { SimpleGrid, Stack } from '@mantine/core';
 import { useState } from 'react';
+import { holdsTyped } from '#core/kit/searchText';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { StaffCombobox } from '#ui/inputs/StaffCombobox';
@@ -13,8 +14,7 @@ const staff = [
   { id: '3', firstName: 'Miriam', lastName: 'Aihi', role: 'Nurse' },
 ];
 
-const findLaboratories = async (text: string) =>
-  laboratories.filter(name => name.toLowerCase().includes(text.toLowerCase()));
+const findLaboratories = async (text: string) => laboratories.filter(name => holdsTyped(name, text));
 
 export function InputsExample() {
   const [birthDate, setBirthDate] = useState('1984-05-03');

@@ -1,6 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { IconPlus, IconUserOff } from '@tabler/icons-react';
 import { useState } from 'react';
+import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { PageCard } from '#ui/page/PageCard';
@@ -46,9 +47,7 @@ export function ListScreen() {
   const [search, setSearch] = useState('');
   const [type, setType] = useState('all');
   const rows = samplePatients(148).filter(
-    row =>
-      (type === 'all' || row.type === type) &&
-      patientName(row).toLowerCase().includes(search.trim().toLowerCase()),
+    row => (type === 'all' || row.type === type) && holdsTyped(patientName(row), search),
   );
   return (
     <div style={{ padding: 20 }}>

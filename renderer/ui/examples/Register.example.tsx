@@ -1,4 +1,5 @@
 import { Select } from '@mantine/core';
+import { holdsTyped } from '#core/kit/searchText';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
@@ -34,7 +35,7 @@ const fits = (row: SamplePatient, { type, ward, condition }: Filters) =>
 // In a subsystem this is a call of its service, such as `wheelchairsService.page`.
 const listPatients = async ({ page, limit, search = '', ...filters }: RegisterQuery<Filters>) => {
   const all = samplePatients(148).filter(
-    row => fits(row, { ...EVERYBODY, ...filters }) && patientName(row).toLowerCase().includes(search),
+    row => fits(row, { ...EVERYBODY, ...filters }) && holdsTyped(patientName(row), search),
   );
   return { rows: all.slice((page - 1) * limit, page * limit), total: all.length };
 };

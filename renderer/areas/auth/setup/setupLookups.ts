@@ -1,6 +1,7 @@
 import { API_BASE_URL, LIS_API_BASE_URL } from '#core/config/settings';
 import { exchange, refusalOf } from '#core/http/exchange';
 import { asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import { lisAuthService } from '#core/lab/labSignIn';
 
 /** What a new organisation chooses from, asked before anybody is signed in. */
@@ -38,7 +39,7 @@ export async function findPharmacies(text: string, signal?: AbortSignal): Promis
 
 export async function findLaboratories(text: string, signal?: AbortSignal): Promise<Partner[]> {
   const all = (await openList(`${LIS_API_BASE_URL}/laboratory/all-list`, signal)).map(partnerOf);
-  return all.filter(({ name }) => name.toLowerCase().includes(text.toLowerCase()));
+  return all.filter(({ name }) => holdsTyped(name, text));
 }
 
 export interface Place {

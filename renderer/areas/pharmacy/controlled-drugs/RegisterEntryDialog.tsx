@@ -9,6 +9,7 @@ import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { ApiError } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { getParentFacilityId } from '#core/session/sessionStore';
 import { useWitness } from '#ui/clinical/WitnessDialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -280,10 +281,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
             search={async search => {
               const facilityId = getParentFacilityId();
               const query = { search, limit: 100, ...(facilityId && { facilityId }) };
-              const words = search.toLowerCase();
-              return (await doctorsService.getAll(query)).filter(doctor =>
-                doctor.name.toLowerCase().includes(words),
-              );
+              return (await doctorsService.getAll(query)).filter(({ name }) => holdsTyped(name, search));
             }}
             itemKey={idOf}
             itemName={doctor => doctor.name}

@@ -1,4 +1,5 @@
 import { asNumber, asText, firstOf } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import { pharmacyService } from '../services/pharmacyService';
 import type { CandidatePharmacy } from '../services/referralCalls';
 
@@ -67,8 +68,7 @@ export async function findPharmacies(
       : typed
         ? (await pharmacyService.getExternalPharmacies(typed, signal).catch(all)).map(offered)
         : (await all()).map(offered);
-  const word = typed.toLowerCase();
   return found
-    .filter(each => `${each.name} ${each.place} ${each.phone}`.toLowerCase().includes(word))
+    .filter(each => holdsTyped(`${each.name} ${each.place} ${each.phone}`, typed))
     .sort((a, b) => rank(a) - rank(b));
 }

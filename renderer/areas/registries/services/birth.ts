@@ -3,6 +3,7 @@ import { isUuid } from '#core/http/readPaths';
 import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { code, flag, number, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { holdsTyped } from '#core/kit/searchText';
 import {
   isStillbirthRecord,
   normalizeBirthOutcome,
@@ -163,8 +164,7 @@ export function newestRegistered<Row extends Fields>(records: readonly Row[]): R
 
 /** What is typed to find somebody: numbers and names of the child and of the mother. */
 export function matchesBirthSearch(record: Fields, typed: string): boolean {
-  const wanted = typed.trim().toLowerCase();
-  if (!wanted) return true;
+  if (!typed.trim()) return true;
   const [mother, child] = [motherIn(record), childIn(record)];
   const texts = [
     ...['registrationNumber', 'childFirstName', 'childLastName', 'infantFirstName', 'infantLastName'].map(
@@ -173,5 +173,5 @@ export function matchesBirthSearch(record: Fields, typed: string): boolean {
     ...[mother.firstName, mother.lastName, record.motherName],
     ...[getUserDisplayName(child), child.mrn],
   ];
-  return texts.some(text => asText(text).toLowerCase().includes(wanted));
+  return holdsTyped(texts.map(asText).join(' '), typed);
 }

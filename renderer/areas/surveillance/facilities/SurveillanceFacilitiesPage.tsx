@@ -11,6 +11,7 @@ import {
 import { type ReactNode, useMemo, useState } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -207,9 +208,7 @@ export function SurveillanceFacilitiesPage({
     },
     { done: false, failed: 'The whole list could not be loaded, so no file was made.' },
   );
-  const found = freshness.data?.filter(({ name }) =>
-    name.toLowerCase().includes(search.trim().toLowerCase()),
-  );
+  const found = freshness.data?.filter(({ name }) => holdsTyped(name, search));
   const countOf = (status: string) =>
     freshness.data?.filter(row => row.status.toLowerCase() === status).length ?? 0;
   const isNewest = activity.loadedAt > 0 && `Loaded ${formatTime(activity.loadedAt)}`;

@@ -2,6 +2,7 @@ import { Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useMemo, useState } from 'react';
 import { counted } from '#core/display/counts';
+import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -78,8 +79,7 @@ export function LabActivityTab(query: LabQuery) {
     choice,
     load: async signal => testVolume(await surveillanceApiClient.getLabTestVolume(query, { signal })),
   });
-  const typed = search.trim().toLowerCase();
-  const rows = activity.data?.filter(({ facilityName }) => facilityName.toLowerCase().includes(typed)) ?? [];
+  const rows = activity.data?.filter(({ facilityName }) => holdsTyped(facilityName, search)) ?? [];
   const count = (name: 'totalRequests' | 'completed' | 'urgent') =>
     tileValue(statistics, statistics.data?.[name]);
   return (

@@ -1,4 +1,5 @@
 import { idOf } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import type { ChatContact } from '../services/chatPeople';
 import type { ChatParticipant, ChatRoom } from '../services/chatTypes';
 
@@ -28,16 +29,15 @@ export function inOrderOfTalk(rooms: readonly ChatRoom[]): ChatRoom[] {
 
 const MOST = 10;
 
-/** People whose name holds the text; those in `without` are there already. */
+/** People whose name holds what was typed; those in `without` are there already. */
 export function suggestContacts(
   people: readonly ChatContact[],
   typed: string,
   without: ReadonlySet<string>,
 ): ChatContact[] {
-  const text = typed.trim().toLowerCase();
-  if (!text) return [];
+  if (!typed.trim()) return [];
   return people
-    .filter(({ id, displayName }) => id && !without.has(id) && displayName.toLowerCase().includes(text))
+    .filter(({ id, displayName }) => id && !without.has(id) && holdsTyped(displayName, typed))
     .slice(0, MOST);
 }
 

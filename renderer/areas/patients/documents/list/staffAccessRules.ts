@@ -1,6 +1,7 @@
 import { hasRoleGroup } from '#core/access/accessControl';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
+import { holdsTyped } from '#core/kit/searchText';
 
 /** A person who may get access to a document. */
 export interface StaffMember {
@@ -102,9 +103,8 @@ export function shownStaff(
   staff: readonly StaffMember[],
   { filter, search, assigned }: { filter: StaffFilter; search: string; assigned: ReadonlySet<string> },
 ): StaffGroup[] {
-  const wanted = search.trim().toLowerCase();
   const matches = ({ displayName, email, username, roles }: StaffMember) =>
-    [displayName, email, username, ...roles].some(text => text.toLowerCase().includes(wanted));
+    holdsTyped([displayName, email, username, ...roles].join(' '), search);
   const isChosen = ({ id, roles }: StaffMember) =>
     filter.kind === 'all' || (filter.kind === 'assigned' ? assigned.has(id) : roles.includes(filter.role));
 

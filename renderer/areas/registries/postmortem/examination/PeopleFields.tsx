@@ -6,6 +6,7 @@ import { facilitySettingsService } from '#areas/facility/services/facilitySettin
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import { asText, type Fields } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
@@ -246,8 +247,7 @@ async function findLaboratories(search: string) {
   laboratories ??= facilitySettingsService.getAllLaboratories();
   const all = await laboratories.catch(() => []);
   if (all.length === 0) laboratories = undefined;
-  const typed = search.toLowerCase();
-  return all.filter(({ name }) => name.toLowerCase().includes(typed));
+  return all.filter(({ name }) => holdsTyped(name, search));
 }
 
 export function LaboratoryField({ data, path, label, onChange, readOnly }: ExamFieldProps) {
