@@ -1,3 +1,5 @@
+import { twoDigits } from './words';
+
 /** Anything that the servers and forms give as a date or a moment. */
 export type DateValue = string | number | Date | null | undefined;
 
@@ -8,8 +10,6 @@ const DAY_ONLY = /^(\d{4})-(\d{2})-(\d{2})$/;
 // The platform reads a year into any text that holds one, so "about 1960" must not reach it.
 const DATE_LIKE = /^\d{4}[-/]\d{1,2}[-/]\d{1,2}/;
 const UTC_MIDNIGHT = /^(\d{4}-\d{2}-\d{2})T00:00(:00(\.0+)?)?(Z|\+00:?00)$/;
-
-const two = (number: number) => String(number).padStart(2, '0');
 
 /** True for a date without a time, which means a day here and not a moment. */
 const isDayOnly = (value: DateValue) => typeof value === 'string' && DAY_ONLY.test(value.trim());
@@ -52,7 +52,7 @@ export function parseDay(value: DateValue): Date | undefined {
 
 /** "YYYY-MM-DD" of the local calendar day. */
 export function toIsoDay(date: Date): string {
-  return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+  return `${String(date.getFullYear()).padStart(4, '0')}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
 let clock = () => new Date();
@@ -136,7 +136,7 @@ export const setDayStyle = (style: DayStyle): void => {
 
 function dayText(date: Date, style: DayStyle): string {
   if (style === 'numeric' || (style === 'short' && chosen === 'numeric'))
-    return `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
+    return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}/${date.getFullYear()}`;
   const month = MONTHS[date.getMonth()]!;
   return `${date.getDate()} ${style === 'short' ? month.slice(0, 3) : month} ${date.getFullYear()}`;
 }
@@ -151,7 +151,7 @@ function worded(value: DateValue, missing: string, word: (date: Date) => string)
 export const formatDay = (value: DateValue, style: DayStyle = 'short', missing = '—'): string =>
   worded(value, missing, date => dayText(date, style));
 
-const timeText = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`;
+const timeText = (date: Date) => `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 
 /** "14:05" in local time. A time alone ("14:05" or "14:05:30") is taken as it is. */
 export const formatTime = (value: DateValue, missing = '—'): string =>

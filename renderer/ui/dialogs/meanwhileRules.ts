@@ -1,6 +1,6 @@
 import { isEmptyValue } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
-import { capital } from '#core/kit/words';
+import { inWords } from '#core/kit/words';
 
 type NameIn<Form> = keyof Form & string;
 
@@ -46,12 +46,6 @@ const sameValue = (one: unknown, other: unknown) =>
   (isEmptyValue(one) && isEmptyValue(other)) ||
   JSON.stringify(typeof one === 'string' ? one.trim() : one) ===
     JSON.stringify(typeof other === 'string' ? other.trim() : other);
-
-/** "dateOfBirth" reads "Date of birth". */
-const inWords = (name: string) => {
-  const words = name.replace(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase();
-  return capital(words);
-};
 
 /** What somebody else has changed since `first`, and would be overwritten by `yours`. */
 export function differencesSince<Form extends object>(

@@ -1,9 +1,11 @@
 import { Combobox, Text, TextInput, type TextInputProps, useCombobox } from '@mantine/core';
 import { IconCheck, IconChevronDown } from '@tabler/icons-react';
 import { useCallback, useState } from 'react';
+import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { holdsTyped } from '#core/kit/searchText';
 import { ListMessage } from './ListMessage';
-import { defaultId, defaultLabel, labelMatches } from './staffComboboxRules';
+import { defaultLabel } from './staffDirectory';
 import { useSearch } from './useSearch';
 import './inputs.css';
 
@@ -39,7 +41,7 @@ const none: readonly never[] = [];
 /** Chooses one person of a list, given or fetched while typing. */
 export function StaffCombobox<Item>(props: StaffComboboxProps<Item>) {
   const { value, onChange, options = none, fetchOptions, pinnedOptions = none, getSublabel } = props;
-  const { getId = defaultId, getLabel = defaultLabel, placeholder = 'Search…', disabled = false } = props;
+  const { getId = idOf, getLabel = defaultLabel, placeholder = 'Search…', disabled = false } = props;
   const { maxVisibleRows = 5, className, dropdownZIndex = 1100 } = props;
   const [query, setQuery] = useState('');
   const [fetched, setFetched] = useState<readonly Item[]>([]);
@@ -56,7 +58,7 @@ export function StaffCombobox<Item>(props: StaffComboboxProps<Item>) {
     atLeast: fetchOptions && opened ? 0 : Number.POSITIVE_INFINITY,
   });
 
-  const matches = useCallback((item: Item) => labelMatches(getLabel(item), query), [getLabel, query]);
+  const matches = useCallback((item: Item) => holdsTyped(getLabel(item), query), [getLabel, query]);
   const shown = [...pinnedOptions.filter(matches), ...(fetchOptions ? found.items : options.filter(matches))];
   const isChosen = (item: Item) => value != null && value !== '' && getId(item) === String(value);
   const chosen = [...pinnedOptions, ...options, ...fetched].find(isChosen);

@@ -1,13 +1,12 @@
 import { localCache } from '#core/cache/localCache';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
-import { apiClient } from '#core/http/apiClient';
-import { asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
 import { holdsTyped } from '#core/kit/searchText';
-import { getFacilityScope } from '#core/session/requestScope';
 import { PersonCell } from '#ui/people/PersonCell';
 import { RecordSearch, type RecordSearchProps } from './RecordSearch';
+import { searchStaffDirectory } from './staffDirectory';
 
 export interface FoundStaff extends NamedPerson {
   _id?: string;
@@ -53,10 +52,8 @@ export const searchStaff = async (
   role?: string,
   signal?: AbortSignal,
 ): Promise<FoundStaff[]> => {
-  const query = { ...getFacilityScope(), search, role, limit: 10 };
   try {
-    const answer = await apiClient.get('/staff/all-staff', query, { noOffline: true, signal });
-    const found = listOf<Fields>(answer, 'staff');
+    const found = await searchStaffDirectory(search, signal, role);
     rememberStaff(found);
     return found;
   } catch (error) {

@@ -2,8 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { addDays, localMoment, today } from '#core/kit/dates';
 import { checkEntry, dateRules, maskDate, quotedDate, shownDate } from './dateInputRules';
 import { roomForButton } from './passwordPadding';
-import { defaultLabel } from './staffComboboxRules';
-import { staffDisplayName } from './staffDirectory';
+import { defaultLabel, staffDisplayName } from './staffDirectory';
 import { askAboutMoment, maskTime, momentRules, timeRules } from './timeInputRules';
 import { leavingMessage } from './typedEntry';
 

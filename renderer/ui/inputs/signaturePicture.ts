@@ -1,3 +1,5 @@
+import { bytesOfBase64 } from '#core/files/dataUrl';
+
 /** What is kept of an electronic signature, beside its picture. */
 export interface SignatureMetadata {
   signedBy: string;
@@ -37,6 +39,5 @@ export function writeSignature(paper: HTMLCanvasElement, { signedBy, signedAt }:
 export function signatureFile(picture: string, name: string): File | undefined {
   const [, data] = picture.split(',');
   if (!data) return undefined;
-  const bytes = Uint8Array.from(atob(data), character => character.charCodeAt(0));
-  return new File([bytes], name, { type: 'image/png' });
+  return new File([bytesOfBase64(data)], name, { type: 'image/png' });
 }

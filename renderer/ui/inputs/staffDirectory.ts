@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { asText, firstOf, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside, listOf } from '#core/kit/answers';
 import { getFacilityScope } from '#core/session/requestScope';
 
 /** A member of staff as the directory lists them. */
@@ -21,9 +21,20 @@ export function staffDisplayName(person: StaffEntry | null | undefined): string 
   return asText(firstOf(full, person?.displayName, person?.username, person?.email)) || '—';
 }
 
+/** What stands for a person in a list of whatever kind. */
+export function defaultLabel(item: unknown): string {
+  const { firstName, lastName, name, email } = inside(item);
+  const full = [firstName, lastName].map(asText).filter(Boolean).join(' ').trim();
+  return full || asText(firstOf(name, email)) || 'Unknown';
+}
+
 /** At most ten people of the current facility. */
-export async function searchStaffDirectory(search: string, signal?: AbortSignal): Promise<StaffEntry[]> {
-  const query = { ...getFacilityScope(), search, limit: 10 };
+export async function searchStaffDirectory(
+  search: string,
+  signal?: AbortSignal,
+  role?: string,
+): Promise<(StaffEntry & Fields)[]> {
+  const query = { ...getFacilityScope(), search, role, limit: 10 };
   // The device's copies can't answer a search: without the server it fails instead of finding nobody.
   return listOf(await apiClient.get('/staff/all-staff', query, { noOffline: true, signal }), 'staff');
 }

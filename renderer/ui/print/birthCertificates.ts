@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
+import { inCapitals } from '#core/kit/words';
 import {
   BLANK,
   escapePrintText,
@@ -38,10 +39,6 @@ const numberOf = (record: Fields, content: Fields) =>
 const head = (facility: string, title: string, number: unknown, badge = ''): string =>
   `<header><p class="facility">${facility}</p><h1>${title}</h1>${badge && `<span class="badge">${badge}</span>`}` +
   `<p>Registration No: <b>${escapePrintText(number)}</b></p></header>`;
-
-/** "live_birth" reads "Live Birth". */
-const everyWordRaised = (value: unknown) =>
-  spaced(value).replace(/(^|\s)\S/g, letter => letter.toUpperCase());
 
 export function birthCertificateHtml(
   record: Fields,
@@ -86,10 +83,7 @@ export function birthCertificateHtml(
         'Delivery Information',
         twoColumns(
           printFieldRow('Delivery Mode', raised(spaced(delivery.deliveryMode))) +
-            printFieldRow(
-              'Birth Outcome',
-              everyWordRaised(firstOf(delivery.birthOutcome, content.birthOutcome)),
-            ),
+            printFieldRow('Birth Outcome', inCapitals(firstOf(delivery.birthOutcome, content.birthOutcome))),
           printFieldRow('Multiple Birth', multiple ? 'Yes' : 'No') +
             (multiple ? printFieldRow('Birth Order', order) : ''),
         ),

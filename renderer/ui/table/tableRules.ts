@@ -77,6 +77,20 @@ export function nextSort(column: string, sort?: Sort): Sort | undefined {
   return sort.descending ? undefined : { by: column, descending: true };
 }
 
+/** The chosen rows by their keys, after some of them were ticked or unticked. */
+export function ticked(
+  before: ReadonlySet<string> | undefined,
+  keys: readonly string[],
+  on: boolean,
+): Set<string> {
+  const next = new Set(before);
+  for (const key of keys) {
+    if (on) next.add(key);
+    else next.delete(key);
+  }
+  return next;
+}
+
 export const pageCount = (total: number, size: number) => Math.max(1, Math.ceil(total / size));
 
 /** "26 to 50 of 148"; with `more` the total is only the least that there are. */

@@ -1,0 +1,49 @@
+import { useMemo, useState } from 'react';
+import { useKept } from '../data/useKept';
+import type { Pages } from './TablePages';
+import { byNeed, type Column, type Sort, sortRows } from './tableRules';
+
+interface ShownRowsRequest<Row> {
+  name?: string;
+  rows: readonly Row[];
+  columns: readonly Column<Row>[];
+  first?: (row: Row) => boolean;
+  done?: (row: Row) => boolean;
+  pageSize?: number;
+  pages?: Pages;
+  sort?: Sort;
+  onSort?: (sort: Sort | undefined) => void;
+}
+
+/** The rows of the present page, in their order. What the server doesn't sort or page, the table does. */
+export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
+  const { name, rows, columns, first, done, pageSize, pages, onSort } = request;
+  const [ownSort, setOwnSort] = useKept(onSort ? undefined : name && `${name} sort`, request.sort);
+  const [ownPage, setOwnPage] = useKept(pages ? undefined : name && `${name} page`, 1);
+
+  const sort = onSort ? request.sort : ownSort;
+  const [givenSort] = useState(request.sort);
+  const isOrdered = sort?.by !== givenSort?.by || sort?.descending !== givenSort?.descending;
+  const sorted = useMemo(() => {
+    const inOrder = onSort ? rows : sortRows(rows, columns, ownSort);
+    return isOrdered ? inOrder : byNeed(inOrder, first, done);
+  }, [rows, columns, ownSort, onSort, isOrdered, first, done]);
+
+  const size = pages ? undefined : pageSize;
+  const start = size ? (ownPage - 1) * size : 0;
+  const shown = useMemo(() => (size ? sorted.slice(start, start + size) : sorted), [sorted, size, start]);
+  const ownPages = size ? { page: ownPage, size, total: rows.length, onPage: setOwnPage } : undefined;
+  return {
+    shown,
+    /** How many stand on the pages before. */
+    start,
+    pages: pages ?? ownPages,
+    sort,
+    onSort:
+      onSort ??
+      ((order: Sort | undefined) => {
+        setOwnSort(order);
+        setOwnPage(1);
+      }),
+  };
+}
