@@ -4,7 +4,7 @@ import { isForbidden } from '#core/kit/errors';
 import { InTurn } from '#ui/data/InTurn';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
-import { useAllThere } from '#ui/data/useAllThere';
+import { areAllThere } from '#ui/data/useAllThere';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -53,7 +53,7 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
   ] as const;
   const failed = parts.filter(([, part]) => part.error && !part.data && !isForbidden(part.error));
   const isKnown = parts.every(([, part]) => part.data);
-  const isWhole = useAllThere(swaps, exceptions, competencies);
+  const isWhole = areAllThere(swaps, exceptions, competencies);
   return (
     <PageCard title="Needs your decision" count={count > 0 ? count : undefined} flush>
       <InTurn
