@@ -6,3 +6,6 @@ export const dataUrlOf = (file: Blob): Promise<string> =>
     reader.onerror = () => reject(reader.error ?? new Error('Failed to read the selected file.'));
     reader.readAsDataURL(file);
   });
+
+export const bytesOfBase64 = (base64: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(atob(base64), letter => letter.charCodeAt(0));

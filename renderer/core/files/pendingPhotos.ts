@@ -10,7 +10,7 @@ import { REFUSED, type Refusal, type SyncQueueRow } from '#core/offline/store';
 import { messageOf, PARENT_REFUSED, PARENT_UNKNOWN } from '#core/offline/syncRules';
 import { getSyncUser, getSyncUserName } from '#core/offline/syncUser';
 import { registerWaitingEntries } from '#core/offline/waitingWork';
-import { dataUrlOf } from './dataUrl';
+import { bytesOfBase64, dataUrlOf } from './dataUrl';
 import { extractUploadKey, uploads } from './uploads';
 
 /** A patient's photo that waits on this device for its upload. */
@@ -90,9 +90,8 @@ export function clearPendingPatientPhoto(patientId: string): void {
 
 function fileOf({ dataUrl, fileName, fileType }: PendingPhoto): File {
   const [head = '', text = ''] = dataUrl.split(',', 2);
-  const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0));
   const type = fileType || /^data:([^;,]+)/.exec(head)?.[1] || 'image/jpeg';
-  return new File([bytes], fileName || 'photo.jpg', { type });
+  return new File([bytesOfBase64(text)], fileName || 'photo.jpg', { type });
 }
 
 /** Refused for good: not a matter of who is signed in, of patience or of the server's health. */

@@ -1,4 +1,5 @@
 import Dexie, { type Table } from 'dexie';
+import { bytesOfBase64 } from '#core/files/dataUrl';
 
 /**
  * Passwords and PINs that a queued write has to carry are kept encrypted. The key lies in a store of its own;
@@ -87,7 +88,7 @@ async function seal(value: unknown): Promise<Sealed> {
 }
 
 async function open(value: unknown): Promise<unknown> {
-  const bytes = Uint8Array.from(atob((value as Sealed)._sealed), letter => letter.charCodeAt(0));
+  const bytes = bytesOfBase64((value as Sealed)._sealed);
   const iv = bytes.subarray(0, IV_BYTES);
   try {
     const key = await deviceKey();

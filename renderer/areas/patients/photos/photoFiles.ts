@@ -2,6 +2,7 @@ import type { HostActionResult } from '#app/src/shared/bridgeTypes';
 import { desktopBridge } from '#core/bridge/bridge';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
+import { download } from '#ui/files/saveFile';
 import { type ClinicalPhoto, clinicalPhotosService } from '../services/clinicalPhotosService';
 
 const clean = (text: string | null | undefined): string =>
@@ -76,12 +77,7 @@ async function saveInBrowser(photo: ClinicalPhoto, name: string): Promise<void> 
   if (!answer?.ok) throw new Error('The photo could not be fetched.');
   const file = await answer.blob();
   const ending = ENDINGS[file.type.split(';')[0]!];
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(file);
-  link.download = ending ? name.replace(/\.\w+$/, `.${ending}`) : name;
-  link.click();
-  // The browser reads the address after the click has returned.
-  setTimeout(() => URL.revokeObjectURL(link.href), 1500);
+  download(file, ending ? name.replace(/\.\w+$/, `.${ending}`) : name);
 }
 
 /** Saves one photo. Says where it went, or nothing when the person closed the dialog or the browser decides. */

@@ -1,22 +1,11 @@
-import {
-  Autocomplete,
-  Button,
-  Checkbox,
-  FileButton,
-  Input,
-  Select,
-  SimpleGrid,
-  TextInput,
-  Title,
-} from '@mantine/core';
-import { IconCamera } from '@tabler/icons-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { Autocomplete, Checkbox, Input, Select, SimpleGrid, TextInput, Title } from '@mantine/core';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { asNumber } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { AddressMapField } from '#ui/inputs/AddressMapField';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
-import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { PhotoField } from '#ui/inputs/PhotoField';
 import { patientService } from '../services/patientService';
 import { MAX_STATED_AGE } from '../shared/ageRules';
 import { AllergiesInput } from '../shared/CommonAllergensDatalist';
@@ -223,37 +212,3 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
     {children}
   </section>
 );
-
-function PhotoField({
-  name,
-  photo,
-  onPhoto,
-}: Pick<PatientFieldsProps, 'photo' | 'onPhoto'> & { name: string }) {
-  const [preview, setPreview] = useState<string>();
-  useEffect(() => {
-    if (!photo) return;
-    const address = URL.createObjectURL(photo);
-    setPreview(address);
-    return () => {
-      setPreview(undefined);
-      URL.revokeObjectURL(address);
-    };
-  }, [photo]);
-  return (
-    <div className="reg-photo">
-      <PersonAvatar name={name.trim() || '?'} picture={preview} size={56} />
-      <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
-        {props => (
-          <Button {...props} size="xs" variant="default" leftSection={<IconCamera size={14} />}>
-            {photo ? 'Change photo' : 'Add photo'}
-          </Button>
-        )}
-      </FileButton>
-      {photo && (
-        <Button size="xs" variant="subtle" color="gray" onClick={() => onPhoto(null)}>
-          Remove
-        </Button>
-      )}
-    </div>
-  );
-}

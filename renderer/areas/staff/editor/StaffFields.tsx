@@ -10,6 +10,7 @@ import type { useDraft } from '#ui/dialogs/useDraft';
 import { AddressMapField } from '#ui/inputs/AddressMapField';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { PhotoField } from '#ui/inputs/PhotoField';
 import { PageCard } from '#ui/page/PageCard';
 import { StaffAvailabilityEditor } from '../hours/StaffAvailabilityEditor';
 import { WEEK } from '../services/weeklyHours';
@@ -22,7 +23,6 @@ import {
   STAFF_SPECIALIZATIONS,
   specializationLabel,
 } from '../vocabulary';
-import { PhotoField } from './PhotoField';
 import type { StaffForm } from './staffForm';
 import type { StaffPlaces } from './useStaffPlaces';
 

@@ -1,5 +1,7 @@
 import { settings } from '#core/config/settings';
+import { bytesOfBase64 } from '#core/files/dataUrl';
 import { asText, firstOf, inside, isRecord } from '#core/kit/answers';
+import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { download } from '#ui/files/saveFile';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { parseCsvText } from './pdf/csvText';
@@ -44,8 +46,6 @@ const KINDS = {
 };
 export type ReportFormat = keyof typeof KINDS;
 
-const bytesOf = (base64: string) => Uint8Array.from(atob(base64), sign => sign.charCodeAt(0));
-
 /** Saves a report as a file of one of the two kinds. */
 export async function exportReportFile(
   reportId: string,
@@ -64,9 +64,9 @@ export async function exportReportFile(
   const { ending, type: usual } = KINDS[format];
   const name = asText(file.filename) || `report_${reportId}${ending}`;
   const type = asText(file.contentType) || usual;
-  if (file.encoding !== 'base64') return download(new Blob([`\ufeff${data}`], { type }), name);
-  if (type.includes('pdf')) return savePdfBytes(bytesOf(data), name);
-  download(new Blob([bytesOf(data)], { type }), name);
+  if (file.encoding !== 'base64') return download(new Blob([forSpreadsheets(data)], { type }), name);
+  if (type.includes('pdf')) return savePdfBytes(bytesOfBase64(data), name);
+  download(new Blob([bytesOfBase64(data)], { type }), name);
 }
 
 const MONTH_MS = 2_592_000_000;

@@ -8,6 +8,7 @@ import { keptInside } from '#ui/dialogs/ModalFrame';
 import { useLayer } from '#ui/dialogs/useLayer';
 import { Toast } from '#ui/feedback/Toast';
 import { printSheets } from '#ui/files/print';
+import { useFileAddress } from '#ui/files/useFileAddress';
 import { Awaited, screen } from '#ui/shell/screen';
 import { type Attachment, attachmentName, attachmentSource, magnify } from './attachmentRules';
 import { MagnifiedImage } from './MagnifiedImage';
@@ -84,7 +85,7 @@ function Viewer({ source, name, onClose }: ViewerProps) {
   const [magnifier, setMagnifier] = useState(false);
   const [magnification, setMagnification] = useState(2.5);
   const [zoom, setZoom] = useState(1);
-  const picture = useBlobAddress(phase === 'image' ? blob : undefined);
+  const picture = useFileAddress(phase === 'image' ? blob : undefined);
   const print = useAction(printDocument);
   const save = useAction(saveDocument);
 
@@ -195,21 +196,6 @@ function Viewer({ source, name, onClose }: ViewerProps) {
       </div>
     </>
   );
-}
-
-/** An address for bytes held in memory, given back when they change or the viewer closes. */
-function useBlobAddress(blob: Blob | undefined): string | undefined {
-  const [address, setAddress] = useState<string>();
-  useEffect(() => {
-    if (!blob) return;
-    const made = URL.createObjectURL(blob);
-    setAddress(made);
-    return () => {
-      URL.revokeObjectURL(made);
-      setAddress(undefined);
-    };
-  }, [blob]);
-  return address;
 }
 
 interface StepsProps {

@@ -29,10 +29,3 @@ export function kindOfFile(contentType: string, name: string): ViewerKind {
 /** The next magnification: half a step up or down, between 1.5 and 6. */
 export const magnify = (now: number, direction: -1 | 1): number =>
   Math.min(6, Math.max(1.5, Math.round((now + direction * 0.5) * 10) / 10));
-
-export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
-  const text = atob(base64);
-  const bytes = new Uint8Array(text.length);
-  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
-  return bytes;
-}

@@ -1,9 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { desktopBridge, openExternalLink } from '#core/bridge/bridge';
+import { bytesOfBase64 } from '#core/files/dataUrl';
 import { storageService } from '#core/files/storageService';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
-import { bytesOf, kindOfFile, type ViewerKind } from './attachmentRules';
+import { kindOfFile, type ViewerKind } from './attachmentRules';
 
 export interface StoredDocument {
   phase: 'loading' | 'error' | ViewerKind;
@@ -27,7 +28,7 @@ async function fetchStored(source: string, name: string): Promise<StoredDocument
     if (typeof system?.fetchDocument !== 'function') return { outside: address };
     const { ok, base64, contentType = '', reason } = await system.fetchDocument(address);
     if (!ok || !base64) return { phase: 'error', address, reason: reason || FAILED };
-    const blob = new Blob([bytesOf(base64)], { type: contentType || 'application/octet-stream' });
+    const blob = new Blob([bytesOfBase64(base64)], { type: contentType || 'application/octet-stream' });
     return { phase: kindOfFile(contentType, name), address, base64, blob };
   } catch (error) {
     return { phase: 'error', address, reason: apiErrorMessage(error, FAILED) };

@@ -1,9 +1,10 @@
 import { Button, FileButton, Group, SegmentedControl, Text, Textarea, TextInput } from '@mantine/core';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { idOf, recordOf } from '#core/kit/answers';
 import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
 import { Dialog } from '../../dialogs/Dialog';
+import { useFileAddress } from '../../files/useFileAddress';
 import { PersonAvatar } from '../../people/PersonAvatar';
 import { type ChatContact, listChatContacts, participantOf } from '../services/chatPeople';
 import { chatService } from '../services/chatService';
@@ -43,7 +44,7 @@ export function NewRoomDialog({ me, rooms, onlineOnly, onCreated, onClose }: New
   const [name, setName] = useState('');
   const [description, setDescription] = useState('');
   const [picture, setPicture] = useState<File | null>(null);
-  const preview = usePreview(picture);
+  const preview = useFileAddress(picture);
   const direct = type === 'direct';
 
   const create = useAction(
@@ -136,16 +137,4 @@ export function NewRoomDialog({ me, rooms, onlineOnly, onCreated, onClose }: New
       )}
     </Dialog>
   );
-}
-
-/** An address that shows a chosen picture before it is sent. */
-export function usePreview(file: File | null): string | undefined {
-  const [address, setAddress] = useState<string>();
-  useEffect(() => {
-    if (!file) return setAddress(undefined);
-    const made = URL.createObjectURL(file);
-    setAddress(made);
-    return () => URL.revokeObjectURL(made);
-  }, [file]);
-  return address;
 }

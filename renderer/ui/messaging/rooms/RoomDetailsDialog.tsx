@@ -8,13 +8,13 @@ import { useLoaded } from '../../data/useLoaded';
 import { Dialog } from '../../dialogs/Dialog';
 import { usePrompt } from '../../dialogs/usePrompt';
 import { useStoredPicture } from '../../documents/viewer/useStoredPicture';
+import { useFileAddress } from '../../files/useFileAddress';
 import { PersonAvatar } from '../../people/PersonAvatar';
 import { PersonCell } from '../../people/PersonCell';
 import { type ChatContact, listChatContacts, participantOf } from '../services/chatPeople';
 import { chatService } from '../services/chatService';
 import type { ChatParticipant, ChatRoom } from '../services/chatTypes';
 import { ContactSelect } from './ContactSelect';
-import { usePreview } from './NewRoomDialog';
 import { isDirect, isRoomAdmin, roomName } from './roomRules';
 
 interface RoomDetailsDialogProps {
@@ -40,7 +40,7 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
   const [picture, setPicture] = useState<File | null>(null);
   const [added, setAdded] = useState<ChatContact[]>([]);
   const stored = useStoredPicture(room.avatarUrl);
-  const preview = usePreview(picture);
+  const preview = useFileAddress(picture);
 
   const changed = name !== (room.name ?? '') || description !== (room.description ?? '') || picture !== null;
   const save = useAction(

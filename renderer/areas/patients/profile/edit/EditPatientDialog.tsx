@@ -1,11 +1,12 @@
 import { Alert, Button, Checkbox, FileButton, SimpleGrid, Textarea, Title } from '@mantine/core';
 import { IconCamera } from '@tabler/icons-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { useFileAddress } from '#ui/files/useFileAddress';
 import { AddressMapField } from '#ui/inputs/AddressMapField';
 import type { AddressChange } from '#ui/inputs/mapPlaceRules';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
@@ -186,17 +187,7 @@ interface PhotoProps {
 }
 
 function Photo({ view, photo, waiting, onPhoto }: PhotoProps) {
-  const [picked, setPicked] = useState<string>();
-  useEffect(() => {
-    if (!photo) return;
-    const address = URL.createObjectURL(photo);
-    setPicked(address);
-    return () => {
-      setPicked(undefined);
-      URL.revokeObjectURL(address);
-    };
-  }, [photo]);
-  const fresh = picked ?? waiting;
+  const fresh = useFileAddress(photo) ?? waiting;
   const name = view.name || 'Unknown patient';
   return (
     <div className="pfp-edit-photo">

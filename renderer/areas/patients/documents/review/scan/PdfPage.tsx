@@ -1,7 +1,7 @@
 import type { PDFDocumentProxy, RenderTask } from 'pdfjs-dist';
 import { useEffect, useRef, useState } from 'react';
+import { bytesOfBase64 } from '#core/files/dataUrl';
 import { apiErrorMessage } from '#core/kit/errors';
-import { bytesOf } from '#ui/documents/viewer/attachmentRules';
 import { openPdf } from '#ui/documents/viewer/pdfEngine';
 
 const SCALE = 1.5;
@@ -22,7 +22,7 @@ export default function PdfPage({ base64, page, zoom }: PdfPageProps) {
 
   useEffect(() => {
     let isWanted = true;
-    const { document, close } = openPdf(bytesOf(base64));
+    const { document, close } = openPdf(bytesOfBase64(base64));
     document.then(
       opened => isWanted && setPdf(opened),
       error => isWanted && setProblem(apiErrorMessage(error, 'Could not display this PDF page.')),
