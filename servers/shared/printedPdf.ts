@@ -174,6 +174,9 @@ export async function printedPdf({
   return out.toPdf();
 }
 
+/** So many fit below the large one of a label. */
+const SMALL_LINES = 6;
+
 /** Labels to cut out, three beside each other. */
 export async function labelsPdf(labels: readonly Label[]): Promise<Buffer> {
   const out = await Sheets.open(SHORT, LONG);
@@ -188,9 +191,10 @@ export async function labelsPdf(labels: readonly Label[]): Promise<Buffer> {
     out.text(x + 9, y + 17, head, { size: 9, ink });
     out.text(x + 9, y + 38, large, { size: 15, bold: true, ink });
     const small = lines.flatMap(line => out.lines(line, width - 16, { size: 8 }));
-    const [shown, hidden] = [small.slice(0, 5), small.length > 5];
-    for (const [index, line] of shown.entries())
-      out.text(x + 9, y + 53 + index * 10, hidden && index === 4 ? `${line} …` : line, { size: 8, ink });
+    for (const [index, line] of small.slice(0, SMALL_LINES).entries()) {
+      const isCut = index === SMALL_LINES - 1 && small.length > SMALL_LINES;
+      out.text(x + 9, y + 50 + index * 9, isCut ? `${line} …` : line, { size: 8, ink });
+    }
   }
   if (labels.length === 0) out.text(MARGIN, MARGIN, 'No labels', { size: 12 });
   return out.toPdf();

@@ -120,6 +120,11 @@ const bedStatement: Make = (call, { date, wardId }) => {
   };
 };
 
+/** Two lines of a label; the ward's list in the kitchen has all of it. */
+const NOTE_LENGTH = 80;
+const shortNote = (note: string): string =>
+  note.length > NOTE_LENGTH ? `${note.slice(0, NOTE_LENGTH - 1).trimEnd()}…` : note;
+
 function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, string>>): Label[] {
   const meals = servedMeals(call, date!);
   return wardsAsked(call, wardId).flatMap(ward =>
@@ -131,13 +136,14 @@ function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, 
         head: `${line.bedLabel}  ${mealLabel(meal!)}`,
         large: serve === 'tray' ? eats : SERVE_LABELS[serve],
         lines: [
+          // Before all else: "Normal" above it may mean pureed food only.
+          ...(line.note && serve !== 'none' ? [shortNote(line.note)] : []),
           [line.patientName, childAge(line.dateOfBirth, Date.now())].filter(Boolean).join(', '),
           ward.name,
           ...(serve === 'safe' ? [`no ${without.join(', ').toLowerCase()} · ${eats}`] : []),
           // Nobody has compared it: whoever serves the tray has to know what to ask about.
           ...(isOpen ? [`Allergy: ${line.allergies.join(', ')} · ${eats}`] : []),
           ...(line.isolation ? [line.isolation] : []),
-          ...(line.note && serve !== 'none' ? [line.note] : []),
         ],
         isDark: serve === 'none',
       };

@@ -460,12 +460,13 @@ export function followWard(
       : isMoved
         ? `${patientName} is ${bedLabel.startsWith(NO_BED) ? 'without a bed' : `in ${bedLabel}`} now, not ${before.bedLabel}: ${text}`
         : `${bedLabel} ${patientName}: ${text} (before: ${before.meals[slot.meal] ?? 'not on the list'})`;
-    const { diet, specialDiet, dateOfBirth } = line;
+    const { diet, specialDiet, dateOfBirth, note } = line;
     const { serve, without } = mealFor(line, slot.meal);
     add(patientId, bedLabel, concerned, summary, {
       diet,
       specialDiet,
       dateOfBirth,
+      note,
       fasting: serve === 'none',
       serve,
       without,

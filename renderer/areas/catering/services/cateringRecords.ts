@@ -182,6 +182,7 @@ const amendment = recordReader('amendment', {
       /** "none", "safe" … where the server says it, and what a safe meal must not hold. */
       serve: code('serve')(line),
       dateOfBirth: text('dateOfBirth')(line),
+      note: text('note')(line),
       without: textsIn(line.without),
     }),
     'line',
@@ -299,6 +300,7 @@ const statementLine = (record: Fields) => ({
   diet: code('diet')(record) || 'normal',
   specialDiet: text('specialDiet')(record),
   recommendedBy: text('recommendedBy')(record),
+  note: text('note')(record),
   fasting: flag('fasting')(record),
   fastingFrom: text('fastingFrom')(record),
   fastingUntil: text('fastingUntil')(record),

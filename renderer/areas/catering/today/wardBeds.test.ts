@@ -44,6 +44,13 @@ test('a diet that was changed after the signature counts, and says so', () => {
   const change = { patientId: 'p01', line: { diet: 'special', specialDiet: 'Renal' } };
   const row = wardRow({ amendments: [change] });
   expect(bedsOfWard(row, [line('01')], { today })).toMatchObject([{ what: 'Renal', isNew: true }]);
+  const noted = wardRow({
+    amendments: [{ patientId: 'p01', line: { diet: 'normal', note: 'Pureed only' } }],
+  });
+  expect(bedsOfWard(noted, [line('01'), line('02', { note: 'Chokes' })], { today })).toMatchObject([
+    { what: 'See note', why: 'Pureed only · told after the statement' },
+    { what: 'See note', why: 'Chokes' },
+  ]);
 });
 
 test('whoever has left gets no tray, and who has come with a diet is there', () => {

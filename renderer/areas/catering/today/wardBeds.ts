@@ -18,7 +18,8 @@ export interface WardBed {
 }
 
 /** What the kitchen reads of a tray where it differs from what the ward reads. */
-const TRAYS: Readonly<Partial<Record<Serve, string>>> = { check: 'Check with ward', tray: 'Standard tray' };
+const STANDARD = 'Standard tray';
+const TRAYS: Readonly<Partial<Record<Serve, string>>> = { check: 'Check with ward', tray: STANDARD };
 const wordOf = (serve: Serve): string => TRAYS[serve] ?? SERVE_LABELS[serve];
 
 const small = (texts: readonly string[]) => texts.join(', ').toLowerCase();
@@ -52,7 +53,7 @@ export function bedsOfWard(
   const come = row.amendments.filter(({ line, patientId }) => line && patientId);
   for (const each of [...row.fastingBeds, ...row.alerts, ...come, ...lines]) known.set(keyOf(each), each);
   return [...known]
-    .map(([key, { bedLabel, patientName }]): WardBed & { isGone: boolean } => {
+    .map(([key, { bedLabel, patientName }]): WardBed & { isGone: boolean; hasNote: boolean } => {
       const fast = row.fastingBeds.find(each => keyOf(each) === key);
       const alert = row.alerts.find(each => keyOf(each) === key);
       const line = lines.find(each => keyOf(each) === key);
@@ -69,7 +70,11 @@ export function bedsOfWard(
       });
       const isNew = fast?.isNew || Boolean(change && !change.acknowledgedAt);
       const harms = alert && small(alert.allergens);
+      // "Pureed only": a tray with a note is no standard tray.
+      const note = served.serve === 'none' || hasLeft ? '' : eats?.note;
+      const tray = trayOf(served);
       const why = [
+        note,
         hasLeft && 'Has left the ward',
         fast && fastInWords(fast, zone, today),
         fast && fast.allergies.length > 0 && `${small(fast.allergies)} allergy`,
@@ -88,11 +93,13 @@ export function bedsOfWard(
         isNew,
         isGone: hasLeft && !isNew,
         why: why.filter(Boolean).join(' · '),
-        ...trayOf(served),
+        serve: tray.serve,
+        what: note && tray.what === STANDARD ? 'See note' : tray.what,
+        hasNote: Boolean(note),
       };
     })
-    .filter(({ serve, what, isNew, isGone }) => {
-      const isOther = serve !== 'tray' || (withSoft && what !== wordOf('tray'));
+    .filter(({ serve, what, isNew, isGone, hasNote }) => {
+      const isOther = serve !== 'tray' || hasNote || (withSoft && what !== STANDARD);
       return (isOther || isNew) && !isGone;
     })
     .sort(
