@@ -38,8 +38,9 @@ const AGAIN_AT_ONCE = 'adrenaline, naloxone, atropine, glucose';
 export const isGivenAgainAtOnce = ({ medicationName, route }: Ordered): boolean =>
   isOneOf(AGAIN_AT_ONCE, { name: medicationName }) || /inhal|nebuli|tongue/.test(wordedRoute(route));
 
+const MINUTE = 60_000;
 /** An hour less than a day: nobody gives a dose of every morning to the minute. */
-const DAY = 23 * 3_600_000;
+const DAY = 23 * 60 * MINUTE;
 
 type Had = DoseHad & { name: string; at: number };
 
@@ -52,7 +53,8 @@ export function dayTotalWith(
 ): TooMuchInDay<Had> | undefined {
   const before = given.filter(
     ({ at, order: other }) =>
-      at <= now && now - at < DAY && holdSameSubstance(other.medicationName, order.medicationName),
+      // The clock of a list moves each minute: what was given since counts, too.
+      at < now + MINUTE && now - at < DAY && holdSameSubstance(other.medicationName, order.medicationName),
   );
   if (before.length === 0 || isGivenAgainAtOnce(order)) return undefined;
   const next = orderedDose(order);

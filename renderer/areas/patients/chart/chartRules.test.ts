@@ -68,6 +68,11 @@ test('a dangerous reading calls for the living alone', () => {
   const vitals = { spo2: { value: 80, time: Date.now() } };
   expect(labels({ vitals })).toEqual([expect.stringMatching(/^Critical SpO2: 80/)]);
   expect(labels({ vitals, patient: { isDeceased: true } })).toEqual([]);
+  // What stands beside the name is not said twice.
+  const slow = { respiration: { value: 6, time: Date.now() } };
+  const warnings = [{ kind: 'reading', text: 'Breathing 6 /min', isUrgent: true }];
+  expect(labels({ vitals: slow })).toHaveLength(1);
+  expect(labels({ vitals: slow, patient: { warnings } })).toEqual([]);
 });
 
 test('every place that names an allergy is heard, and one that has ended stays ended', () => {

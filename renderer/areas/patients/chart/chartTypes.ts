@@ -20,6 +20,8 @@ export interface ChartPatient extends PatientLike {
   bed?: unknown;
   isDeceased?: boolean;
   allergies?: unknown;
+  /** What everybody has to know, as it stands beside the name. */
+  warnings?: unknown;
   chronicConditions?: unknown;
   bloodGroup?: string;
   motherName?: string;

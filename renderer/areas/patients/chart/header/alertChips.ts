@@ -1,3 +1,4 @@
+import { warningsIn } from '#core/clinical/patientWarnings';
 import { isPresentReading, readingWhen } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
@@ -39,6 +40,14 @@ const VITAL_NAMES: Record<VitalSeries, [label: string, unit: string]> = {
   temp: ['Temperature', ''],
   spo2: ['SpO2', '%'],
   respiration: ['Respiration', 'bpm'],
+};
+
+/** How the warnings beside the patient's name begin that tell of a reading. */
+const WARNED_OF: Partial<Record<VitalSeries, string>> = {
+  sugar: 'Blood sugar',
+  heartRate: 'Heart rate',
+  bp: 'Blood pressure',
+  respiration: 'Breathing',
 };
 
 // Digits and signs such as "#" count as emoji for the platform, pictures alone do not.
@@ -94,6 +103,7 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
   for (const source of [clinical.diagnosis, summary.activeDiagnosis, summary.diagnosis])
     for (const name of namesIn(source)) add('condition', name);
 
+  const warned = warningsIn(patient.warnings).filter(({ kind }) => kind === 'reading');
   for (const [id, [label, unit]] of Object.entries(VITAL_NAMES) as [VitalSeries, [string, string]][]) {
     const vital = vitals[id];
     const time = vital?.time || undefined;
@@ -102,6 +112,8 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
     // It stands beside them as a critical result.
     if (vital.measurementType === 'laboratory') continue;
     if (pointStatus(id, vital, patient) !== 'Critical') continue;
+    const begins = WARNED_OF[id];
+    if (begins && warned.some(({ text }) => text.startsWith(begins))) continue;
     const day = readingWhen(time);
     const write = { sugar: formatGlucose, temp: formatTemperature }[id as string];
     const value = write ? write(vital.value) : withUnit(pointText(id, vital), unit);
