@@ -127,10 +127,13 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     { gender: 'unknown', texts: ['Same name and birth date as MRN7'] },
     { gender: 'male', texts: [] },
     { dateOfBirth: '1982-04-02', texts: [] },
+    { dateOfBirth: '1982-01-01', isGuess: true, texts: ['May have an older record: MRN7'] },
+    { dateOfBirth: '1992-01-01', isGuess: true, texts: [] },
     { facilityId: 'elsewhere', texts: [] },
   ].map(
     ({
       texts,
+      isGuess,
       dateOfBirth = '1981-04-02',
       gender = 'female',
       facilityId,
@@ -138,7 +141,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       texts,
       {
         patients: [
-          { _id, firstName: 'Anna', lastName: 'Vagi', dateOfBirth },
+          { _id, firstName: 'Anna', lastName: 'Vagi', dateOfBirth, dateOfBirthEstimated: isGuess },
           {
             _id: 'old',
             firstName: 'Anna',
@@ -208,7 +211,9 @@ test('whoever is let go before an emergency operation is asked about, and the su
   await world.put('ehr', 'encounters', [visit]);
   const operation = { procedureNameSnapshot: 'Splenectomy', surgeonId: 'surgeon', nursingStaff: [] };
   const planned = { status: 'confirmed', isEmergency: true, scheduledStart: startedAt, durationMinutes: 60 };
-  await world.put('ehr', 'theatre-bookings', [{ _id: 'b1', patientId: _id, ...operation, ...planned }]);
+  await world.put('ehr', 'theatre-bookings', [
+    { _id: 'b1', patientId: _id, facilityId, ...operation, ...planned },
+  ]);
   expect(await told()).toEqual([expect.stringMatching(/^Emergency operation \d\d:\d\d$/)]);
   await apiClient.post('/emergency/visit/discharge', { outcome: 'Discharged home' });
   expect(await world.records('ehr', 'notifications')).toContainEqual(

@@ -8,7 +8,7 @@ import type { Patient } from '../sample/patients';
 import { vitalsAgainstMedicines } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
-import { bornAlike, namesakesOfAnyAge } from './namesakes';
+import { birthDayOf, bornAlike, namesakesOfAnyAge } from './namesakes';
 import { isPatientHere } from './patientHere';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
@@ -98,7 +98,8 @@ const otherRecords: Tell = (call, patientId) => {
   if (others.length === 0) return [];
   const numbers = others.slice(0, 2).map(({ mrn }) => mrn);
   const more = others.length > 2 ? ` or ${others.length - 2} others of this name` : '';
-  const what = patient.dateOfBirth ? 'Same name and birth date as' : 'May have an older record:';
+  const isSameDay = patient.dateOfBirth && others.every(each => birthDayOf(each) === birthDayOf(patient));
+  const what = isSameDay ? 'Same name and birth date as' : 'May have an older record:';
   return [{ kind: 'record', text: `${what} ${numbers.join(', ')}${more}`, isUrgent: false }];
 };
 
