@@ -26,7 +26,7 @@ import {
   MAINTENANCE_PRIORITY_LABELS,
   MAINTENANCE_STATUS_LABELS,
 } from '../vocabulary';
-import { needsDay, peopleOn, plannedText } from './jobRules';
+import { jobsToPlan, peopleOn, plannedText } from './jobRules';
 import { WeekPlanGrid } from './WeekPlanGrid';
 
 const columnsOf = (today: string): Column<MaintenanceWorkOrder>[] => [
@@ -102,7 +102,7 @@ export function WorkOrdersPage({ onNavigate }: ScreenProps) {
   const columns = useMemo(() => columnsOf(today), [today]);
   const isPlan = view === 'plan';
   const monday = addDaysIso(weekStartIso(today), 7 * Number(week));
-  const unplanned = rows?.filter(order => needsDay(order, today));
+  const unplanned = rows && jobsToPlan(rows, today);
   const open = ({ _id }: MaintenanceWorkOrder) => stack.open({ kind: 'workorder', id: _id });
   return (
     <WithSidePanel panel={stack.panel}>

@@ -7,7 +7,7 @@ import type {
   StorePart,
   Worker,
 } from '../services/maintenanceRecords';
-import { isFinished } from '../services/maintenanceWords';
+import { isFinished, isOpenEmergency } from '../services/maintenanceWords';
 
 /** Something can still be done about it; what was completed here and waits is done. */
 export const isActionable = ({ status, savedHere }: MaintenanceWorkOrder): boolean =>
@@ -30,6 +30,15 @@ export const needsDay = (order: MaintenanceWorkOrder, today: string): boolean =>
   ['pending', 'open'].includes(order.status) &&
   !order.startedAt &&
   (!order.plannedDate || order.plannedDate < today);
+
+/** Only the first of these are named: emergencies, then what is overdue. */
+export const jobsToPlan = (orders: readonly MaintenanceWorkOrder[], today: string): MaintenanceWorkOrder[] =>
+  orders
+    .filter(order => needsDay(order, today))
+    .sort(
+      (a, b) =>
+        Number(isOpenEmergency(b)) - Number(isOpenEmergency(a)) || Number(b.overdue) - Number(a.overdue),
+    );
 
 export const peopleOn = ({
   assigned,

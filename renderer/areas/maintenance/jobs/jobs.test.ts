@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { procurement, storePart, workOrder } from '../services/maintenanceRecords';
 import {
   boughtParts,
+  jobsToPlan,
   mayStart,
   mayWorkOn,
   needsDay,
@@ -63,6 +64,15 @@ test('a job whose day has passed without work is to be planned anew', () => {
   const days = ['', '2026-03-01', '2026-03-02'].map(plannedDate => job({ plannedDate }));
   const begun = job({ plannedDate: '2026-03-01', startedAt: '2026-03-01T08:00:00Z' });
   expect([...days, begun].map(each => needsDay(each, '2026-03-02'))).toEqual([true, true, false, false]);
+});
+
+test('no emergency is left to be planned behind a dripping tap', () => {
+  const orders = [
+    job({ id: 'tap' }),
+    job({ id: 'generator', overdue: true }),
+    job({ id: 'suction', priority: 'emergency' }),
+  ];
+  expect(jobsToPlan(orders, '2026-03-02').map(({ _id }) => _id)).toEqual(['suction', 'generator', 'tap']);
 });
 
 test('what has come is paid for, not what was ordered', () => {
