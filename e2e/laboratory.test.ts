@@ -80,7 +80,7 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
   await button(telling, 'Record Notification').click();
   await telling.waitFor({ state: 'detached' });
 
-  await button(page, 'Results dispatch').click();
+  await button(page.getByRole('navigation'), /^Results dispatch/).click();
   const row = page.getByRole('row').filter({ hasText: requestNumber });
   await button(row, /^Dispatch Now/).click();
   await page.getByText('Result dispatched').waitFor();
