@@ -9,6 +9,7 @@ import { OTHER_NAMES } from './medicineNames';
 import { NOT_DAILY } from './notDaily';
 import { CYCLE_COUNTS, RESULT_DANGERS, WATCHED_MEDICINES } from './resultDangers';
 import { STI_DOSES } from './stiDoses';
+import { POSSIBLE_VALUES } from './testFacts';
 import { VACCINES } from './vaccineFacts';
 
 const plain = (text: string) => text.replaceAll('\u00A0', ' ').replaceAll('|', '/');
@@ -137,6 +138,20 @@ ${table(
 A cycle of chemotherapy is asked about with fewer ${CYCLE_COUNTS.map(({ name, least }) => `${name} than ${least}`).join(', ')}
 (×10⁹/L) in the last count of 30 days, though the laboratory calls them only low, and where nobody has counted since then.
 Source: own, common practice.
+
+## Results that hardly anybody alive has
+
+The laboratory is asked whether they are right before they are saved.
+
+${table(
+  ['Test', 'Unit', 'At least', 'At most'],
+  POSSIBLE_VALUES.map(({ names, unit, least, most }) => [names.join(', '), unit, least, most]),
+)}
+
+Source: own, from values that were reported of survivors.
+
+Where a culture of blood or of the fluid around the brain, or the cryptococcal antigen, tells of germs, the laboratory is asked
+whether it is critical. Source: own, common practice.
 
 ## Medicines that are measured as long as they are taken
 
