@@ -129,8 +129,12 @@ export function isTold(call: Call, patientId: string): boolean {
 }
 
 /** What the patient's head says on every screen; allergies stand beside it. */
-export const patientWarnings = (call: Call, patientId: string): PatientWarning[] =>
-  isTold(call, patientId) ? Object.values(TOLD_BY).flatMap(tell => tell(call, patientId)) : [];
+export function patientWarnings(call: Call, patientId: string): PatientWarning[] {
+  if (!isTold(call, patientId)) return [];
+  const told = Object.values(TOLD_BY).flatMap(tell => tell(call, patientId));
+  // Two orders may have brought the same value.
+  return told.filter(({ text }, at) => told.findIndex(each => each.text === text) === at);
+}
 
 /** For lists and beds: who must not be left alone is not "stable". */
 export const suicideWarnings = (call: Call, patientId: string): string[] =>
