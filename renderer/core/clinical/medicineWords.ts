@@ -56,19 +56,22 @@ interface Names {
   usual: Map<string, readonly string[]>;
   /** As they are written, by the usual one. */
   others: Map<string, readonly string[]>;
+  /** The usual one as it is written. */
+  written: Map<string, string>;
 }
 
 function readNames(): Names {
   const products = ALLERGY_FAMILIES.split('\n').flatMap(family => (family.split('|')[4] ?? '').split(';'));
-  const found: Names = { usual: new Map(), others: new Map() };
+  const found: Names = { usual: new Map(), others: new Map(), written: new Map() };
   for (const [medicine = '', ...others] of [
     ...OTHER_NAMES.split('\n').map(named),
     ...STAND_ALONE.split(/[,\n]/).map(named),
     ...products.map(contentOf),
   ]) {
     const words = writtenWords(medicine);
-    const known = found.others.get(words.join(' ')) ?? [];
-    found.others.set(words.join(' '), [...known, ...others]);
+    const own = words.join(' ');
+    found.others.set(own, [...(found.others.get(own) ?? []), ...others]);
+    found.written.set(own, medicine);
     // The usual name, too: "isophane" within "insulin isophane" is no name by itself.
     for (const name of others.length > 0 ? [medicine, ...others] : []) {
       const key = writtenWords(name).join(' ');
@@ -132,3 +135,7 @@ export function namesWithin<T>(text: string, named: ReadonlyMap<string, T>): T[]
     }
   return found;
 }
+
+/** "Lantus 20 units, insulin glargine", for rules that look for a word: a brand tells none of what it holds. */
+export const withUsualNames = (text: string): string =>
+  [text, ...namesWithin(text, names().written)].join(', ');

@@ -2,6 +2,7 @@ import { lastDayOf, medicineState } from '#areas/pharmacy/services/currentMedici
 import { type MedicationOrder, medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { cardiovascularRisk, isAtTarget, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { isOutside } from '#core/clinical/doseLimits';
+import { withUsualNames } from '#core/clinical/medicineWords';
 import { ageDaysOf, vitalLimits } from '#core/clinical/vitalLimits';
 import { addMonths, ageOf } from '#core/kit/dates';
 import { accountName } from '#servers/kit/accounts';
@@ -323,7 +324,8 @@ const targetOf = (drugClass: string) => CLASSES.find(([code]) => code === drugCl
 
 /** Drops for the eyes treat no pressure; what is inhaled treats the airways. */
 function classOf(call: Call, row: Row, { medicationName, route }: MedicationOrder) {
-  const found = CLASSES.find(([, , , names]) => names.test(medicationName));
+  const written = withUsualNames(medicationName);
+  const found = CLASSES.find(([, , , names]) => names.test(written));
   const form = String(row.form ?? row.dosageForm ?? findDrug(call, row)?.dosageForm ?? '');
   return found?.[2] !== 'airways' && isOutside({ route, form }) ? undefined : found;
 }

@@ -151,7 +151,7 @@ test('each long illness shows its medicines; drops for the eyes treat no pressur
   const order = { kind: 'medication', status: 'dispensed', patientId };
   const names = [
     ...['Timolol', 'Nystatin', 'Atenolol', 'Simvastatin', 'Salbutamol (100 mcg)'],
-    ...['Sodium valproate', 'Labetalol', 'Fluticasone-salmeterol', 'Warfarin'],
+    ...['Sodium valproate', 'Labetalol', 'Fluticasone-salmeterol', 'Warfarin', 'Lantus'],
   ];
   await world.put(
     'ehr',
@@ -166,6 +166,7 @@ test('each long illness shows its medicines; drops for the eyes treat no pressur
     'beta_blocker',
     'bronchodilator',
     'inhaled_steroid',
+    'insulin',
     'statin',
   ]);
 });

@@ -295,6 +295,7 @@ test('chemotherapy, which has no orders, meets other medicines and open results'
 test.each([
   ['Lithium carbonate', 'Lithium level', 0.8, 'No lithium level', 100, 80],
   ['Clozapine', 'Neutrophils', 4.1, 'No count of the white blood cells', 30, 20],
+  ['Warfarin', 'INR', 2.4, 'No INR in the last 12 weeks', 90, 60],
 ])(
   '%s is asked about where nobody has measured in time',
   async (medicine, testName, value, asked, old, young) => {
@@ -325,6 +326,20 @@ test('a low sugar speaks against insulin until somebody has measured a better on
   await world.put('ehr', 'critical-results', [{ _id: open!._id, acknowledgedAt: at(2) }]);
   await world.put('ehr', 'patient-vitals', [{ ...prick, value: 110, recordedAt: at(1) }]);
   expect(await said('Insulin glargine')).toBe('');
+});
+
+test.each<[medicine: string, measured: object, asked: string]>([
+  ['Morphine', { kind: 'respiratory-rate', value: 6 }, 'Breathing 6 /min, and nobody has measured again'],
+  ['Morphine', { kind: 'respiratory-rate', value: 38 }, ''],
+  ['Atenolol', { kind: 'heart-rate', value: 36 }, 'Heart rate 36 bpm'],
+  ['Enalapril', { kind: 'blood-pressure', value: '74/40', systolic: 74, diastolic: 40 }, '74/40 mmHg'],
+  ['Paracetamol', { kind: 'blood-pressure', value: '74/40', systolic: 74, diastolic: 40 }, ''],
+])('%s is asked about by what was measured at the bed: %o', async (medicine, measured, asked) => {
+  const recordedAt = new Date(Date.now() - 600_000).toISOString();
+  await world.put('ehr', 'patient-vitals', [{ ...measured, patientId, facilityId, recordedAt }]);
+  const text = await said(medicine);
+  if (asked) expect(text).toContain(asked);
+  else expect(text).toBe('');
 });
 
 test('a rule that names a class knows its medicines by their names alone, as nurses give them', () => {
