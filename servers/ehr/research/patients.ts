@@ -1,10 +1,11 @@
 import { accountsOf } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
+import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { notify } from '#servers/shared/notifications';
-import { presentEncounter } from '#servers/shared/patientNow';
+import { presentEncounter, wardOf } from '#servers/shared/patientNow';
 import { addCandidate } from '#servers/shared/research/candidates';
 import { checkPatient } from '#servers/shared/research/cohort';
 import { saveContact } from '#servers/shared/research/contact';
@@ -50,6 +51,8 @@ function alertsFor(call: Call<'patient'>): Fields[] {
     return [];
   const known = candidatesOf(call).by('patientId', patient._id);
   const answered = answersOf(call).by('patientId', patient._id);
+  // A chart tells the ward, a trial names departments.
+  const places = [department, visit?.department, visit && wardOf(call, visit)].filter(each => !!each);
   const since = visit?.startedAt ?? new Date(Date.now() - DAY).toISOString();
   const inThisVisit = answered.filter(({ createdAt }) => String(createdAt) >= since).length;
   return trialsOf(call)
@@ -59,7 +62,7 @@ function alertsFor(call: Call<'patient'>): Fields[] {
     .filter(
       ({ alertDepartments }) =>
         alertDepartments.length === 0 ||
-        alertDepartments.some(name => name.toLowerCase() === department.toLowerCase()),
+        alertDepartments.some(name => places.some(place => isSameName(name, place))),
     )
     .flatMap(trial => {
       const definition = approvedCriteria(trial)?.definition;

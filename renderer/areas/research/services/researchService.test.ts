@@ -398,3 +398,29 @@ test('a participant who has died or left is asked for nothing more, and a number
   await world.put('ehr', 'patients', [{ ...patient, isDeceased: true }]);
   expect(await research.getCandidate(outdated._id)).toMatchObject({ deceased: true, needsNewVersion: false });
 });
+
+test('an alert for one department reaches whoever lies in its wards, and nobody else', async () => {
+  await as('doctor');
+  const trial = (await world.records('ehr', 'research-studies')).find(
+    ({ protocolNumber }) => protocolNumber === 'PNG-HT-04',
+  )!;
+  const candidates = await world.records('ehr', 'research-candidates');
+  const known = new Set(candidates.map(({ patientId }) => patientId));
+  type Stay = Record<'_id' | 'patientId' | 'type' | 'status' | 'ward' | 'department', string>;
+  const stays = (await world.records<Stay>('ehr', 'encounters')).filter(
+    each => each.type === 'IPD' && each.status === 'active' && !known.has(each.patientId),
+  );
+  const agreed = stays.map(({ patientId }) => ({ _id: patientId, patientId, status: 'yes' }));
+  await world.put('ehr', 'research-contact-preferences', agreed);
+  const alerts = async ({ patientId, ward }: Stay, ...alertDepartments: string[]) => {
+    await world.put('ehr', 'research-studies', [{ ...trial, alertDepartments }]);
+    return (await research.trialAlerts(patientId, { department: ward, encounterType: 'inpatient' })).length;
+  };
+  let stay = stays[0]!;
+  for (const each of stays) {
+    stay = each;
+    if ((await alerts(each)) > 0) break;
+  }
+  expect(await alerts(stay, stay.department.toUpperCase())).toBe(1);
+  expect(await alerts(stay, 'Another clinic')).toBe(0);
+});
