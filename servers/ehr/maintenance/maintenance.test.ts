@@ -302,3 +302,24 @@ test('papers tell an emergency from a dripping tap, and add hours up as people d
   }
   expect(await paper('costs')).toContain('Chapel,2,0.3,0.3');
 });
+
+test('an emergency that was given to somebody who does not go there comes back to the supervisor', async () => {
+  const workshop = await as('maintenance');
+  const reported = { description: 'Pump stops', location: 'Men’s Ward', priority: 'emergency' };
+  const by = { requestedByName: 'Anna Wari', source: 'phone' };
+  const { workers } = (await workshop('bootstrap')).data as unknown as { workers: { id: string }[] };
+  const texts = async () =>
+    ((await workshop('dashboard')).data.attention as { text: string }[]).map(({ text }) => text).join('|');
+  const sent = async (minutesAgo: number) => {
+    const receivedAt = new Date(Date.now() - minutesAgo * 60_000).toISOString();
+    const request = (await workshop('logRequest', [], { ...reported, ...by, receivedAt })).data;
+    await workshop('triage', [request.id], { inspectorId: workers[0]!.id });
+    return request;
+  };
+  const [early, late] = [await sent(5), await sent(120)];
+  expect(await texts()).not.toContain(early.number);
+  expect(await texts()).toContain(`${late.number}: emergency, not inspected yet`);
+  const [inspection] = (await workshop('getRequest', [late.id])).data.inspections as { id: string }[];
+  await workshop('startInspection', [inspection!.id]);
+  expect(await texts()).not.toContain(late.number);
+});

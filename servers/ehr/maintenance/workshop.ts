@@ -132,6 +132,21 @@ function dashboard(call: Call): Fields {
           tone: 'critical',
           link: { kind: 'request', id: each._id },
         })),
+      // Whoever was sent may have gone home.
+      ...working
+        .filter(
+          each =>
+            each.priority === 'emergency' &&
+            each.stage === 'inspection' &&
+            each.status === 'open' &&
+            each.pastInspect &&
+            !each.pastTarget,
+        )
+        .map(each => ({
+          text: `${each.number}: emergency, not inspected yet, with ${each.withWho}`,
+          tone: 'critical',
+          link: { kind: 'request', id: each._id },
+        })),
       ...working
         .filter(each => each.priority === 'emergency' && each.stage !== 'request' && each.pastTarget)
         .map(each => ({
