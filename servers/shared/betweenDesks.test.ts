@@ -147,7 +147,7 @@ test('who comes from the emergency department is looked for in theatre and in re
 });
 
 test('after a death in theatre no department is waited for, and none takes the patient on', async () => {
-  const { patientId } = await inpatient();
+  const { _id: stayId, patientId } = await inpatient();
   const department = (await held('departments')).find(each => each.name === 'Surgery')!;
   const asked = await ask('doctor', 'POST', '/consultation-requests', {
     patientId,
@@ -179,6 +179,12 @@ test('after a death in theatre no department is waited for, and none takes the p
     status: 422,
     code: 'PATIENT_DECEASED',
   });
+
+  // The form proposes it.
+  const home = { dischargeOutcome: 'discharged', continueAsOutpatient: true };
+  await ask('headnurse', 'PATCH', `/inpatient/admissions/${stayId}/discharge`, home);
+  const stay = (await held('encounters')).find(({ _id }) => _id === stayId);
+  expect(stay).toMatchObject({ status: 'discharged', dischargeOutcome: 'died' });
 });
 
 test('who was taken for dead in theatre goes to recovery once that is taken back', async () => {

@@ -357,14 +357,15 @@ export function endWardMedicines(call: Call, { patientId, facilityId }: Stay, di
 const AGAINST_ADVICE = ['absconded', 'lhaor', 'lahord', 'against_medical_advice'];
 
 /** The same for whoever has another right to do what ends it. */
-export function closeStay(call: Call, stay: Stay | undefined, fields: Fields): Stay {
+export function closeStay(call: Call, stay: Stay | undefined, form: Fields): Stay {
   if (stay?.status !== 'active') refuse(422, NONE);
+  // Whoever died in theatre goes home from no ward, whatever a form proposes.
+  const wasDead = call.table<Patient>('patients').get(stay.patientId)?.isDeceased === true;
+  const fields = wasDead ? { ...form, dischargeOutcome: 'died' } : form;
   if (fields.dischargeOutcome !== 'died') tellOperating(call, stay.patientId);
   if (AGAINST_ADVICE.includes(String(fields.dischargeOutcome))) tellOfLeaving(call, stay.patientId);
   const end = () => endNow(call, stay, fields);
-  const hasDied =
-    fields.dischargeOutcome === 'died' || call.table<Patient>('patients').get(stay.patientId)?.isDeceased;
-  if (!hasDied) return end();
+  if (fields.dischargeOutcome !== 'died') return end();
   const babies = babiesBeside(call, stay.patientId);
   const hearers = new Set([...carersNow(call, stay.patientId), ...peopleWith(call, 'head nurse')]);
   const ended = endingWithDeath(call, stay.patientId, end);

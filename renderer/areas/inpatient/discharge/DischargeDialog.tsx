@@ -6,6 +6,7 @@ import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { usePermissions } from '#core/access/accessControl';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -157,7 +158,11 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const steps = useRef<DischargeSteps>({});
   const draft = useDraft({
     // Whoever releases a bed has to say how the stay ended; one wrong press must not discharge anybody.
-    first: { ...EMPTY, ...((isRelease || asksOutcome) && { dischargeOutcome: '' }) },
+    first: {
+      ...EMPTY,
+      ...((isRelease || asksOutcome) && { dischargeOutcome: '' }),
+      ...(isPatientDeceased(found.patient) && { dischargeOutcome: 'died' }),
+    },
     check: ({ dischargeOutcome }) =>
       dischargeOutcome ? {} : { dischargeOutcome: 'Please choose how the stay ended.' },
     save: async entered => {
