@@ -3,6 +3,7 @@ import { isSameVaccine } from '#areas/registries/services/immunizationReactions'
 import type { PlannedDose } from '#areas/registries/services/plannedDose';
 import { type Immunization, registryService } from '#areas/registries/services/registryService';
 import { staffService } from '#areas/staff/services/staffService';
+import { isRefusal } from '#core/http/ApiError';
 import { isUuid } from '#core/http/readPaths';
 import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
@@ -54,15 +55,24 @@ async function withGivers(records: readonly Immunization[]): Promise<Immunizatio
   );
 }
 
+/** Grown-ups have none. One that could not be read would leave the next dose off the card. */
+async function planOf(patientId: string): Promise<PlannedDose[]> {
+  try {
+    return await registryService.getPatientVaccineSchedule(patientId);
+  } catch (error) {
+    if (isRefusal(error)) return [];
+    throw error;
+  }
+}
+
 /** Has the server number a vaccination card and fills it with what is known of the patient. */
 export async function generateVaccinationCard(source: CardSource): Promise<VaccinationCardDocument> {
   const { patientId, immunizations } = source;
-  const [answer, patient, given, plan] = await Promise.all([
+  const plan = await planOf(patientId);
+  const [answer, patient, given] = await Promise.all([
     registryService.generateDocument('vaccination_card', patientId),
     patientService.getById(patientId).catch(() => undefined),
     withGivers(immunizations.filter(wasGiven)),
-    // Grown-ups have none.
-    registryService.getPatientVaccineSchedule(patientId).catch(() => []),
   ]);
   const document = recordOf(answer) ?? {};
   const content = isRecord(document.content) ? document.content : document;
