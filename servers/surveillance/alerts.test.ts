@@ -66,6 +66,13 @@ test('an outbreak in one district is told to all who see it, on its first day, a
   // Another district has a case, too: nobody settles the outbreak for both.
   expect((await region('resolveAlert', String(alert!._id), {})).status).toBe(403);
 
+  // Nor is the country spared the news because one of the districts has taken it up.
+  await district('acknowledgeAlert', String(alert!._id), {});
+  for (const [who, isRead] of [[officer, false] as const, [district, true] as const])
+    expect((await who('getNotifications')).data).toContainEqual(
+      expect.objectContaining({ id: alert!._id, isRead }),
+    );
+
   await send(today, 5);
   const grown = Number(alert!.observedValue) + 5;
   expect(await alertsOf(officer, today)).toMatchObject([{ _id: alert!._id, observedValue: grown }]);

@@ -7,6 +7,7 @@ import { type AlertRow, alerts } from '#servers/sample/surveillance/alerts';
 import { AREAS } from '#servers/sample/surveillance/areas';
 import { csvText } from '#servers/shared/csv';
 import { GRAVITY } from '#servers/shared/surveillance/alarm';
+import { noteHeard } from '#servers/shared/surveillance/heard';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, districtsOf, maySeeAlert, seesWholeAlert } from '#servers/shared/surveillance/scope';
 
@@ -121,6 +122,7 @@ export default surveillance((serve, server) => {
           resourceType: 'SurveillanceAlert',
           resourceId: alert._id,
         });
+        noteHeard(call, [alert._id]);
         const handledByName = [call.user.firstName, call.user.lastName].join(' ');
         return table.update(alert._id, { status, handledByName, handledAt: new Date().toISOString() });
       },
