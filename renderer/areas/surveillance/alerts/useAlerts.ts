@@ -4,7 +4,7 @@ import { expectKnown } from '#core/kit/answers';
 import { daysOfPeriod } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
-import { surveillanceAlertOf } from '../services/surveillanceAlert';
+import { ALERT_CHANGES, surveillanceAlertOf } from '../services/surveillanceAlert';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { greenwichDays } from '../services/surveillanceDays';
 import { useGeoScope } from '../shared/useGeoScope';
@@ -34,11 +34,10 @@ export function useAlerts() {
   const [fromDate, toDate] = greenwichDays(days?.start, days?.end);
   const query = alertQuery(filters, fromDate, toDate);
   const narrowed = isNarrowed(filters);
-  const changes = ['surveillance-alerts'];
 
   const counts = useLoaded({
     choice: [countryCode, fromDate, toDate],
-    changes,
+    changes: ALERT_CHANGES,
     load: async signal => {
       const answer = await surveillanceApiClient.getAlertCards({ fromDate, toDate }, { signal });
       return alertCounts(expectKnown(answer)) ?? null;
@@ -49,7 +48,7 @@ export function useAlerts() {
   const list = usePaged({
     choice: [countryCode],
     view: [JSON.stringify(query)],
-    changes,
+    changes: ALERT_CHANGES,
     ask: async (page, signal) => {
       // The time before the request: what is raised while it runs is news the next time.
       const at = serverNow();

@@ -37,6 +37,8 @@ const begin = (): CaptureForm => ({
 });
 
 const KEPT = 'case capture';
+/** So many people with one illness a practice hardly sees in a day: rather a key was pressed twice. */
+const HARDLY = 100;
 
 const casesOf = (captures: readonly GpCapture[]) =>
   captures.reduce((sum, { totalCases = 0 }) => sum + totalCases, 0);
@@ -90,6 +92,15 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
   const look = useAction(
     async () => {
       const { eventDate, facility } = form;
+      const unusual = talliesIn(form.counts).filter(([, count]) => count >= HARDLY);
+      const isMeant =
+        unusual.length === 0 ||
+        (await prompt.confirm({
+          title: 'Are these counts right?',
+          message: `${unusual.map(([condition, count]) => `${condition}: ${count}`).join(', ')}. What was sent can't be taken back, and may raise an alert.`,
+          confirmLabel: 'They are right',
+        }));
+      if (!isMeant) return false;
       // Somebody else may have sent this day while these cases were counted.
       const sent = eventDate && facility ? await capturesOf(eventDate, facility).catch(() => undefined) : [];
       if (sent?.length === 0) return true;

@@ -10,6 +10,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { askNewAlerts } from '../services/overviewFigures';
+import { ALERT_CHANGES } from '../services/surveillanceAlert';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { alertsInAll } from '../shared/counts';
 import { useGeoScope } from '../shared/useGeoScope';
@@ -114,7 +115,7 @@ export function QuickAlertsCard({ onOpen }: { onOpen: () => void }) {
   const alerts = useLoaded({
     choice: [countryCode, tab],
     load: signal => ask(tab, signal),
-    changes: ['surveillance-alerts'],
+    changes: ALERT_CHANGES,
   });
   return (
     <PageCard

@@ -24,3 +24,6 @@ export const SURVEILLANCE_ALERT = {
 
 export const surveillanceAlertOf = recordReader('alert', SURVEILLANCE_ALERT, 'cards');
 export type SurveillanceAlert = RecordBy<typeof surveillanceAlertOf>;
+
+/** What changes the alerts. A tally may raise one as it comes in: whoever has sent it would look for it at once. */
+export const ALERT_CHANGES: readonly string[] = ['surveillance-alerts', 'surveillance-gp-captures'];

@@ -15,7 +15,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { Register } from '#ui/table/Register';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { surveillanceApiClient } from '../../services/surveillanceApiClient';
-import { isoDateFromToday } from '../../services/surveillanceDays';
+import { latestDay } from '../../services/surveillanceDays';
 import { type SurveillanceEvent, surveillanceEventOf } from '../../services/surveillanceEvent';
 import { useGeoScope } from '../../shared/useGeoScope';
 import { type SurveillanceNames, useSurveillanceNames } from '../../shared/useSurveillanceNames';
@@ -64,7 +64,7 @@ const EXPORTED = 1000;
 
 /** What the server is asked for; a filter that narrows nothing is not sent. */
 function askedFor({ period = FIRST.period, severe, hideZero: _here, ...filters }: Partial<EventLogFilters>) {
-  const days = daysOfPeriod(period, PERIODS, isoDateFromToday());
+  const days = daysOfPeriod(period, PERIODS, latestDay());
   return { from: days?.start, to: days?.end, ...(severe && { severityFlag: true }), ...filters };
 }
 
@@ -185,7 +185,7 @@ export function EventLogPage() {
       onFailed: () => Toast.error('The events could not be exported.'),
     },
   );
-  const days = daysOfPeriod(register.filters.period, PERIODS, isoDateFromToday());
+  const days = daysOfPeriod(register.filters.period, PERIODS, latestDay());
 
   return (
     <>
