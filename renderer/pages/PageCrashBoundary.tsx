@@ -1,25 +1,19 @@
 import { Button, Card, Center, Group, Text } from '@mantine/core';
-import { Component, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
+import { Boundary } from '#ui/feedback/Boundary';
 
 /** What a page shows when its root could not be drawn. A white window would tell nobody what to do. */
-export class PageCrashBoundary extends Component<{ children: ReactNode }, { message?: string }> {
-  override state: { message?: string } = {};
-
-  static getDerivedStateFromError(error: unknown) {
-    return { message: error instanceof Error ? error.message : String(error) };
-  }
-
-  override render() {
-    const { message } = this.state;
-    if (message === undefined) return this.props.children;
-    return (
+export const PageCrashBoundary = ({ children }: { children: ReactNode }) => (
+  <Boundary
+    failed={error => (
       <Center component="main" mih="100vh" p="lg">
         <Card withBorder padding="lg" maw={560} role="alert">
           <Text component="h1" fz={17} fw={600}>
             This page has stopped working
           </Text>
           <Text c="dimmed" my="sm">
-            Open it again. If that does not help, tell your administrator: “{message}”
+            Open it again. If that does not help, tell your administrator: “
+            {error instanceof Error ? error.message : String(error)}”
           </Text>
           <Group>
             <Button onClick={() => window.location.reload()}>Open again</Button>
@@ -29,6 +23,8 @@ export class PageCrashBoundary extends Component<{ children: ReactNode }, { mess
           </Group>
         </Card>
       </Center>
-    );
-  }
-}
+    )}
+  >
+    {children}
+  </Boundary>
+);

@@ -1,5 +1,6 @@
-import { Component, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
+import { Boundary } from '#ui/feedback/Boundary';
 import { bannerText, PageUnderBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 
 /** Above everything of this page, also its sign-in form: whether its server can be reached, and what waits for it. */
@@ -8,24 +9,15 @@ export const SurveillanceOfflineBanner = ({ children }: { children: ReactNode })
 );
 
 /** Says what went wrong where the whole page fails while drawing. */
-export class SurveillanceErrorBoundary extends Component<
-  { children: ReactNode },
-  { failure?: { error: unknown } }
-> {
-  override state: { failure?: { error: unknown } } = {};
-
-  static getDerivedStateFromError(error: unknown) {
-    return { failure: { error } };
-  }
-
-  override render() {
-    const { failure } = this.state;
-    if (!failure) return this.props.children;
-    return (
+export const SurveillanceErrorBoundary = ({ children }: { children: ReactNode }) => (
+  <Boundary
+    failed={error => (
       <main role="alert" style={{ padding: 32 }}>
         <h1>Something went wrong in the Surveillance Dashboard</h1>
-        <pre style={{ whiteSpace: 'pre-wrap' }}>{apiErrorMessage(failure.error, 'Unknown error')}</pre>
+        <pre style={{ whiteSpace: 'pre-wrap' }}>{apiErrorMessage(error, 'Unknown error')}</pre>
       </main>
-    );
-  }
-}
+    )}
+  >
+    {children}
+  </Boundary>
+);

@@ -1,7 +1,9 @@
+import { Button } from '@mantine/core';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { VeltoProvider } from '../theme/VeltoProvider';
+import { Boundary } from './Boundary';
 import { EmptyState } from './EmptyState';
 import { Skeleton, SkeletonRepeat } from './Skeleton';
 import { Toast } from './Toast';
@@ -72,4 +74,33 @@ test('placeholders take the size they are given', async () => {
     ['120px', '7px'],
     ['50%', '7px'],
   ]);
+});
+
+test('what fails while it is drawn leaves the rest, and another screen or a click is another try', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  let fails = true;
+  const Screen = ({ name }: { name: string }) => {
+    if (fails) throw new Error(`${name} is broken`);
+    return <p>{name} is drawn</p>;
+  };
+  const shown = (name: string) => (
+    <>
+      <h1>Sidebar</h1>
+      <Boundary
+        of={name}
+        failed={(error, again) => <Button onClick={again}>{(error as Error).message}</Button>}
+      >
+        <Screen name={name} />
+      </Boundary>
+    </>
+  );
+  const { rerender } = await render(shown('Beds'), { wrapper: VeltoProvider });
+  await expect.element(page.getByRole('heading', { name: 'Sidebar' })).toBeVisible();
+  await rerender(shown('Wards'));
+  const broken = page.getByRole('button', { name: 'Wards is broken' });
+  await expect.element(broken).toBeVisible();
+  fails = false;
+  await broken.click();
+  await expect.element(page.getByText('Wards is drawn')).toBeVisible();
+  vi.restoreAllMocks();
 });

@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
-import { Component, type ReactNode } from 'react';
-import { asText } from '#core/kit/answers';
+import type { ReactNode } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Boundary } from '#ui/feedback/Boundary';
 
 interface OrdersErrorBoundaryProps {
   onClose?: () => void;
@@ -8,17 +9,9 @@ interface OrdersErrorBoundaryProps {
 }
 
 /** A view that fails while it is drawn can be closed, and the list under it goes on. */
-export class OrdersErrorBoundary extends Component<OrdersErrorBoundaryProps, { error?: Error }> {
-  override state: { error?: Error } = {};
-
-  static getDerivedStateFromError(error: Error) {
-    return { error };
-  }
-
-  override render() {
-    const { error } = this.state;
-    if (!error) return this.props.children;
-    return (
+export const OrdersErrorBoundary = ({ onClose, children }: OrdersErrorBoundaryProps) => (
+  <Boundary
+    failed={(error, again) => (
       <Alert
         role="alert"
         color="red"
@@ -27,16 +20,18 @@ export class OrdersErrorBoundary extends Component<OrdersErrorBoundaryProps, { e
         inset={0}
         style={{ zIndex: 500, alignContent: 'center' }}
       >
-        <p>{asText(error.message) || 'Unknown error'}</p>
+        <p>{apiErrorMessage(error, 'Unknown error')}</p>
         <Button
           onClick={() => {
-            this.setState({ error: undefined });
-            this.props.onClose?.();
+            again();
+            onClose?.();
           }}
         >
           Close
         </Button>
       </Alert>
-    );
-  }
-}
+    )}
+  >
+    {children}
+  </Boundary>
+);

@@ -1,5 +1,6 @@
-import { Component, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { LoadFailed } from '#ui/data/Loaded';
+import { Boundary } from '#ui/feedback/Boundary';
 
 interface CardBoundaryProps {
   /** "The maintenance requests could not be shown." */
@@ -8,22 +9,8 @@ interface CardBoundaryProps {
 }
 
 /** A card that fails while it is drawn leaves the others standing. */
-export class CardBoundary extends Component<CardBoundaryProps, { failure?: { error: unknown } }> {
-  override state: { failure?: { error: unknown } } = {};
-
-  static getDerivedStateFromError(error: unknown) {
-    return { failure: { error } };
-  }
-
-  override render() {
-    const { failure } = this.state;
-    if (!failure) return this.props.children;
-    return (
-      <LoadFailed
-        what={this.props.failed}
-        error={failure.error}
-        onRetry={() => this.setState({ failure: undefined })}
-      />
-    );
-  }
-}
+export const CardBoundary = ({ failed, children }: CardBoundaryProps) => (
+  <Boundary failed={(error, again) => <LoadFailed what={failed} error={error} onRetry={again} />}>
+    {children}
+  </Boundary>
+);

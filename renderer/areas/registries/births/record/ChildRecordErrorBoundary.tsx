@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
-import { Component, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
+import { Boundary } from '#ui/feedback/Boundary';
 
 interface ChildRecordErrorBoundaryProps {
   onBack: () => void;
@@ -8,28 +9,19 @@ interface ChildRecordErrorBoundaryProps {
 }
 
 /** One record that can't be drawn leads back to the list, and takes nothing else from the page. */
-export class ChildRecordErrorBoundary extends Component<
-  ChildRecordErrorBoundaryProps,
-  { failure?: { error: unknown } }
-> {
-  override state: { failure?: { error: unknown } } = {};
-
-  static getDerivedStateFromError(error: unknown) {
-    return { failure: { error } };
-  }
-
-  override render() {
-    const { failure } = this.state;
-    if (!failure) return this.props.children;
-    return (
+export const ChildRecordErrorBoundary = ({ onBack, children }: ChildRecordErrorBoundaryProps) => (
+  <Boundary
+    failed={error => (
       <>
-        <Button variant="default" mb="md" onClick={this.props.onBack}>
+        <Button variant="default" mb="md" onClick={onBack}>
           ‹ Back
         </Button>
         <Alert color="red" role="alert" title="Couldn't display this child record.">
-          {apiErrorMessage(failure.error, 'Unexpected error')}
+          {apiErrorMessage(error, 'Unexpected error')}
         </Alert>
       </>
-    );
-  }
-}
+    )}
+  >
+    {children}
+  </Boundary>
+);
