@@ -1,5 +1,5 @@
 import { localCache } from '#core/cache/localCache';
-import { otherNames } from '#core/clinical/medicineWords';
+import { medicineKey, otherNames } from '#core/clinical/medicineWords';
 import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/facilityContext';
 import type { FormularyContext, FormularyStanding } from './formularyGate';
@@ -275,8 +275,14 @@ export async function getFormularyStanding(
       [entry.name, entry.brandName].some(each => each?.trim().toLowerCase() === text),
     );
   const [, ownStrength = ''] = STRENGTH_IN_NAME.exec(wanted) ?? [];
-  const whole = called(wanted);
-  const named = whole.length > 0 ? whole : called(wanted.replace(STRENGTH_IN_NAME, ''));
+  const nameAlone = wanted.replace(STRENGTH_IN_NAME, '');
+  // Under the name of another country it is no stranger either.
+  const named =
+    [
+      called(wanted),
+      called(nameAlone),
+      formulary.entries.filter(entry => medicineKey(entry.name) === medicineKey(nameAlone)),
+    ].find(entries => entries.length > 0) ?? [];
   const wantedStrength = plainStrength(strength || ownStrength);
   const alike = named.filter(each => plainStrength(each.strength) === wantedStrength);
   const isForm = (each: FormularyEntry) => plainStrength(each.dosageForm) === plainStrength(dosageForm);

@@ -57,13 +57,14 @@ test('a restricted medicine stays restricted while the formulary cannot be read'
 
 test('a medicine that is named with its strength is found, and no stranger to the formulary', async () => {
   const found = await Promise.all(
-    ['Amiodarone 200mg', 'amiodarone 200 mg tablet', 'Metformin 500 mg'].map(name =>
+    ['Amiodarone 200mg', 'amiodarone 200 mg tablet', 'Metformin 500 mg', 'Frusemide 40 mg'].map(name =>
       getFormularyStanding(name),
     ),
   );
   expect(found.map(({ standing }) => standing?.formularyStatus)).toEqual([
     'restricted',
     'restricted',
+    'formulary',
     'formulary',
   ]);
   expect((await getFormularyStanding('Unobtainium 5 mg')).standing?.formularyStatus).toBe('non_formulary');
