@@ -64,8 +64,9 @@ function labelOf(option: ViewTab<string>, keepsRoom: boolean) {
 
 /** Chooses one of a few views of the same list. */
 export function ViewTabs<Value extends string>({ label, value, onChange, options }: ViewTabsProps<Value>) {
-  // Once its number has come, too, even if that is none: the tabs behind it stay where they are.
+  // Once the numbers have come, too, even if one of them is none: the tabs stay where they are.
   const [awaited] = useState(() => options.filter(isAwaited).map(option => option.value));
+  const hasNumbers = options.some(({ count }) => typeof count === 'number');
   return (
     <SegmentedControl
       className="ui-tabs"
@@ -74,7 +75,7 @@ export function ViewTabs<Value extends string>({ label, value, onChange, options
       onChange={chosen => onChange(chosen as Value)}
       data={options.map(option => ({
         value: option.value,
-        label: labelOf(option, isAwaited(option) || awaited.includes(option.value)),
+        label: labelOf(option, isAwaited(option) || (hasNumbers && awaited.includes(option.value))),
       }))}
     />
   );

@@ -33,6 +33,10 @@ function tileOf<Data>({ label, value, shown, detail, color }: Figure<Data>, data
   };
 }
 
+/** As high as it will be: with a line for its detail where it has one. */
+const tileToCome = <Data,>({ label, detail }: Figure<Data>): StatTile =>
+  detail ? { label, value: undefined, detail: undefined } : { label, value: undefined };
+
 interface ReportFiguresProps<Data> extends PartRequest<Data> {
   figures: readonly Figure<Data>[];
   most?: number;
@@ -49,7 +53,7 @@ export function ReportFigures<Data>({ figures, most, ...request }: ReportFigures
       <Loaded
         from={of}
         failed={failedText(request.title)}
-        skeleton={<StatTiles tiles={figures.map(({ label }) => ({ label, value: undefined }))} most={most} />}
+        skeleton={<StatTiles tiles={figures.map(tileToCome)} most={most} />}
       >
         {data => <StatTiles tiles={figures.map(figure => tileOf(figure, data))} most={most} />}
       </Loaded>

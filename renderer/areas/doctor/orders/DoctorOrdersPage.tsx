@@ -216,9 +216,9 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
                 label,
                 // Of a list that is cut or lacks a part, or of none, nobody knows how many of each kind there are.
                 count:
-                  isCut || missing.length > 0
+                  isCut || missing.length > 0 || !orders.data
                     ? null
-                    : orders.data && rows.filter(row => value === 'all' || row.orderType === value).length,
+                    : rows.filter(row => value === 'all' || row.orderType === value).length,
               }))}
             />
             <Select

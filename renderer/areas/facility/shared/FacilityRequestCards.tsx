@@ -28,20 +28,19 @@ export function FacilityRequestCards({ departments, others = [], only }: Facilit
     return <Text c="gray.7">This facility does not run maintenance or catering requests in Velto.</Text>;
   return (
     <div style={{ display: 'grid', gap: 16, gridTemplateColumns: 'minmax(0, 1fr)' }}>
-      {hasMaintenance && (
-        <CardBoundary failed="The maintenance requests could not be shown.">
-          <Awaited fallback={<SkeletonRows />}>
+      {/* Together: the first would push the second away. */}
+      <Awaited fallback={<SkeletonRows />}>
+        {hasMaintenance && (
+          <CardBoundary failed="The maintenance requests could not be shown.">
             <MaintenanceRequestsCard departments={departments} />
-          </Awaited>
-        </CardBoundary>
-      )}
-      {hasCatering && (
-        <CardBoundary failed="The catering requests could not be shown.">
-          <Awaited fallback={<SkeletonRows />}>
+          </CardBoundary>
+        )}
+        {hasCatering && (
+          <CardBoundary failed="The catering requests could not be shown.">
             <CateringRequestsCard departments={departments} others={others} />
-          </Awaited>
-        </CardBoundary>
-      )}
+          </CardBoundary>
+        )}
+      </Awaited>
     </div>
   );
 }

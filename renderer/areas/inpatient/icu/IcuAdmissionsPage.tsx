@@ -6,6 +6,7 @@ import { formatTime } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { isLocalId } from '#core/offline/localIds';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
 import { useMinute } from '#ui/data/useMinute';
@@ -140,7 +141,8 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
   const roles = useMemo(() => normalizeUserRoles(user), [user]);
   const mayDischarge = roles.some(role => MAY_DISCHARGE.includes(role));
   const mayRecord = roles.some(role => MAY_RECORD.includes(role));
-  const { coverage, scope, stays, alerts } = icu;
+  const { scope, stays, alerts } = icu;
+  const coverage = icu.coverage.data;
   const isUncovered = coverage?.scope === 'none';
   const close = () => open(undefined);
   const chosenStays = (stays.data ?? []).filter(stay => chosen.has(idOf(stay)));
@@ -194,77 +196,79 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
           )}
         </Alert>
       )}
-      <PageCard flush>
-        <Toolbar
-          right={
-            !isUncovered &&
-            Boolean(coverage?.units?.length) && (
-              <Text size="sm" c="gray.7">
-                Covering {coverage?.units?.map(({ name }) => name).join(', ')}
-              </Text>
-            )
-          }
-        >
-          <ViewTabs label="Admission scope" value={scope} onChange={icu.pick} options={SCOPES} />
-        </Toolbar>
-        {icu.isWidened && (
-          <Text size="sm" px="md" py="xs" role="status">
-            No patients are assigned to you yet, so this is everyone in the unit. A patient becomes yours when
-            you are given their bed under Ward Staffing.
-          </Text>
-        )}
-        <Loaded
-          from={stays}
-          failed="Failed to load active ICU admissions."
-          empty={<NoStays scope={scope} isUncovered={isUncovered} />}
-        >
-          {rows => (
-            <DataTable
-              label="ICU and HDU admissions"
-              people
-              rows={rows}
-              columns={columns}
-              critical={isCritical}
-              first={isCritical}
-              selected={chosen}
-              onSelect={mayRecord ? chooseSent : undefined}
-              openLabel=""
-              onOpen={stay => !isUnsentStay(stay) && open({ what: 'chart', stay })}
-              next={stay =>
-                mayRecord && !isUnsentStay(stay)
-                  ? { label: 'Record Vitals', onClick: () => open({ what: 'entry', stays: [stay] }) }
-                  : undefined
-              }
-              actions={stay => [
-                !isUnsentStay(stay) && {
-                  label: 'View Vitals',
-                  onClick: () => open({ what: 'chart', stay }),
-                },
-                !isPart && {
-                  label: 'Patient record',
-                  onClick: () => onNavigate('patientDetails', icuPerson(stay)),
-                },
-                mayDischarge &&
-                  !isUnsentStay(stay) && {
-                    label: 'Change attending doctor',
-                    onClick: () => open({ what: 'doctor', stay }),
-                  },
-                mayDischarge &&
-                  !isUnsentStay(stay) && {
-                    label: 'Discharge',
-                    danger: true,
-                    onClick: () => open({ what: 'discharge', stay }),
-                  },
-              ]}
-            />
+      <Below of={[icu.coverage]}>
+        <PageCard flush>
+          <Toolbar
+            right={
+              !isUncovered &&
+              Boolean(coverage?.units?.length) && (
+                <Text size="sm" c="gray.7">
+                  Covering {coverage?.units?.map(({ name }) => name).join(', ')}
+                </Text>
+              )
+            }
+          >
+            <ViewTabs label="Admission scope" value={scope} onChange={icu.pick} options={SCOPES} />
+          </Toolbar>
+          {icu.isWidened && (
+            <Text size="sm" px="md" py="xs" role="status">
+              No patients are assigned to you yet, so this is everyone in the unit. A patient becomes yours
+              when you are given their bed under Ward Staffing.
+            </Text>
           )}
-        </Loaded>
-        <ChosenBar count={chosenStays.length} onClear={() => choose(new Set())}>
-          <Button size="xs" onClick={() => open({ what: 'entry', stays: chosenStays })}>
-            Record Vitals
-          </Button>
-        </ChosenBar>
-      </PageCard>
+          <Loaded
+            from={stays}
+            failed="Failed to load active ICU admissions."
+            empty={<NoStays scope={scope} isUncovered={isUncovered} />}
+          >
+            {rows => (
+              <DataTable
+                label="ICU and HDU admissions"
+                people
+                rows={rows}
+                columns={columns}
+                critical={isCritical}
+                first={isCritical}
+                selected={chosen}
+                onSelect={mayRecord ? chooseSent : undefined}
+                openLabel=""
+                onOpen={stay => !isUnsentStay(stay) && open({ what: 'chart', stay })}
+                next={stay =>
+                  mayRecord && !isUnsentStay(stay)
+                    ? { label: 'Record Vitals', onClick: () => open({ what: 'entry', stays: [stay] }) }
+                    : undefined
+                }
+                actions={stay => [
+                  !isUnsentStay(stay) && {
+                    label: 'View Vitals',
+                    onClick: () => open({ what: 'chart', stay }),
+                  },
+                  !isPart && {
+                    label: 'Patient record',
+                    onClick: () => onNavigate('patientDetails', icuPerson(stay)),
+                  },
+                  mayDischarge &&
+                    !isUnsentStay(stay) && {
+                      label: 'Change attending doctor',
+                      onClick: () => open({ what: 'doctor', stay }),
+                    },
+                  mayDischarge &&
+                    !isUnsentStay(stay) && {
+                      label: 'Discharge',
+                      danger: true,
+                      onClick: () => open({ what: 'discharge', stay }),
+                    },
+                ]}
+              />
+            )}
+          </Loaded>
+          <ChosenBar count={chosenStays.length} onClear={() => choose(new Set())}>
+            <Button size="xs" onClick={() => open({ what: 'entry', stays: chosenStays })}>
+              Record Vitals
+            </Button>
+          </ChosenBar>
+        </PageCard>
+      </Below>
       {opened?.what === 'entry' && (
         <IcuVitalsEntryDialog
           admissions={opened.stays}

@@ -72,7 +72,7 @@ export function useIcuAdmissions(user: StoredSessionUser) {
     scope,
     pick,
     isWidened,
-    coverage: coverage.data,
+    coverage,
     nextShift: nextShift.data,
     stays,
     reload,

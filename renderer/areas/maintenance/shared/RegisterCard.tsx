@@ -87,7 +87,7 @@ export function RegisterCard<Row extends object>(props: RegisterCardProps<Row>) 
             options={tabs.map(({ value, label, holds }) => ({
               value,
               label,
-              count: holds && rows ? rows.filter(holds).length : undefined,
+              count: holds ? rows?.filter(holds).length : null,
             }))}
           />
         </Toolbar>

@@ -7,6 +7,7 @@ import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
@@ -231,9 +232,11 @@ export function PharmacyReferralsPage() {
             onChange={chosen => register.set({ direction: chosen, tab: 'all' })}
           />
         </Register>
-        <Text size="xs" c="dimmed" mt="xs">
-          Every decision records the pharmacist, the timestamp, and the reason given.
-        </Text>
+        <Below of={[register.loaded]}>
+          <Text size="xs" c="dimmed" mt="xs">
+            Every decision records the pharmacist, the timestamp, and the reason given.
+          </Text>
+        </Below>
       </WithSidePanel>
       {steps.dialog}
       {isSending && (

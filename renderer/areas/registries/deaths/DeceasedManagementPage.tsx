@@ -3,6 +3,7 @@ import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { staffService } from '#areas/staff/services/staffService';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -110,12 +111,14 @@ export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout 
                     : undefined
                 }
               />
-              <DeceasedRegister
-                rights={rights}
-                staff={staff}
-                onOpen={death => open({ id: death._id, death })}
-                onCertificate={certificate.run}
-              />
+              <Below of={[pending]}>
+                <DeceasedRegister
+                  rights={rights}
+                  staff={staff}
+                  onOpen={death => open({ id: death._id, death })}
+                  onCertificate={certificate.run}
+                />
+              </Below>
             </div>
             <PageCard
               title="Morgue bays"

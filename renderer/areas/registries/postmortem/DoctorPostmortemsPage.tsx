@@ -136,7 +136,11 @@ function CaseList({ userId, onOpen }: CaseListProps) {
   const isTab = tabs[tab] ?? isWaiting;
   const rows = register.rows.filter(isTab);
   const shown = { ...register, rows: tab === 'active' ? rows.sort(byUrgency) : rows };
-  const tabOf = (value: string, label: string) => ({ value, label, count: count(tabs[value]!) || undefined });
+  const tabOf = (value: string, label: string) => ({
+    value,
+    label,
+    count: register.loaded.loading ? undefined : count(tabs[value]!) || null,
+  });
   const finalized = count(({ status }) => status === 'finalized');
   return (
     <>

@@ -1,4 +1,4 @@
-import { Group } from '@mantine/core';
+import { Box, Group, Skeleton } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { ChartFrame } from '#ui/charts/ChartFrame';
 import { Oldness } from '#ui/data/Loaded';
@@ -38,6 +38,11 @@ export function AnalyticsChartCard<T, Row>(props: AnalyticsChartCardProps<T, Row
         time={time}
         section={section}
         className={className}
+        skeleton={
+          <Box px="md" pb="md" aria-hidden>
+            <Skeleton height={height} />
+          </Box>
+        }
         empty
         emptyText={props.emptyText}
         emptyHint={props.emptyHint}

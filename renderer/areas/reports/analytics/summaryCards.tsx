@@ -89,6 +89,7 @@ export function NeedsAttentionCard({ section, onNavigate, onSwitchTab }: NeedsAt
           )}
         </>
       }
+      className="ra-beside"
       time="now"
       section={section}
       empty={items.length === 0}

@@ -78,7 +78,7 @@ export function AnalyticsKpiTile(props: AnalyticsKpiTileProps) {
         </span>
       )}
       {spark.length > 1 && !loading && <Sparkline points={spark} />}
-      {state && <span className="rp-state">{state}</span>}
+      {state !== undefined && <span className="rp-state">{state}</span>}
       {(way || (error && props.onRetry)) && onClick ? (
         <span className="rp-way">
           {error ? 'Try again' : way}

@@ -71,6 +71,9 @@ const columns: Column<ConsultationRequest>[] = [
 
 const isUrgent = (row: ConsultationRequest) =>
   canAnswer(row) && consultationUrgencyOf(row.urgency) === 'emergency';
+const TABS_TO_COME = sortRequests([], { departmentId: '', urgency: '', tab: 'all' }).tabs.map(
+  ({ value, label }) => ({ value, label, count: undefined }),
+);
 const URGENCIES = Object.entries(CONSULTATION_URGENCIES).map(([value, { label }]) => ({ value, label }));
 
 /** What doctors ask the facility's departments for, and how far each has come. */
@@ -94,7 +97,12 @@ export function ConsultationRequestsPanel(props: ConsultationRequestsPanelProps)
   return (
     <PageCard flush>
       <Toolbar>
-        <ViewTabs label="Status" value={tab} onChange={setTab} options={tabs} />
+        <ViewTabs
+          label="Status"
+          value={tab}
+          onChange={setTab}
+          options={requests.loading ? TABS_TO_COME : tabs}
+        />
         {!departmentId && (
           <Select
             aria-label="Department"

@@ -20,7 +20,7 @@ test('the counts of the tabs follow the other filters and not the tab', () => {
   expect(tabs.map(({ value, count }) => [value, count]).slice(0, 4)).toEqual([
     ['all', 2],
     ['pending', 1],
-    ['under_review', undefined],
+    ['under_review', null],
     ['accepted', 1],
   ]);
   expect(rows).toEqual([requests[1]]);

@@ -45,7 +45,7 @@ export function sortRequests(requests: readonly ConsultationRequest[], filters: 
   const tabs = CONSULTATION_STATUS_TABS.map(value => ({
     value,
     label: value === 'all' ? 'All' : CONSULTATION_STATUSES[value].label,
-    count: inTab(value).length || undefined,
+    count: inTab(value).length || null,
   }));
   return { tabs, rows: inTab(tab) };
 }

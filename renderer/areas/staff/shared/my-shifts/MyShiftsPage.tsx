@@ -3,6 +3,7 @@ import { IconCalendarOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionErrors } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
@@ -87,55 +88,57 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
     <>
       <ActionErrors of={[clock, withdraw]} />
       {next ? <NextShift shift={next} now={now} clock={clock} /> : mine.roster.loading && <NextShiftToCome />}
-      <div className="mys-page">
-        <div className="mys-aside">
-          {mine.isThere ? (
-            <>
-              <SwapAnswers mine={mine} />
-              <OpenShifts offers={mine.offers} reload={reload} />
-              <SwapHistory mine={mine} />
-            </>
-          ) : (
-            <SkeletonRows rows={4} />
-          )}
-        </div>
-        <div className="mys-main">
-          <PageCard
-            title="Upcoming shifts"
-            count={mine.roster.data && !mine.roster.onlyOwn ? upcoming.length : undefined}
-            flush
-            tools={
-              <Button
-                size="xs"
-                variant="default"
-                leftSection={<IconCalendarOff size={16} />}
-                onClick={() => setOpen({ dialog: 'unavailable' })}
-              >
-                Report unavailable
-              </Button>
-            }
-          >
-            <Loaded
-              from={mine.roster}
-              failed="Your shifts could not be loaded."
-              empty="No shifts are published for you in the next six weeks"
-              isEmpty={() => upcoming.length === 0}
-            >
-              {() =>
-                byWeek(upcoming, now).map(({ label, sum, shifts }) => (
-                  <section key={label} aria-label={label}>
-                    <h4 className="mys-week">
-                      {label} <small>{sum}</small>
-                    </h4>
-                    <ul className="mys-list">{shifts.map(line)}</ul>
-                  </section>
-                ))
+      <Below of={[mine.roster]}>
+        <div className="mys-page">
+          <div className="mys-aside">
+            {mine.isThere ? (
+              <>
+                <SwapAnswers mine={mine} />
+                <OpenShifts offers={mine.offers} reload={reload} />
+                <SwapHistory mine={mine} />
+              </>
+            ) : (
+              <SkeletonRows rows={4} />
+            )}
+          </div>
+          <div className="mys-main">
+            <PageCard
+              title="Upcoming shifts"
+              count={mine.roster.data && !mine.roster.onlyOwn ? upcoming.length : undefined}
+              flush
+              tools={
+                <Button
+                  size="xs"
+                  variant="default"
+                  leftSection={<IconCalendarOff size={16} />}
+                  onClick={() => setOpen({ dialog: 'unavailable' })}
+                >
+                  Report unavailable
+                </Button>
               }
-            </Loaded>
-          </PageCard>
-          <ShiftHistory />
+            >
+              <Loaded
+                from={mine.roster}
+                failed="Your shifts could not be loaded."
+                empty="No shifts are published for you in the next six weeks"
+                isEmpty={() => upcoming.length === 0}
+              >
+                {() =>
+                  byWeek(upcoming, now).map(({ label, sum, shifts }) => (
+                    <section key={label} aria-label={label}>
+                      <h4 className="mys-week">
+                        {label} <small>{sum}</small>
+                      </h4>
+                      <ul className="mys-list">{shifts.map(line)}</ul>
+                    </section>
+                  ))
+                }
+              </Loaded>
+            </PageCard>
+            <ShiftHistory />
+          </div>
         </div>
-      </div>
+      </Below>
       {clock.dialog}
       {open?.dialog === 'swap' && (
         <SwapRequestDialog shift={open.shift} ownIds={mine.ownIds} reload={reload} onClose={close} />

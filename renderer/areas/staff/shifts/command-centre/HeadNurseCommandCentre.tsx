@@ -154,6 +154,8 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
         <Button
           variant="default"
           leftSection={<IconRefresh size={16} />}
+          // As wide for both words: the tabs beside it stay where they are.
+          miw={144}
           disabled={isBusy}
           onClick={() => {
             count();

@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -41,7 +42,7 @@ export function WhoIsHere({ attendance, children }: WhoIsHereProps) {
           </div>
         )}
       </Loaded>
-      {children}
+      <Below of={[attendance]}>{children}</Below>
     </PageCard>
   );
 }
