@@ -34,7 +34,8 @@ export function EmptyState(props: EmptyStateProps) {
         </Text>
       )}
       {action && (
-        <Button mt="xs" onClick={action.onClick}>
+        // In a card among others the page's own main button stays the only one.
+        <Button mt="xs" variant={size === 'small' ? 'default' : 'filled'} onClick={action.onClick}>
           {action.label}
         </Button>
       )}

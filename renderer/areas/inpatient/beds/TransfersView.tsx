@@ -61,7 +61,11 @@ export function TransfersView({ state, actions, onDirectTransfer }: TransfersVie
             onChange={setFilter}
             options={FILTERS.map(each => ({ ...each, count: count(each.value) }))}
           />
-          {onDirectTransfer && <Button onClick={onDirectTransfer}>Direct Transfer</Button>}
+          {onDirectTransfer && (
+            <Button variant="default" onClick={onDirectTransfer}>
+              Direct Transfer
+            </Button>
+          )}
         </div>
       }
     >

@@ -75,8 +75,9 @@ export const statusColumn: Column<WorklistRow> = badgeColumn(
 );
 
 /** The pictures are taken: only a glance away for whoever looks for them. */
+const isTaken = (row: WorklistRow) => ['reporting', 'done'].includes(stageOf(row));
 function Performed({ row }: { row: WorklistRow }) {
-  if (!['reporting', 'done'].includes(stageOf(row))) return null;
+  if (!isTaken(row)) return null;
   return (
     <span role="img" aria-label="Pictures taken" style={{ color: 'var(--mantine-color-green-7)' }}>
       ✓
@@ -84,7 +85,7 @@ function Performed({ row }: { row: WorklistRow }) {
   );
 }
 
-export const worklistColumns: Column<WorklistRow>[] = [
+const columns: Column<WorklistRow>[] = [
   // The first column names a row's buttons to those who hear them.
   {
     id: 'number',
@@ -115,3 +116,7 @@ export const worklistColumns: Column<WorklistRow>[] = [
   statusColumn,
   { id: 'performed', title: 'Taken', sortable: false, width: 62, cell: row => <Performed row={row} /> },
 ];
+const toBeTaken = columns.filter(({ id }) => id !== 'performed');
+
+/** Where none is taken yet, the room belongs to what is to be examined. */
+export const worklistColumns = (rows: readonly WorklistRow[]) => (rows.some(isTaken) ? columns : toBeTaken);

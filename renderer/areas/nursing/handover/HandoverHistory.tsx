@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -48,7 +48,16 @@ const columns: Column<Handover>[] = [
   { id: 'time', title: 'Date and time', value: handoverTimeText, sortable: false },
   { id: 'patient', title: 'Patient', value: handoverPatient, whole: true },
   { id: 'nurse', title: 'Incoming nurse', value: incomingNurseOf, whole: true },
-  { id: 'summary', title: 'Summary', value: handoverSummary },
+  {
+    id: 'summary',
+    title: 'Summary',
+    value: handoverSummary,
+    cell: row => (
+      <Text size="sm" lineClamp={2} style={{ whiteSpace: 'normal' }} title={handoverSummary(row)}>
+        {handoverSummary(row)}
+      </Text>
+    ),
+  },
   {
     id: 'status',
     title: 'Status',

@@ -4,6 +4,7 @@ import { useMemo } from 'react';
 import { ConditionTag, conditionOf, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { encounterBadgeColors } from '#core/display/encounters';
 import { holdsTyped } from '#core/kit/searchText';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -40,7 +41,12 @@ const columns: Column<MedicationListRow>[] = [
       );
     },
   },
-  { id: 'medicines', title: 'Active medicines', value: row => row.medications.join(', '), whole: true },
+  {
+    id: 'medicines',
+    title: 'Active medicines',
+    value: row => capital(row.medications.join(', ')),
+    whole: true,
+  },
   {
     id: 'dispensed',
     title: 'Pharmacy',

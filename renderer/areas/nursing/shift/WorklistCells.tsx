@@ -134,7 +134,8 @@ export function TimedVitals({ tiles, snapshot, children }: TimedVitalsProps) {
     <TwoLines
       under={
         <>
-          {shared} {children}
+          {shared}
+          {shared && typeof children === 'string' && ' ·'} {children}
         </>
       }
     >

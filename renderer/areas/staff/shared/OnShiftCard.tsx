@@ -92,7 +92,7 @@ export function OnShiftCard(props: OnShiftCardProps) {
       <PatientLoad row={row} />
       <footer>
         {onMessage && (
-          <Button size="compact-sm" aria-label={`Message: ${name}`} onClick={onMessage}>
+          <Button size="compact-sm" variant="outline" aria-label={`Message: ${name}`} onClick={onMessage}>
             Message
           </Button>
         )}

@@ -112,7 +112,7 @@ export function ImagingRequestsSection() {
             name="imaging worklist"
             label="Imaging requests"
             rows={rows}
-            columns={worklistColumns}
+            columns={worklistColumns(rows)}
             rowKey={rowKey}
             people
             pageSize={20}

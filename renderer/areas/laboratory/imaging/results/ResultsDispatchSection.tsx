@@ -56,7 +56,10 @@ const columns: Column<WorklistRow>[] = [
     cell: row => (
       <span className="lab-two">
         <span>{row.verifiedBy || '—'}</span>
-        <small style={{ whiteSpace: 'nowrap' }}>{momentText(row.resultedAt)}</small>
+        {/* Of what is still being read it is the time of the pictures. */}
+        {stageOf(row) !== 'reporting' && (
+          <small style={{ whiteSpace: 'nowrap' }}>{momentText(row.resultedAt)}</small>
+        )}
       </span>
     ),
   },

@@ -36,7 +36,7 @@ export function ReviewQueueCard({ queue, reviewers, onOpen }: ReviewQueueCardPro
         empty={<EmptyState type="documents" title="No documents wait for review" size="small" />}
       >
         {items => (
-          <ul className="du-queue" aria-label="Documents ready for review">
+          <ul className="du-queue ui-cards" aria-label="Documents ready for review">
             {items.map(item => (
               <QueueRow
                 key={item.documentId}
