@@ -21,28 +21,15 @@ import { withoutEnding } from '../services/endingStays';
 import type { NicuAdmission } from '../services/nicuAdmission';
 import { useBedRights } from '../shared/useBedRights';
 import { reasonText } from './historyTexts';
+import { NewestNicuValues } from './NewestNicuValues';
 import { NicuCapacityBanner } from './NicuCapacityBanner';
 import { NicuCotMapDialog } from './NicuCotMapDialog';
 import { NicuDischargeDialog } from './NicuDischargeDialog';
 import { NicuStayFlags } from './NicuStayFlags';
 import { NicuVitalsDialog } from './NicuVitalsDialog';
-import { byNeed, type NicuValue, nicuValues, withWaitingReadings } from './nicuVitals';
+import { byNeed, nicuValues, withWaitingReadings } from './nicuVitals';
 import './nicu.css';
 import { useNicuCapacity } from './useNicuCapacity';
-
-/** What is critical in full, of the rest the heart and the oxygen; all of it on pointing there. */
-const NewestValues = ({ values }: { values: readonly NicuValue[] }) => (
-  <span className="nicu-values" title={values.map(({ text }) => text).join(', ')}>
-    {values
-      .filter(({ key, isCritical }) => isCritical || USUAL.includes(key))
-      .map(({ key, text, isCritical }) => (
-        <span key={key} data-critical={isCritical || undefined}>
-          {text}
-        </span>
-      ))}
-  </span>
-);
-const USUAL = ['heartRateBpm', 'oxygenSaturationPercent'];
 
 const columns: Column<NicuAdmission>[] = [
   patientColumn(stay => stay.patient, {
@@ -56,7 +43,7 @@ const columns: Column<NicuAdmission>[] = [
   {
     id: 'values',
     title: 'Newest values',
-    cell: stay => <NewestValues values={nicuValues(stay)} />,
+    cell: stay => <NewestNicuValues of={stay} />,
   },
   {
     id: 'flags',
@@ -84,11 +71,9 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
     changes: ['nicu-admissions', 'nicu-vitals', 'beds', 'births'],
   });
   const roles = normalizeUserRoles(user);
-  const mayEdit = (stay: NicuAdmission) =>
-    roles.some(role => /head nurse|doctor|admin/.test(role)) ||
-    (stay.primaryNurseId !== '' && stay.primaryNurseId === idOf(user));
-  const rights = useBirthRights(roles.some(role => /nurse/.test(role)) ? 'nurse' : 'doctor');
-  const mayMeasure = roles.some(role => /nurse|doctor/.test(role));
+  const { mayAssignTeam, mayDischarge, mayMeasure } = useBirthRights(
+    roles.some(role => /nurse/.test(role)) ? 'nurse' : 'doctor',
+  );
   const { mayPlace } = useBedRights(user);
   const close = () => open(undefined);
   const refresh = () => {
@@ -154,7 +139,7 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
                   onClick: () => onNavigate('patientDetails', { ...stay.patient }),
                 },
                 !isUnsentStay(stay) &&
-                  rights.mayDischarge(stay) && {
+                  mayDischarge(stay) && {
                     label: 'Discharge',
                     danger: true,
                     onClick: () => open({ what: 'discharge', stay }),
@@ -168,7 +153,7 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
         <NicuCotMapDialog
           admission={opened.stay}
           babyName={nameWithMark(patientName(opened.stay.patient), opened.stay.patient)}
-          canEditTeam={mayEdit(opened.stay)}
+          canEditTeam={mayAssignTeam(opened.stay)}
           onChanged={refresh}
           onOpenInBedsAndWards={() => onNavigate('beds', { wardId: opened.stay.wardId })}
           onClose={close}

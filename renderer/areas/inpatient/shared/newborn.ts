@@ -4,6 +4,7 @@ import { lazyDialog } from '#ui/dialogs/lazyDialog';
 export { formatVitalNumber } from '../icu/icuVitals';
 export { reasonText } from '../nicu/historyTexts';
 export { MarkWardAsNicuDialog } from '../nicu/MarkWardAsNicuDialog';
+export { NewestNicuValues } from '../nicu/NewestNicuValues';
 export { NicuBedField, NicuBedSelect } from '../nicu/NicuBedSelect';
 export { NicuCapacityBanner } from '../nicu/NicuCapacityBanner';
 export { NicuStayFlags, NicuVitalsDueChip } from '../nicu/NicuStayFlags';

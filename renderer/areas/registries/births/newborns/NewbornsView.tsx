@@ -5,6 +5,7 @@ import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import {
   byNeed,
   formatVitalNumber,
+  NewestNicuValues,
   NicuCapacityBanner,
   NicuCotMapDialog,
   NicuDischargeDialog,
@@ -59,9 +60,6 @@ const value = (stay: NicuAdmission, name: string) => {
   return measured === undefined ? '--' : formatVitalNumber(measured);
 };
 
-/** All of them are said on pointing there. */
-const USUAL = ['heartRateBpm', 'oxygenSaturationPercent'];
-
 const columns: Column<NicuAdmission>[] = [
   {
     id: 'baby',
@@ -103,22 +101,13 @@ const columns: Column<NicuAdmission>[] = [
     title: 'Newest values',
     width: 250,
     cell: stay => {
-      const values = nicuValues(stay);
       const at = asText(stay.latestVitals.recordedAt);
       const concerns = stay.ongoingClinicalConcerns;
       const feeding = asText(stay.latestVitals.feedingMethod) || stay.feedingMethod;
-      const shown = values.filter(({ key, isCritical }) => isCritical || USUAL.includes(key));
       return (
         <CellLines>
           {concerns && <b className="bn-concern">⚠ {concerns}</b>}
-          {values.length === 0 && 'No reading yet'}
-          <span title={values.map(({ text }) => text).join(', ')}>
-            {shown.map(({ key, text, isCritical }) => (
-              <span key={key} className="bn-value" data-critical={isCritical || undefined}>
-                {text}
-              </span>
-            ))}
-          </span>
+          <NewestNicuValues of={stay} />
           <small>
             {[at && formatDateTime(at), feeding && `Feeding: ${feeding}`].filter(Boolean).join(' · ')}
           </small>
