@@ -1,3 +1,4 @@
+import { stockAmount } from '#areas/catering/services/cateringWords';
 import { accountName, sendMessage } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -33,7 +34,7 @@ const shown = (call: Call, item: StoredItem & Row): Fields => {
 const SIGN: Readonly<Record<string, number>> = { received: 1, issued: -1, adjusted: 1 };
 
 function book(call: Call, item: StoredItem & Row, movement: Fields): Fields {
-  const balance = item.balance + SIGN[String(movement.type)]! * Number(movement.quantity);
+  const balance = stockAmount(item.balance + SIGN[String(movement.type)]! * Number(movement.quantity));
   if (balance < 0)
     refuse(409, `There are only ${item.balance} of ${item.name}`, { code: 'NOT_ENOUGH_STOCK' });
   itemsOf(call).update(item._id, { balance });
@@ -47,7 +48,7 @@ function countDelivery(call: Call, itemId: string, quantity: number): void {
   if (!order?.items.some(line => line.itemId === itemId)) return;
   const items = order.items.map(line =>
     line.itemId === itemId
-      ? { ...line, received: (line.received ?? 0) + quantity, receivedAt: String(at ?? now()) }
+      ? { ...line, received: stockAmount((line.received ?? 0) + quantity), receivedAt: String(at ?? now()) }
       : line,
   );
   const isWhole = items.every(line => (line.received ?? 0) >= line.quantity);

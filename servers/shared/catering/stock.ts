@@ -1,3 +1,4 @@
+import { stockAmount } from '#areas/catering/services/cateringWords';
 import { roundMoney, timesMoney } from '#core/kit/cents';
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
@@ -70,7 +71,7 @@ export function movementsFor(call: Call, itemId: string): (StoredMovement & Row)
   const moved = card.reduce((sum, each) => sum + addedBy(each), 0);
   let balance = (itemsOf(call).get(itemId)?.balance ?? moved) - moved;
   return card.map(each => {
-    balance = Math.round((balance + addedBy(each)) * 1000) / 1000;
+    balance = stockAmount(balance + addedBy(each));
     return { ...each, balanceAfter: balance };
   });
 }
@@ -81,7 +82,9 @@ export function consumptionOf(call: Call, date: string) {
     const all = movementsFor(call, _id).filter(({ status }) => status !== 'pending');
     const ofDay = all.filter(each => each.date === date);
     const sum = (type: string) =>
-      ofDay.filter(each => each.type === type).reduce((total, { quantity }) => total + quantity, 0);
+      stockAmount(
+        ofDay.filter(each => each.type === type).reduce((total, { quantity }) => total + quantity, 0),
+      );
     const used = sum('issued');
     if (used === 0) return [];
     const closing = ofDay.at(-1)?.balanceAfter ?? 0;
@@ -90,7 +93,7 @@ export function consumptionOf(call: Call, date: string) {
     return {
       name,
       unit,
-      opening: closing + used - received - adjusted,
+      opening: stockAmount(closing + used - received - adjusted),
       received,
       used,
       closing,

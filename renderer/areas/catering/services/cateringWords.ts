@@ -53,6 +53,9 @@ export const STOCK_MOVEMENT_TYPE_LABELS: Readonly<Record<string, string>> = {
   adjusted: 'Adjustment',
 };
 
+/** Bags and kilograms come in parts, and 0.3 less 0.1 less 0.2 is nothing: else the last of it could not be issued. */
+export const stockAmount = (amount: number): number => Math.round(amount * 1000) / 1000;
+
 /** "K 1234.50"; empty for what has no amount. */
 export function formatOpsMoney(value: number | '' | null | undefined, currency = 'K'): string {
   if (value === '' || value === null || value === undefined) return '';

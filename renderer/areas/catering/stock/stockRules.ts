@@ -10,7 +10,7 @@ import {
   stockMovement,
 } from '../services/cateringRecords';
 import type { StockMovementBody, StockSeen } from '../services/cateringService';
-import { STOCK_MOVEMENT_TYPE_LABELS } from '../services/cateringWords';
+import { STOCK_MOVEMENT_TYPE_LABELS, stockAmount } from '../services/cateringWords';
 
 export const STOCK_FILTERS = [
   { value: 'all', label: 'All items', has: () => true },
@@ -68,7 +68,7 @@ export const withUnsent = (items: readonly CateringStockItem[], unsent: readonly
     const moved = own.map(({ type, quantity }) =>
       type === 'issued' ? -quantity : type === 'received' ? quantity : 0,
     );
-    const balance = moved.reduce((sum, each) => sum + each, item.balance);
+    const balance = stockAmount(moved.reduce((sum, each) => sum + each, item.balance));
     const isLow = item.reorderLevel !== undefined && balance <= item.reorderLevel;
     return { ...item, balance, low: item.low || isLow, lastMovement: last, waits: true };
   });
@@ -99,7 +99,7 @@ export interface StockDraft {
 }
 
 export const balanceAfter = ({ balance }: CateringStockItem, { type, quantity }: StockDraft): number =>
-  balance + (type === 'issued' ? -1 : 1) * (asNumber(quantity) ?? 0);
+  stockAmount(balance + (type === 'issued' ? -1 : 1) * (asNumber(quantity) ?? 0));
 
 /**
  * What the shelf and the order hold as somebody books, so that a colleague's entry in between is noticed. What waits here is
