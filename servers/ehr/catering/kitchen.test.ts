@@ -209,17 +209,28 @@ test('whoever moves to a ward that had the meal already does not go without it',
     ...stays.find(each => each.patientId === patientId)!,
     ...fields,
   });
-  const there = { wardId: to?._id, ward: to?.name };
+  const formerBeds = [{ wardName: from?.name, releasedAt: new Date().toISOString() }];
+  const there = { wardId: to?._id, ward: to?.name, formerBeds };
+  // Another bed of the same ward takes nobody's lunch away.
+  const staying = stays.find(each => each.wardId === to?._id)!;
+  const now = new Date().toISOString();
+  const bed = { wardName: to?.name, allocatedAt: staying.startedAt, releasedAt: now };
   await world.put('ehr', 'encounters', [
     moved(eating, { ...there, bedNumber: 'MW-98' }),
     moved(fasting, { ...there, bedNumber: 'MW-99' }),
     moved(atHome, { status: 'discharged' }),
+    { ...staying, bedSince: now, formerBeds: [bed] },
   ] as never);
   const { amendments } = await view();
   const saidOf = (patientId: unknown) => amendments.findLast(each => each.patientId === patientId)?.summary;
   expect(saidOf(eating)).toMatch(/is in MW-98, Medical Ward, now, .*take the tray there/);
   expect(saidOf(fasting)).toMatch(/has left the ward: no tray$/);
   expect(saidOf(atHome)).toMatch(/has left the ward: no tray$/);
+  const { lines } = (await nurse('wardMeals', [String(to?._id)])).data as unknown as { lines: Fields[] };
+  const missing = lines.filter(({ checks }) =>
+    (checks as Fields[]).some(({ meal, missed }) => meal === 'lunch' && missed),
+  );
+  expect(missing.map(({ patientId }) => patientId).sort()).toEqual([eating, fasting].sort());
 });
 
 test('what a nurse notes for the kitchen is told like a diet, and stands on the tray', async () => {
@@ -344,6 +355,11 @@ test('stock is corrected with a reason and the supervisor’s word, never by a n
   };
   await world.put('ehr', 'catering-stock', [{ _id: itemId, balance: 0, reorderLevel: 2 }]);
   expect([await suggested(5), await suggested(6)]).toEqual([false, true]);
+
+  // The last of an open bag can be used up.
+  await world.put('ehr', 'catering-stock', [{ _id: itemId, balance: 0.3 }]);
+  await move({ type: 'issued', quantity: 0.1 });
+  expect((await move({ type: 'issued', quantity: 0.2 })).data.balanceAfter).toBe(0);
 });
 
 test('a dinner that nobody has signed for by midnight can be signed for until breakfast leaves', async () => {

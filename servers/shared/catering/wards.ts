@@ -17,10 +17,11 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { SampleBooking } from '#servers/sample/theatre';
-import { type Stay, waitingFor } from '../beds';
+import { type FormerBed, type Stay, waitingFor } from '../beds';
 import { isolationNow } from '../isolation';
 import { notify } from '../notifications';
 import { allergyEntriesOf, type KnownAllergy } from '../patientNow';
+import { wardsOfStay } from '../wardsOfStay';
 import {
   clockOf,
   type MealTimes,
@@ -29,6 +30,7 @@ import {
   settingsOf,
   tellSupervisors,
   type WardHere,
+  wardsHere,
 } from './kitchen';
 
 export interface StoredDiet {
@@ -153,7 +155,14 @@ export interface ServedLine extends StoredDiet {
   isolation: string;
   allergies: string[];
   entries: KnownAllergy[];
-  checks: { meal: string; flag: string; allergens: string[]; dish: string; fasting: boolean }[];
+  checks: {
+    meal: string;
+    flag: string;
+    allergens: string[];
+    dish: string;
+    fasting: boolean;
+    missed: boolean;
+  }[];
   theatre?: PlannedOperation;
   theatreNeedsFasting: boolean;
 }
@@ -191,6 +200,24 @@ const eatersOf = (call: Call, ward: WardHere): Stay[] => [
   ...waitingFor(call, new Set([ward._id])).filter(stay => !stay.bedNumber),
 ];
 
+/** Whoever came after the ward's trolley has had no tray of it, unless they had theirs on the ward they came from. */
+function hasMissed(call: Call, ward: WardHere, stay: Stay, { date, meal }: MealTimes): boolean {
+  const receivedOn = (wardId = '') =>
+    deliveriesOf(call).get(deliveryId(wardId, date, meal))?.receivedAt ?? '';
+  const here = receivedOn(ward._id);
+  const wards = wardsOfStay(stay);
+  const former = wards.slice(0, -1);
+  // Another bed of the same ward is no arrival.
+  const [firstBed] = (stay.formerBeds as FormerBed[] | undefined) ?? [];
+  const arrived = firstBed?.allocatedAt ?? String(stay.bedSince ?? stay.startedAt);
+  const since = former.length > 0 ? wards.at(-1)!.since : arrived;
+  if (!here || since <= here) return false;
+  return !former.some(({ ward: name, since: from }, at) => {
+    const eaten = receivedOn(wardsHere(call).find(each => each.name === name)?._id);
+    return eaten >= from && eaten < (former[at + 1]?.since ?? since);
+  });
+}
+
 /** Who lies in a ward now, with what they eat: never a copy of the morning. */
 export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): ServedLine[] {
   const patients = call.table<Patient>('ehr:patients');
@@ -224,7 +251,12 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
       const checks = meals.map((slot, at) => {
         const found = compareWithMeal(line.allergies, slot.dishes, watched);
         // Also of a fast that has ended since: the meals before its end stay as they were.
-        const check = { meal: slot.meal, ...found, fasting: fastsAt(stored, moments[at]!) };
+        const check = {
+          meal: slot.meal,
+          ...found,
+          fasting: fastsAt(stored, moments[at]!),
+          missed: hasMissed(call, ward, stay, slot),
+        };
         return checkOf(asLine({ ...line, checks: [check] }), slot, moments[at]!);
       });
       return { ...line, checks };

@@ -189,6 +189,7 @@ export function checkOf(
     dish: found?.dish ?? '',
     flag: isOpen ? 'unchecked' : (found?.flag ?? ''),
     fasting: found ? found.fasting : fastsAt(line, servedAt),
+    missed: found?.missed ?? false,
   };
 }
 

@@ -347,6 +347,8 @@ const check = (record: Fields) => ({
   allergens: textsIn(record.allergens),
   dish: text('dish')(record),
   fasting: flag('fasting')(record),
+  /** They came after the ward's trolley. */
+  missed: flag('missed')(record),
 });
 export type MealAllergyCheck = ReturnType<typeof check>;
 

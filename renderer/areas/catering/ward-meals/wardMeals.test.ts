@@ -134,6 +134,9 @@ test('the column says what comes and why', () => {
     why: 'Since 06:00, theatre 14:00',
   });
   expect(words({ allergies: ['Fish'] })).toMatchObject({ what: 'Tray' });
+  const checks = [{ meal: 'lunch', missed: true }];
+  expect(words({ checks })).toMatchObject({ what: 'Ask catering', why: 'Came after lunch had been' });
+  expect(words({ checks, fasting: true, fastingFrom: at('06:00') })).toMatchObject({ what: 'NO MEAL' });
   expect(servedInWords(only({ allergies: ['Fish'] }), 'dinner', 'UTC', '2026-03-04').what).toBe(
     'Not checked',
   );
