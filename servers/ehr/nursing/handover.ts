@@ -19,7 +19,7 @@ import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { clockOf, settingsOf } from '#servers/shared/catering/kitchen';
-import { dietNow } from '#servers/shared/catering/wards';
+import { dietNow, type StoredDiet } from '#servers/shared/catering/wards';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf, isEnded } from '#servers/shared/medicines';
@@ -197,8 +197,7 @@ function batch(call: Call) {
 }
 
 /** "Fasting since 06:00, before theatre", also where it begins in the next shift. */
-function fastOf(call: Call, patientId: string, stayId?: string): string {
-  const diet = dietNow(call, patientId, stayId);
+function fastOf(call: Call, diet: StoredDiet): string {
   if (!diet.fasting) return '';
   const fast = {
     fastingFrom: diet.fastingFrom ?? '',
@@ -287,7 +286,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
       ({ testName, value }) => `Critical, noted, and not measured again: ${testName} ${value}.`,
     ),
   ];
-  const fast = fastOf(call, patient._id, stay?._id);
+  const diet = dietNow(call, patient._id, stay?._id);
+  const fast = fastOf(call, diet);
   const told = patientWarnings(call, patient._id).filter(
     ({ kind }) => !['result', 'noted', 'reading'].includes(kind),
   );
@@ -304,6 +304,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
       ...dangers,
       // The next breakfast, or tablet, would put the operation off.
       fast && `${fast}: nothing by mouth.`,
+      // "Pureed only, chokes" holds for the night's tea and tablets, too.
+      diet.note && `Food: “${diet.note}”.`,
       late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late.`,
       ...heldDoses(call, patient._id),
       ...told.map(({ text }) => `${text}.`),
