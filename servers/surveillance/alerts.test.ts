@@ -66,13 +66,6 @@ test('an outbreak in one district is told to all who see it, on its first day, a
   // Another district has a case, too: nobody settles the outbreak for both.
   expect((await region('resolveAlert', String(alert!._id), {})).status).toBe(403);
 
-  // Nor is the country spared the news because one of the districts has taken it up.
-  await district('acknowledgeAlert', String(alert!._id), {});
-  for (const [who, isRead] of [[officer, false] as const, [district, true] as const])
-    expect((await who('getNotifications')).data).toContainEqual(
-      expect.objectContaining({ id: alert!._id, isRead }),
-    );
-
   await send(today, 5);
   const grown = Number(alert!.observedValue) + 5;
   expect(await alertsOf(officer, today)).toMatchObject([{ _id: alert!._id, observedValue: grown }]);
@@ -103,6 +96,15 @@ test('alerts go forward once, rules fire once, and nobody decides beyond their a
   expect((await reporter('acknowledgeAlert', id, {})).status).toBe(403);
   expect((await officer('investigateAlert', id, {})).data).toMatchObject({ status: 'investigating' });
   expect((await officer('acknowledgeAlert', id, {})).status).toBe(409);
+
+  // Others hear of it all the same, once, and again when it has doubled.
+  const other = await as('epidemiologist');
+  const isNews = async () => (await other('getNotifications')).data.some(each => each.id === id);
+  expect(await isNews()).toBe(true);
+  await other('getAlerts');
+  expect(await isNews()).toBe(false);
+  await world.put('surveillance', 'alerts', [{ _id: id, raisedValue: 4, observedValue: 9 }]);
+  expect(await isNews()).toBe(true);
 
   const rule = { geographyLevel: 'country', severity: 'watch', thresholdValue: 1 };
   const indicatorId = (await officer('listIndicators')).data.find(({ code }) => code === 'NCD')?._id;

@@ -73,7 +73,9 @@ export default surveillance((serve, server) => {
     const rows = alertsOf(call);
     const page = Math.max(1, Number(call.query.page) || 1);
     const limit = Math.max(1, Number(call.query.limit) || 25);
-    return listed(rows.slice((page - 1) * limit, page * limit), { total: rows.length, page, limit });
+    const shown = rows.slice((page - 1) * limit, page * limit);
+    noteHeard(call, shown);
+    return listed(shown, { total: rows.length, page, limit });
   });
   serve('getAlertCards', call => {
     const all = alertsOf(call);
@@ -122,7 +124,7 @@ export default surveillance((serve, server) => {
           resourceType: 'SurveillanceAlert',
           resourceId: alert._id,
         });
-        noteHeard(call, [alert._id]);
+        noteHeard(call, [alert]);
         const handledByName = [call.user.firstName, call.user.lastName].join(' ');
         return table.update(alert._id, { status, handledByName, handledAt: new Date().toISOString() });
       },

@@ -4,10 +4,14 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import type { SurveillancePatient } from '#servers/sample/surveillance/people';
 import { addressOf } from '#servers/shared/storage';
-import { heardBy, noteHeard } from '#servers/shared/surveillance/heard';
+import { newsFor } from '#servers/shared/surveillance/heard';
 import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
+
+interface Read {
+  ids: string[];
+}
 
 /** What every page of the dashboard has in its header. */
 export default surveillance(serve => {
@@ -19,22 +23,22 @@ export default surveillance(serve => {
       .filter(alert => alert.countryCode === country && maySeeAlert(call, alert));
   };
   serve('getNotifications', call => {
-    const heard = heardBy(call);
-    // Each hears of an alert once, also where a colleague in one of its districts has taken it up since.
-    const data = openAlerts(call)
-      .filter(alert => alert.status !== 'resolved')
-      .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
-      .map(({ _id, title, description, createdAt }) => ({
-        id: _id,
-        title,
-        message: description,
-        createdAt,
-        isRead: heard.includes(_id),
-      }));
+    const read = call.table<Read>('notifications-read').get(call.user._id)?.ids ?? [];
+    const data = newsFor(call, openAlerts(call)).map(({ _id, title, description, createdAt }) => ({
+      id: _id,
+      title,
+      message: description,
+      createdAt,
+      isRead: read.includes(_id),
+    }));
     return answer({ success: true, data, meta: { unreadCount: data.filter(each => !each.isRead).length } });
   });
   serve('markNotificationsRead', call => {
-    noteHeard(call, Array.isArray(call.body.ids) ? call.body.ids.map(String) : []);
+    const table = call.table<Read>('notifications-read');
+    const ids = Array.isArray(call.body.ids) ? call.body.ids.map(String) : [];
+    const before = table.get(call.user._id);
+    if (before) table.update(before._id, { ids: [...new Set([...before.ids, ...ids])] });
+    else table.add({ _id: call.user._id, ids });
     return answer({ success: true });
   });
   serve('globalSearch', call => {

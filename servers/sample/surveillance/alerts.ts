@@ -25,8 +25,9 @@ export interface AlertRow {
   observedValue: number;
   baselineValue: number;
   createdAt: string;
-  /** When further cases were found. */
+  /** When further cases were found, and how many there were at first. */
   grownAt?: string;
+  raisedValue?: number;
 }
 
 type Raised = [district: string, indicator: string, severity: string, status: string, daysAgo: number];

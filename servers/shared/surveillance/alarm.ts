@@ -166,6 +166,7 @@ export function evaluateRules(call: Call, isAsked = false): AlertRow[] {
       raised.push(
         alerts.add({
           ...finding,
+          raisedValue: observedValue,
           title: `${indicator.name} above ${rule.thresholdValue == null ? 'baseline' : 'threshold'}`,
           programCode: indicator.programCode,
           indicatorCode: indicator.code,
