@@ -13,20 +13,12 @@ import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { type LeaveRequest, leaveRequestOf } from '../services/leaveRequest';
+import { type LeaveRequest, leaveRequestOf, vacatedIn } from '../services/leaveRequest';
 import { type LeaveImpactPreview, ROSTERS, rosterService } from '../services/rosterService';
 import { staffService } from '../services/staffService';
 import { COVER_IMPACT_LABELS, LEAVE_REQUEST_STATUS_LABELS } from '../vocabulary';
 import { isLeaveMeant } from './isLeaveMeant';
-import {
-  decidedNotice,
-  isPast,
-  type LeaveDecision,
-  leaveDates,
-  leaveInOrder,
-  leaveName,
-  vacatedIn,
-} from './leaveRules';
+import { decidedNotice, isPast, type LeaveDecision, leaveDates, leaveInOrder, leaveName } from './leaveRules';
 import { NoticeBar } from './NoticeBar';
 import { RecordLeaveDialog } from './RecordLeaveDialog';
 import { type Notice, shortDay } from './rosterRules';

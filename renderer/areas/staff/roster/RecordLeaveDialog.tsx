@@ -8,11 +8,11 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
+import { leaveRecorded } from '../services/leaveRequest';
 import { rosterService } from '../services/rosterService';
 import { staffService } from '../services/staffService';
 import { COVER_IMPACT_LABELS, LEAVE_TYPE_OPTIONS } from '../vocabulary';
 import { isLeaveMeant } from './isLeaveMeant';
-import { vacatedIn } from './leaveRules';
 
 const COLORS: Readonly<Record<string, string>> = { none: 'green', thin: 'yellow', critical: 'red' };
 
@@ -73,13 +73,9 @@ export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) 
       const question = { title: `Record the leave of ${nameOf(person)}?`, confirmLabel: 'Record leave' };
       if (!(await isLeaveMeant(prompt, { staffId: keyOf(person), startDate, endDate }, question)))
         throw new Error('Nothing was recorded.');
-      return {
-        name: nameOf(person),
-        vacated: vacatedIn(await staffService.createLeaveForStaff(keyOf(person), body)),
-      };
+      return leaveRecorded(nameOf(person), await staffService.createLeaveForStaff(keyOf(person), body));
     },
-    done: ({ name, vacated }) =>
-      `Leave recorded for ${name}${vacated > 0 ? ` — ${vacated} shift(s) now need cover` : ''}`,
+    done: said => said,
     failed: 'Failed to record leave',
     onDone: () => {
       onSaved();

@@ -1,4 +1,3 @@
-import { asNumber, inside, writtenRecord } from '#core/kit/answers';
 import { formatDay, parseDay, today } from '#core/kit/dates';
 import type { LeaveRequest } from '../services/leaveRequest';
 import type { LeaveImpactPreview } from '../services/rosterService';
@@ -50,10 +49,6 @@ export const emptyShifts = ({ shifts }: LeaveImpactPreview): string[] =>
       ({ shiftDate, shiftLabel, roleRequired }) =>
         `${weekdayAndDay(shiftDate)}, ${shiftLabel}: ${roleRequired}`,
     );
-
-/** How many shifts a decision has freed. */
-export const vacatedIn = (answer: unknown): number =>
-  asNumber(inside(writtenRecord(answer).rosterResolution).slotsVacated) ?? 0;
 
 export type LeaveDecision = 'approved' | 'approved_pending_cover' | 'rejected';
 const SAID: Readonly<Record<LeaveDecision, string>> = {

@@ -1,4 +1,4 @@
-import { isRecord } from '#core/kit/answers';
+import { asNumber, inside, isRecord, writtenRecord } from '#core/kit/answers';
 import { code, day, person, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 import { leaveImpactOf } from './rosterRecords';
 
@@ -27,3 +27,13 @@ export const leaveRequestOf = recordReader(
   'requests',
 );
 export type LeaveRequest = RecordBy<typeof leaveRequestOf>;
+
+/** How many shifts a decision has freed. */
+export const vacatedIn = (answer: unknown): number =>
+  asNumber(inside(writtenRecord(answer).rosterResolution).slotsVacated) ?? 0;
+
+/** What somebody is told who has recorded leave: its shifts have nobody now. */
+export function leaveRecorded(name: string, answer: unknown): string {
+  const vacated = vacatedIn(answer);
+  return `Leave recorded for ${name}${vacated > 0 ? ` — ${vacated} shift(s) now need cover` : ''}`;
+}

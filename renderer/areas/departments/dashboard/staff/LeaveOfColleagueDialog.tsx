@@ -1,4 +1,5 @@
 import { Select, SimpleGrid, Textarea } from '@mantine/core';
+import { leaveRecorded } from '#areas/staff/services/leaveRequest';
 import { staffService } from '#areas/staff/services/staffService';
 import { LEAVE_TYPE_OPTIONS } from '#areas/staff/vocabulary';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -21,14 +22,12 @@ export function LeaveOfColleagueDialog({ colleague, onClose }: LeaveOfColleagueD
       ...(endDate && startDate > endDate && { endDate: 'End date cannot be before the start date.' }),
     }),
     // Leave belongs to the staff record, not to the account.
-    save: ({ startDate, endDate, type, reason }) =>
-      staffService.createLeaveForStaff(colleague._id, {
-        startDate,
-        endDate,
-        leaveType: LEAVE_TYPE_OPTIONS.find(({ label }) => label === type)?.code ?? 'other',
-        reason: reason.trim() || type,
-      }),
-    done: `Leave recorded for ${colleague.name}`,
+    save: async ({ startDate, endDate, type, reason }) => {
+      const leaveType = LEAVE_TYPE_OPTIONS.find(({ label }) => label === type)?.code ?? 'other';
+      const body = { startDate, endDate, leaveType, reason: reason.trim() || type };
+      return leaveRecorded(colleague.name, await staffService.createLeaveForStaff(colleague._id, body));
+    },
+    done: said => said,
     onDone: onClose,
   });
   return (
