@@ -2,7 +2,7 @@ import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { treats } from './carers';
 import type { Request } from './laboratory';
-import { hearersOf } from './laboratoryCriticals';
+import { hearersOf, hospitalOf } from './laboratoryCriticals';
 import { notify } from './notifications';
 import { patientNow } from './patientNow';
 import { tellsOfSexualHealth } from './referrals/scope';
@@ -37,7 +37,7 @@ export function tellWhoWaits(call: Call, request: Row, facilityId: unknown, news
 export function tellOfTests(call: Call, request: Request & Row, title: string, why: string): void {
   const testName = (request.tests ?? []).map(test => test.testName).join(', ');
   const number = `Request ${String(request.requestNumber)}`;
-  tellWhoWaits(call, request, request.requestingFacilityId, {
+  tellWhoWaits(call, request, hospitalOf(call, request), {
     title,
     text: `${testName || number}. ${why}`,
     toOthers: `${testName && !tellsOfSexualHealth({ testName }) ? testName : number}. ${why}`,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bilirubinLimits, convertTest, misleadsInChildren, tubeOf } from './testFacts';
+import { bilirubinLimits, convertTest, isGrowthInSterile, misleadsInChildren, tubeOf } from './testFacts';
 
 test('units are converted both ways, and never guessed', () => {
   expect(convertTest('glucose', 5, 'mmol/L', 'mg/dL')).toBe(90.08);
@@ -19,4 +19,15 @@ test('tests know their tube', () => {
     undefined,
     true,
   ]);
+});
+
+test.each([
+  ['BC', 'Gram-negative rods after 20 hours', true],
+  ['bc', 'Salmonella typhi, not sensitive to ampicillin', true],
+  ['CSFM', 'No growth after 48 hours', false],
+  ['CSFM', 'Culture negative', false],
+  ['CRYPTO', 'Not detected', false],
+  ['WOUND', 'Staphylococcus aureus', false],
+])('%s "%s" tells of germs where there are none in health: %s', (code, finding, isAlarming) => {
+  expect(isGrowthInSterile(code, finding)).toBe(isAlarming);
 });

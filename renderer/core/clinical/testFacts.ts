@@ -210,3 +210,12 @@ export function possibleRange(
   );
   return ends[0] === undefined || ends[1] === undefined ? undefined : [ends[0], ends[1]];
 }
+
+/** Where germs are treated within the hour: blood and the fluid around the brain. Source: own, common practice. */
+const STERILE = ['BC', 'CSFM', 'CRYPTO'];
+const NOTHING_FOUND =
+  /^\W*(no|nil|none|neg|sterile|pending)\b|\bno (growth|bacteria|organisms?)\b|(?<!gram.)\bnegative\b|\bnot (seen|detected|isolated)\b/i;
+
+/** Whether a finding in words tells of germs where there are none in health. */
+export const isGrowthInSterile = (code: string, finding: string): boolean =>
+  STERILE.includes(plain(code)) && /\p{L}{3}/u.test(finding) && !NOTHING_FOUND.test(finding);

@@ -30,6 +30,7 @@ import { FailedControls, missingInstrument, useFailedControls } from './FailedCo
 import { type Instrument, instrumentsFor, mayMeasure } from './instruments';
 import { flagColumn, rangeColumn, testColumn } from './resultColumns';
 import {
+  asksForAlarm,
   hardlyPossible,
   isAbnormal,
   isAsDoubted,
@@ -234,6 +235,22 @@ export function ResultForm(props: ResultFormProps) {
           danger: true,
         }));
       if (!isFound) throw new Error('Nothing was saved. Correct the value, or take another sample.');
+      // Text is compared with nothing: only a person can say that somebody has to hear of it at once.
+      const answered = new Map<string, boolean>();
+      for (const line of lines.filter(asksForAlarm)) {
+        const isHarmless = await prompt.confirm({
+          title: `${line.testName}: ${line.value.trim()}`,
+          message: 'Germs here are treated at once. As critical it alarms whoever looks after the patient.',
+          confirmLabel: 'It is not critical',
+          cancelLabel: 'It is critical',
+          danger: true,
+        });
+        answered.set(line.key, !isHarmless);
+        change(line, { critical: !isHarmless });
+      }
+      const judged = lines.map(line =>
+        answered.has(line.key) ? { ...line, critical: answered.get(line.key) } : line,
+      );
       const copied = lines.filter(isAsDoubted).map(({ testName, formerly }) => `${testName} ${formerly}`);
       const isAnew =
         copied.length === 0 ||
@@ -249,7 +266,7 @@ export function ResultForm(props: ResultFormProps) {
       tried.current = [...before, ...lines];
       return saveResults({
         requestId,
-        lines,
+        lines: judged,
         notes,
         equipmentId,
         isMeasuredThere: ({ testId, testCode }) =>

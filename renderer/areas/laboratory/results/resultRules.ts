@@ -1,4 +1,4 @@
-import { misleadsInChildren, possibleRange } from '#core/clinical/testFacts';
+import { isGrowthInSterile, misleadsInChildren, possibleRange } from '#core/clinical/testFacts';
 import { readableUnits } from '#core/display/measures';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { ageOf, parseMoment } from '#core/kit/dates';
@@ -249,6 +249,10 @@ export const hardlyPossible = (lines: readonly ResultEntryRow[]): string[] =>
     const found = [line.testName, withoutUnit(line), readableUnits(line.unit)].filter(Boolean).join(' ');
     return [`${found}, where living people have ${range[0]} to ${range[1]}`];
   });
+
+/** Germs in blood or in the fluid around the brain, of which nobody has said yet whether they alarm. */
+export const asksForAlarm = ({ testCode, value, held, critical }: ResultEntryRow): boolean =>
+  critical === undefined && value !== held && isGrowthInSterile(testCode, value);
 
 function sentValue(line: ResultEntryRow): string | number {
   const text = withoutUnit(line);

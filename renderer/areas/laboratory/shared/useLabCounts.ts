@@ -19,6 +19,8 @@ export function useLabCounts(): { pending: number; awaiting: number; untold: num
   const samples = useLoaded({ load: signal => labRequestsService.getSampleStats({}, signal), changes });
   // Whoever comes on duty has to see that nobody answered the telephone in the night.
   const critical = useLoaded({
+    // The page itself comes first.
+    when: !requests.loading,
     load: signal => labRequestsService.getCriticalValues({}, signal),
     changes,
     every: 60_000,

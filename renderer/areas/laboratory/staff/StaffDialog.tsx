@@ -1,5 +1,5 @@
-import { Button, FileButton, Group, Select, SimpleGrid, TextInput } from '@mantine/core';
-import { useEffect, useState } from 'react';
+import { Select, SimpleGrid, TextInput } from '@mantine/core';
+import { useState } from 'react';
 import { PhoneField } from '#areas/auth/shared/accountPieces';
 import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -9,7 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import type { IssuedPassword } from '#ui/dialogs/TemporaryPasswordDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
-import { StoredAvatar } from '#ui/people/StoredAvatar';
+import { PhotoField } from '#ui/inputs/PhotoField';
 import { type LabStaffMember, labStaffService } from '../services/labStaffService';
 import {
   changesOf,
@@ -51,7 +51,7 @@ interface Saved {
 }
 
 /** The account stands whatever becomes of its picture; the failure is told beside the success. */
-async function sendPhoto(id: string, file: File | undefined, what: string): Promise<void> {
+async function sendPhoto(id: string, file: File | null, what: string): Promise<void> {
   if (!file || !id) return;
   try {
     await labStaffService.uploadAvatar(id, file);
@@ -63,19 +63,18 @@ async function sendPhoto(id: string, file: File | undefined, what: string): Prom
 /** Invites somebody to the laboratory, or changes what is known of them. */
 export function StaffDialog({ member, roles, departments, dialCode, staff, ...props }: StaffDialogProps) {
   const { onPassword, onClose } = props;
-  const [photo, setPhoto] = useState<{ file: File; address: string }>();
-  useEffect(() => () => URL.revokeObjectURL(photo?.address ?? ''), [photo]);
+  const [photo, setPhoto] = useState<File | null>(null);
 
   const save = async (form: StaffForm, before = formOf(member)): Promise<Saved> => {
     const saved = { firstName: form.firstName.trim(), name: fullNameOf(form) };
     if (member) {
       const changes = changesOf(before, form);
       if (Object.keys(changes).length > 0) await labStaffService.update(member._id, changes);
-      await sendPhoto(member._id, photo?.file, 'Saved');
+      await sendPhoto(member._id, photo, 'Saved');
       return saved;
     }
     const answer = await labStaffService.invite(invitationOf(form));
-    await sendPhoto(invitedId(answer), photo?.file, 'Staff added');
+    await sendPhoto(invitedId(answer), photo, 'Staff added');
     return { ...saved, password: asText(answer.temporaryPassword) };
   };
   const draft = useDraft<StaffForm, Saved>({
@@ -108,7 +107,6 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
   });
   const { values } = draft;
   const own = { role: member?.role ?? '', department: member?.departmentId ?? '' };
-  const shownPhoto = photo?.address ?? member?.avatarUrl ?? '';
   return (
     <FormDialog
       title={member ? 'Edit staff member' : 'Add staff member'}
@@ -126,19 +124,12 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
           busy={roles.refreshing}
         />
       )}
-      <Group mb="md">
-        <StoredAvatar name={fullNameOf(values) || values.email || '?'} src={shownPhoto} size={56} />
-        <FileButton
-          accept="image/png,image/jpeg,image/webp"
-          onChange={file => file && setPhoto({ file, address: URL.createObjectURL(file) })}
-        >
-          {props => (
-            <Button variant="default" {...props}>
-              {shownPhoto ? 'Change photo' : 'Add a photo'}
-            </Button>
-          )}
-        </FileButton>
-      </Group>
+      <PhotoField
+        name={fullNameOf(values) || values.email}
+        stored={member?.avatarUrl}
+        photo={photo}
+        onPhoto={setPhoto}
+      />
       <SimpleGrid cols={2} spacing="sm">
         <TextInput label="First name" withAsterisk data-autofocus {...draft.field('firstName')} />
         <TextInput label="Last name" {...draft.field('lastName')} />
