@@ -108,6 +108,10 @@ const ofTheWard = (leftOut: readonly string[]): string =>
     .filter(Boolean)
     .join(' ');
 
+/** Some go on taking what they have at home, others stop: nobody has told them. */
+const notDecided = (paused: readonly string[]): string =>
+  paused.length > 0 ? `Still paused, neither continued nor stopped: ${paused.join('; ')}.` : '';
+
 /** What was typed here only, or changed: the pharmacy would hand out something else. */
 const notAsOrdered = (written: string, ordered: string | undefined): string => {
   const lines = ordered === undefined ? [] : notOrdered(written, ordered);
@@ -220,6 +224,7 @@ function Editor({
       !report.conditionAtDischarge.trim() && 'It names no condition.',
       !report.medications.trim() && !loaded.isOfDeath && 'It names no medicines for home.',
       notAsOrdered(report.medications, loaded.ordered),
+      !loaded.isOfDeath && notDecided(loaded.paused),
     ];
     const isSure = await prompt.confirm({
       title: `Publish the discharge summary of ${report.patientName}?`,
@@ -262,7 +267,10 @@ function Editor({
   const noteOn: Partial<Record<SummaryField, ReactNode>> = {
     medications: !published && (
       <>
-        {ofTheWard(loaded.leftOut)} <b>{notAsOrdered(report.medications, loaded.ordered)}</b>
+        {ofTheWard(loaded.leftOut)}{' '}
+        <b>
+          {notDecided(loaded.paused)} {notAsOrdered(report.medications, loaded.ordered)}
+        </b>
       </>
     ),
     followUpTests: !isFollowUpThere && (

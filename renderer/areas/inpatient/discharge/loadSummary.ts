@@ -22,6 +22,7 @@ import {
   type DischargeSummaryReport,
   endedInDeath,
   leftOnTheWard,
+  leftPaused,
   medicationLines,
   reportOf,
   takenHome,
@@ -38,6 +39,8 @@ export interface LoadedSummary {
   patientId: string;
   /** Medicines of the ward that were not filled in. */
   leftOut: string[];
+  /** Medicines of before that nobody has decided on. */
+  paused: string[];
   /** Those that go on, as they are ordered; of a published one nobody has asked. */
   ordered?: string;
   /** The orders behind these lines. */
@@ -82,7 +85,7 @@ export async function loadSummary({
     const patient = patientOf({ name: report.patientName, mrn: report.mrn, ...rowPatient });
     const isOfDeath = stay !== undefined && endedInDeath(stay, stay.patient);
     const published = { publishedAt, publishedByName };
-    const rest = { missing: [], leftOut: [], takenHome: [], followUp: '', isStillHere: false };
+    const rest = { missing: [], leftOut: [], paused: [], takenHome: [], followUp: '', isStillHere: false };
     return { report, published, isUnsure: false, ...rest, isOfDeath, patient, patientId };
   }
 
@@ -132,6 +135,7 @@ export async function loadSummary({
     patient: known,
     isUnsure: stored === undefined,
     leftOut: leftOnTheWard(medications),
+    paused: leftPaused(medications),
     ordered: medicationLines(medications),
     takenHome: takenHome(medications),
     followUp: admission.followUpInstructions.trim(),

@@ -7,7 +7,14 @@ import { startWork } from '#ui/testing/startWork';
 import { stayOf } from '../services/stay';
 import { notOrdered, struckFrom } from './homeMedicines';
 import { loadSummary } from './loadSummary';
-import { buildSummary, leftOnTheWard, medicationLines, procedureLines, takenHome } from './summaryReport';
+import {
+  buildSummary,
+  leftOnTheWard,
+  leftPaused,
+  medicationLines,
+  procedureLines,
+  takenHome,
+} from './summaryReport';
 
 test('a new summary lists what goes on and what was done, and counts the days', () => {
   const order = { medicationName: 'Amoxicillin', dosage: '500 mg', status: 'active' };
@@ -46,6 +53,9 @@ test('a new summary lists what goes on and what was done, and counts the days', 
     expect.stringContaining('metformin'),
   ]);
   expect(leftOnTheWard(ofTheWard)).toHaveLength(2);
+  // What a patient has at home and nobody has decided on stands in no list.
+  const paused = [order, ...ofTheWard].map(each => medicationOrderOf({ ...each, status: 'paused' }));
+  expect([medicationLines(paused), leftPaused(paused).length]).toEqual(['', 3]);
   const struck = struckFrom('• Insulin soluble, 8 units with each meal', takenHome(ofTheWard));
   expect(struck.map(({ medicationName }) => medicationName)).toEqual(['Metformin']);
   const conditions = ['discharged', 'death'].map(

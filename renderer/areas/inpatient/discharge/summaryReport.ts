@@ -101,6 +101,15 @@ export const leftOnTheWard = (orders: readonly MedicationOrder[]): string[] => [
   ),
 ];
 
+/** Paused at the admission, and neither continued nor stopped since: whoever goes home still has them there. */
+export const leftPaused = (orders: readonly MedicationOrder[]): string[] => [
+  ...new Set(
+    orders
+      .filter(order => medicineState(order) === 'paused' && !isOfTheWard(order))
+      .map(order => medicineText(medicineFactsOf(order))),
+  ),
+];
+
 /** What somebody goes on taking: a course that has ended must not read like one to continue. */
 export const takenHome = (orders: readonly MedicationOrder[]): MedicationOrder[] =>
   currentOf(orders).filter(order => !isOfTheWard(order));
