@@ -77,12 +77,14 @@ function whereabouts(away: string): string {
   return away === 'Recovery' ? 'Still there after an operation.' : `Being operated on in ${away}.`;
 }
 
-/** The laboratory's sugar is a result and a vital sign: whoever reads it three times soon reads none of them. */
+/** A sugar is a result and a vital sign, a slow breath stands beside the name: read three times, it is soon read no more. */
 function notToldYet(vitals: readonly CriticalVital[], told: readonly string[]): CriticalVital[] {
   const plain = (text: string) => text.replaceAll('\u00a0', ' ');
-  const sugars = told.filter(text => /gluc|sugar/i.test(text)).map(plain);
+  const measured = told
+    .filter(text => /gluc|sugar|^(breathing|heart rate|blood pressure)/i.test(text))
+    .map(plain);
   const valueIn = (text: string) => plain(text.slice(text.indexOf(' ')));
-  return vitals.filter(({ text }) => !sugars.some(each => each.includes(valueIn(text))));
+  return vitals.filter(({ text }) => !measured.some(each => each.includes(valueIn(text))));
 }
 
 const resultTexts = (results: CriticalResults | undefined): string[] =>
