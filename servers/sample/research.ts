@@ -107,6 +107,8 @@ export interface StoredConsent {
   takenBy: string;
   status: 'valid' | 'replaced' | 'withdrawn';
   withdrawnAt?: string;
+  /** When the server heard of it. */
+  withdrawalRecordedAt?: string;
   withdrawReason?: string;
   reconsentFlagged?: boolean;
 }

@@ -81,10 +81,17 @@ function record(call: Call): Fields {
   return consentShown(call, consent);
 }
 
-function needConsent(call: Call<'consent'>): StoredConsent & Row {
+/** Those of two workstations. */
+const CLOCKS_DIFFER = 60_000;
+
+function needConsent(call: Call<'consent'>, at = ''): StoredConsent & Row {
   needResearch(call, 'recordConsent');
-  const consent = consentsOf(call).need(call.params.consent);
-  if (consent.facilityId !== call.facilityId) refuse(404, 'This consent belongs to another facility');
+  const asked = consentsOf(call).need(call.params.consent);
+  if (asked.facilityId !== call.facilityId) refuse(404, 'This consent belongs to another facility');
+  // Whoever had signed a newer form by then leaves the trial all the same.
+  const newer =
+    at && asked.status === 'replaced' && consentNow(call, candidatesOf(call).need(asked.candidateId));
+  const consent = newer && Date.parse(newer.consentedAt) <= Date.parse(at) + CLOCKS_DIFFER ? newer : asked;
   if (consent.status !== 'valid') refuse(409, 'This consent is not valid any more', { code: 'NOT_VALID' });
   return consent;
 }
@@ -116,11 +123,17 @@ export default routes('everybody', ehr => {
   });
   on('recordConsent', record);
   on('withdrawConsent', call => {
-    const consent = needConsent(call);
+    const withdrawnAt = takenAt(call.body.withdrawnAt);
+    const consent = needConsent(call, withdrawnAt);
     checkRequired(call.body, ['reason']);
     const candidate = candidatesOf(call).need(consent.candidateId);
     candidatesOf(call).update(candidate._id, { withdrawn: true });
-    const changes = { status: 'withdrawn', withdrawnAt: now(), withdrawReason: call.body.reason };
+    const changes = {
+      status: 'withdrawn',
+      withdrawnAt,
+      withdrawalRecordedAt: now(),
+      withdrawReason: call.body.reason,
+    };
     logOf(call, 'consent_withdrawn', candidate);
     return consentShown(call, consentsOf(call).update(consent._id, changes));
   });

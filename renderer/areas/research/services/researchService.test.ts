@@ -329,6 +329,16 @@ test('who signed the former form has signed that one, and can sign the new one; 
   expect((await db.syncQueue.toArray())[0]).toMatchObject({ about: { person: candidate!.studyCode } });
 });
 
+test('a withdrawal that was begun on the former form holds for whoever has signed a newer one meanwhile', async () => {
+  await as('coordinator');
+  const trial = await trialNamed('PNG-HT-04');
+  const outdated = (await research.studyConsents(trial._id)).items.find(each => each.needsNewVersion)!;
+  const [current] = (await research.getStudy(trial._id)).consentForms.filter(({ isCurrent }) => isCurrent);
+  await research.recordConsent(await research.getCandidate(outdated.candidateId), signed(current!._id));
+  await research.withdrawConsent(outdated, 'Moves away');
+  expect(await research.getCandidate(outdated.candidateId)).toMatchObject({ withdrawn: true });
+});
+
 test('a second consent never passes for the first, which led to the same stage', async () => {
   await as('coordinator');
   const trial = await trialNamed('PNG-HT-04');

@@ -268,7 +268,7 @@ export const researchService = {
   withdrawConsent: (consent: KnownCandidate, reason: string) =>
     apiClient.post(
       addressOf('withdrawConsent', [consent._id]),
-      { reason },
+      { reason, withdrawnAt: serverNow().toISOString() },
       ofCandidate(consent, 'Withdrawal of research consent', {
         collection: 'research-consents',
         itemId: consent._id,

@@ -21,7 +21,7 @@ interface KeptConsent {
   status: string;
   documentKey?: string;
   withdrawReason?: string;
-  withdrawnAt?: string;
+  withdrawalRecordedAt?: string;
 }
 
 interface KeptCandidate {
@@ -190,9 +190,9 @@ export default {
             consents.map(({ withdrawReason }) => withdrawReason),
           ),
           ...valid.filter((id, at) => valid.indexOf(id) < at).map(id => `${id} has two valid consents`),
-          ...consents.flatMap(({ candidateId, withdrawnAt }) => {
+          ...consents.flatMap(({ candidateId, withdrawalRecordedAt: since }) => {
             const candidate = held.find(({ _id }) => _id === candidateId);
-            const later = candidate?.history.filter(({ at }) => withdrawnAt && at > withdrawnAt) ?? [];
+            const later = candidate?.history.filter(({ at }) => since && at > since) ?? [];
             return later.map(({ toStage }) => `${candidateId} had withdrawn, and went to ${toStage}`);
           }),
         ];
