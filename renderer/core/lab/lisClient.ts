@@ -5,7 +5,7 @@ import { createReader } from '#core/http/reads';
 import { getApiFacilityId } from '#core/http/request';
 import { delivering } from '#core/http/savedWrites';
 import { noteServerTime } from '#core/http/serverTime';
-import { createServerWrites, type ServerWriteOptions } from '#core/http/serverWrites';
+import { createServerWrites } from '#core/http/serverWrites';
 import { registerHeartbeatProbe } from '#core/offline/availability';
 import { segmentsOf } from '#core/offline/localIds';
 import { getPendingCount } from '#core/offline/pendingCounts';
@@ -22,8 +22,6 @@ export {
 } from './labSession';
 
 type Getter = () => string | null | undefined;
-
-export type LabWriteOptions = ServerWriteOptions;
 
 let facilityIdGetter: Getter | null = null;
 let countryCodeGetter: Getter | null = null;

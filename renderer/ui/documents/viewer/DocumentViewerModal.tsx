@@ -81,11 +81,10 @@ function Viewer({ source, name, onClose }: ViewerProps) {
   const loaded = useStoredDocument(source, name, onClose);
   const [unreadable, setUnreadable] = useState<string>();
   const file: StoredDocument = unreadable ? { ...loaded, phase: 'error', reason: unreadable } : loaded;
-  const { phase, address, base64, blob } = file;
+  const { phase, address, base64 } = file;
   const [magnifier, setMagnifier] = useState(false);
   const [magnification, setMagnification] = useState(2.5);
   const [zoom, setZoom] = useState(1);
-  const picture = useFileAddress(phase === 'image' ? blob : undefined);
   const print = useAction(printDocument);
   const save = useAction(saveDocument);
 
@@ -155,46 +154,72 @@ function Viewer({ source, name, onClose }: ViewerProps) {
         </Button>
         <Modal.CloseButton aria-label="Close" />
       </header>
-      <div className="viewer-body">
-        {phase === 'loading' && <p role="status">Loading document…</p>}
-        {picture && (
-          <MagnifiedImage
-            key={String(magnifier)}
-            src={picture}
-            name={name}
-            magnification={magnifier ? magnification : undefined}
-          />
-        )}
-        {phase === 'pdf' && blob && (
-          <Awaited fallback={<p role="status">Loading document…</p>}>
-            <PdfPages
-              blob={blob}
-              name={name}
-              zoom={zoom}
-              onFailed={error => setUnreadable(apiErrorMessage(error, 'Failed to load document'))}
-            />
-          </Awaited>
-        )}
-        {phase === 'unsupported' && (
-          <div className="viewer-note">
-            <p>This file type can’t be previewed here.</p>
-            <Button variant="subtle" onClick={() => save.run(file, name)}>
-              Download to view
-            </Button>
-          </div>
-        )}
-        {phase === 'error' && (
-          <div className="viewer-note" role="alert">
-            <p>{file.reason || 'Unable to open this document.'}</p>
-            {address && (
-              <Button variant="subtle" onClick={() => openExternalLink(address)}>
-                Open in browser instead
-              </Button>
-            )}
-          </div>
-        )}
-      </div>
+      <ViewerBody
+        file={file}
+        name={name}
+        zoom={zoom}
+        magnification={magnifier ? magnification : undefined}
+        onUnreadable={setUnreadable}
+        onDownload={() => save.run(file, name)}
+      />
     </>
+  );
+}
+
+interface ViewerBodyProps {
+  file: StoredDocument;
+  name: string;
+  zoom: number;
+  /** While the magnifier is in use. */
+  magnification?: number;
+  onUnreadable: (reason: string) => void;
+  onDownload: () => void;
+}
+
+/** The picture or the pages, or why there are none and what can be done instead. */
+function ViewerBody({ file, name, zoom, magnification, onUnreadable, onDownload }: ViewerBodyProps) {
+  const { phase, address, blob, reason } = file;
+  const picture = useFileAddress(phase === 'image' ? blob : undefined);
+  return (
+    <div className="viewer-body">
+      {phase === 'loading' && <p role="status">Loading document…</p>}
+      {picture && (
+        <MagnifiedImage
+          key={magnification === undefined ? 'whole' : 'magnified'}
+          src={picture}
+          name={name}
+          magnification={magnification}
+        />
+      )}
+      {phase === 'pdf' && blob && (
+        <Awaited fallback={<p role="status">Loading document…</p>}>
+          <PdfPages
+            blob={blob}
+            name={name}
+            zoom={zoom}
+            onFailed={error => onUnreadable(apiErrorMessage(error, 'Failed to load document'))}
+          />
+        </Awaited>
+      )}
+      {phase === 'unsupported' && (
+        <div className="viewer-note">
+          <p>This file type can’t be previewed here.</p>
+          <Button variant="subtle" onClick={onDownload}>
+            Download to view
+          </Button>
+        </div>
+      )}
+      {phase === 'error' && (
+        <div className="viewer-note" role="alert">
+          <p>{reason || 'Unable to open this document.'}</p>
+          {address && (
+            <Button variant="subtle" onClick={() => openExternalLink(address)}>
+              Open in browser instead
+            </Button>
+          )}
+        </div>
+      )}
+    </div>
   );
 }
 

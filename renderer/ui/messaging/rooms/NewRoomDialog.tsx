@@ -1,15 +1,14 @@
-import { Button, FileButton, Group, SegmentedControl, Text, Textarea, TextInput } from '@mantine/core';
+import { Button, SegmentedControl, Text } from '@mantine/core';
 import { useState } from 'react';
 import { idOf, recordOf } from '#core/kit/answers';
 import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
 import { Dialog } from '../../dialogs/Dialog';
-import { useFileAddress } from '../../files/useFileAddress';
-import { PersonAvatar } from '../../people/PersonAvatar';
 import { type ChatContact, listChatContacts, participantOf } from '../services/chatPeople';
 import { chatService } from '../services/chatService';
 import type { ChatParticipantInput, ChatRoom } from '../services/chatTypes';
 import { ContactSelect } from './ContactSelect';
+import { type GroupDraft, GroupFields } from './GroupFields';
 import { partnersOf } from './roomRules';
 
 export async function createDirectRoom(participant: ChatParticipantInput): Promise<ChatRoom> {
@@ -41,22 +40,20 @@ export function NewRoomDialog({ me, rooms, onlineOnly, onCreated, onClose }: New
   const people = useLoaded({ choice: [me, onlineOnly], load: () => listChatContacts(me, onlineOnly) });
   const [type, setType] = useState('direct');
   const [chosen, setChosen] = useState<ChatContact[]>([]);
-  const [name, setName] = useState('');
-  const [description, setDescription] = useState('');
-  const [picture, setPicture] = useState<File | null>(null);
-  const preview = useFileAddress(picture);
+  const [group, setGroup] = useState<GroupDraft>({ name: '', description: '', picture: null });
   const direct = type === 'direct';
 
   const create = useAction(
     async () => {
       const participants = chosen.map(participantOf);
       if (direct && participants[0]) return createDirectRoom(participants[0]);
+      const { picture, ...words } = group;
       const avatar = picture ?? undefined;
-      return madeRoom(await chatService.createRoom({ type, name, description, avatar, participants }));
+      return madeRoom(await chatService.createRoom({ type, ...words, avatar, participants }));
     },
     { onDone: onCreated },
   );
-  const ready = chosen.length > 0 && (direct || name.trim() !== '');
+  const ready = chosen.length > 0 && (direct || group.name.trim() !== '');
   // The server's reason says more than that it failed, where there is one.
   const problem = create.error && `Failed to create room. ${create.error}`;
 
@@ -67,7 +64,7 @@ export function NewRoomDialog({ me, rooms, onlineOnly, onCreated, onClose }: New
       onClose={onClose}
       onSubmit={() => ready && create.run()}
       busy={create.busy}
-      unsaved={!direct && (name !== '' || description !== '')}
+      unsaved={!direct && Object.values(group).some(Boolean)}
       foot={leave => (
         <>
           <Button variant="default" onClick={leave} disabled={create.busy}>
@@ -108,32 +105,7 @@ export function NewRoomDialog({ me, rooms, onlineOnly, onCreated, onClose }: New
         onChange={setChosen}
       />
       {!direct && (
-        <>
-          <TextInput
-            label="Group name"
-            required
-            mb="md"
-            value={name}
-            onChange={event => setName(event.currentTarget.value)}
-          />
-          <Textarea
-            label="Description"
-            rows={2}
-            mb="md"
-            value={description}
-            onChange={event => setDescription(event.currentTarget.value)}
-          />
-          <Group mb="md" gap="sm">
-            <PersonAvatar name={name || 'Group'} picture={preview} size={44} />
-            <FileButton accept="image/png,image/jpeg" onChange={setPicture}>
-              {props => (
-                <Button {...props} variant="default" size="xs">
-                  {picture ? 'Change picture' : 'Add picture'}
-                </Button>
-              )}
-            </FileButton>
-          </Group>
-        </>
+        <GroupFields draft={group} onChange={changes => setGroup(before => ({ ...before, ...changes }))} />
       )}
     </Dialog>
   );

@@ -1,4 +1,4 @@
-import { Button, CloseButton, FileButton, Group, Stack, Textarea, TextInput, Title } from '@mantine/core';
+import { Button, CloseButton, Group, Stack, Title } from '@mantine/core';
 import { useState } from 'react';
 import { expectList } from '#core/kit/answers';
 import { ActionError } from '../../data/ActionError';
@@ -7,14 +7,12 @@ import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
 import { Dialog } from '../../dialogs/Dialog';
 import { usePrompt } from '../../dialogs/usePrompt';
-import { useStoredPicture } from '../../documents/viewer/useStoredPicture';
-import { useFileAddress } from '../../files/useFileAddress';
-import { PersonAvatar } from '../../people/PersonAvatar';
 import { PersonCell } from '../../people/PersonCell';
 import { type ChatContact, listChatContacts, participantOf } from '../services/chatPeople';
 import { chatService } from '../services/chatService';
 import type { ChatParticipant, ChatRoom } from '../services/chatTypes';
 import { ContactSelect } from './ContactSelect';
+import { type GroupDraft, GroupFields } from './GroupFields';
 import { isDirect, isRoomAdmin, roomName } from './roomRules';
 
 interface RoomDetailsDialogProps {
@@ -35,18 +33,16 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
     load: async () => expectList<ChatParticipant>(await chatService.getRoomParticipants(id), 'participants'),
   });
   const people = useLoaded({ choice: [me], when: mayChange, load: () => listChatContacts(me) });
-  const [name, setName] = useState(room.name ?? '');
-  const [description, setDescription] = useState(room.description ?? '');
-  const [picture, setPicture] = useState<File | null>(null);
+  const known: GroupDraft = { name: room.name ?? '', description: room.description ?? '', picture: null };
+  const [draft, setDraft] = useState(known);
   const [added, setAdded] = useState<ChatContact[]>([]);
-  const stored = useStoredPicture(room.avatarUrl);
-  const preview = useFileAddress(picture);
 
-  const changed = name !== (room.name ?? '') || description !== (room.description ?? '') || picture !== null;
+  const { name, description, picture } = draft;
+  const changed = name !== known.name || description !== known.description || picture !== null;
   const save = useAction(
     async () => {
       if (changed) await chatService.updateRoom(id, { name, description, avatar: picture ?? undefined });
-      setPicture(null);
+      setDraft(before => ({ ...before, picture: null }));
       for (const person of added) {
         await chatService.addRoomParticipant(id, participantOf(person));
         setAdded(left => left.filter(each => each.id !== person.id));
@@ -115,32 +111,11 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
         <ActionError key={index} of={action} />
       ))}
       {mayChange && (
-        <>
-          <Group mb="md" gap="sm">
-            <PersonAvatar name={name} picture={preview ?? stored.address} size={44} />
-            <FileButton accept="image/png,image/jpeg" onChange={setPicture}>
-              {props => (
-                <Button {...props} variant="default" size="xs">
-                  Change picture
-                </Button>
-              )}
-            </FileButton>
-          </Group>
-          <TextInput
-            label="Group name"
-            required
-            mb="md"
-            value={name}
-            onChange={event => setName(event.currentTarget.value)}
-          />
-          <Textarea
-            label="Description"
-            rows={2}
-            mb="md"
-            value={description}
-            onChange={event => setDescription(event.currentTarget.value)}
-          />
-        </>
+        <GroupFields
+          draft={draft}
+          stored={room.avatarUrl}
+          onChange={changes => setDraft(before => ({ ...before, ...changes }))}
+        />
       )}
       <Title order={4} mb="xs">
         People
