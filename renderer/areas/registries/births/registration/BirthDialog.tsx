@@ -114,6 +114,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
         bloodGroup: whole.bloodGroup,
         name: whole.name || birth?.motherName || '',
         pregnancy: whole.pregnancy,
+        dateOfBirth: whole.dateOfBirth,
         lastBirthAt,
         lastBirthIsOnOrBefore,
       }}

@@ -176,6 +176,8 @@ test.each([
   ['ten months after another birth', { lastBirthAt: '2026-03-01T03:00:00Z' }, /^$/],
   ['13 weeks pregnant', { pregnancy: { dueOn: '2027-07-08' } }, /she was 13 weeks pregnant/],
   ['31 weeks pregnant', { pregnancy: { dueOn: '2027-03-04' } }, /^$/],
+  ['54 years old', { dateOfBirth: '1972-01-02' }, /^$/],
+  ['a namesake of 79 years', { dateOfBirth: '1947-05-01' }, /79 years old/],
   ['pregnant again since', { pregnancy: { dueOn: '2027-11-20' } }, /^$/],
 ])('whether a woman gave birth on 31 December: %s', (_, known, doubt) => {
   const form = { birthDate: '2026-12-31', birthTime: '12:40' };

@@ -3,7 +3,15 @@ import { counted } from '#core/display/counts';
 import { isUuid } from '#core/http/readPaths';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, idOf } from '#core/kit/answers';
-import { ageOf, type DateValue, formatDateTime, formatTime, today, toIsoDay } from '#core/kit/dates';
+import {
+  ageOf,
+  type DateValue,
+  formatDateTime,
+  formatTime,
+  parseDay,
+  today,
+  toIsoDay,
+} from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -232,16 +240,21 @@ export interface KnownOfMother {
   pregnancy?: PregnancyNow;
   lastBirthAt: string;
   lastBirthIsOnOrBefore?: boolean;
+  dateOfBirth?: string;
 }
 
 /** Before that it is no birth. */
 const LEAST_WEEKS = 20;
+/** Hardly anybody gives birth at a greater age. */
+const OLDEST = 55;
 
 /** Why she can hardly have given birth then, which is how the wrong one of two namesakes gets a child; else nothing. */
 export function doubtAboutMother(
-  { pregnancy, lastBirthAt, lastBirthIsOnOrBefore }: KnownOfMother,
+  { pregnancy, lastBirthAt, lastBirthIsOnOrBefore, dateOfBirth }: KnownOfMother,
   form: Pick<BirthForm, 'birthDate' | 'birthTime'>,
 ): string {
+  const age = ageOf(dateOfBirth, parseDay(form.birthDate)) ?? 0;
+  if (age > OLDEST) return `She was ${age} years old on that day.`;
   if (cannotFollow(lastBirthAt, form))
     return `She gave birth ${birthDayText(lastBirthAt, lastBirthIsOnOrBefore)}: less than 24 weeks lie between.`;
   // Of an earlier pregnancy, registered late, this one says nothing.
