@@ -21,7 +21,7 @@ import { Rows } from '#ui/page/Rows';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { type CoverageAssignment, nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
-import { getCurrentShift, type Shift, type ShiftType } from '../services/shifts';
+import type { ShiftType } from '../services/shifts';
 import { staffLoads, staffName } from '../services/staffCover';
 import { AssignBedsModal, type AssignBedsModalProps } from '../shared/AssignBedsModal';
 import { BedStaffingCard } from '../shared/BedStaffingCard';
@@ -34,6 +34,7 @@ import {
   OnShiftRow,
   type StaffingRights,
 } from './StaffingPieces';
+import { useShownShift } from './useShownShift';
 import './staffing.css';
 
 /** The server decides by itself; others see how their ward is staffed. */
@@ -51,10 +52,10 @@ type Opened = Omit<
 export function NurseWardRosterView(props: ScreenProps) {
   const { user } = props;
   const rights = rightsOf(user);
-  const [shift, setShift] = useState<Shift>(getCurrentShift);
   const [chosen, setChosen] = useState<string>();
   const [open, setOpen] = useState<Opened>();
   const [bed, setBed] = useState<string>();
+  const [shift, setShift] = useShownShift(open !== undefined || bed !== undefined);
   const prompt = usePrompt();
   const [message, setMessage] = useState<{ kind: 'info' | 'error'; text: string }>();
   const mine = useMyPatients(user);
@@ -166,7 +167,7 @@ export function NurseWardRosterView(props: ScreenProps) {
           w={150}
           value={shift.shiftDate}
           onChange={event =>
-            event.target.value && setShift(before => ({ ...before, shiftDate: event.target.value }))
+            event.target.value && setShift({ shiftDate: event.target.value, shiftType: shift.shiftType })
           }
         />
         <Select
@@ -175,7 +176,7 @@ export function NurseWardRosterView(props: ScreenProps) {
           allowDeselect={false}
           data={SHIFT_OPTIONS}
           value={shift.shiftType}
-          onChange={type => type && setShift(before => ({ ...before, shiftType: type as ShiftType }))}
+          onChange={type => type && setShift({ shiftDate: shift.shiftDate, shiftType: type as ShiftType })}
         />
       </PageHeader>
       {message && (
