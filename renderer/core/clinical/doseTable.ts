@@ -544,6 +544,9 @@ insulin aspart|units|units per hour|||never mg or mL|ISMP to be confirmed first
 insulin lispro|units|units per hour|||never mg or mL|ISMP to be confirmed first
   adult (subcutaneous): 0.5 units per kg, 25 units
   child (subcutaneous): 0.5 units per kg, 25 units
+insulin glulisine|units|units per hour|||never mg or mL|ISMP to be confirmed first
+  adult (subcutaneous): 0.5 units per kg, 25 units
+  child (subcutaneous): 0.5 units per kg, 25 units
 insulin isophane|units|||no vein|never mg or mL, never in a vein|ISMP to be confirmed first
   adult (subcutaneous): 0.5 units per kg, 50 units
   child (subcutaneous): 0.5 units per kg, 50 units

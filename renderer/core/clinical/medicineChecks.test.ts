@@ -310,6 +310,7 @@ test.each([
   ['heparin|anticoagulants', 'Platelets', '14 ×10⁹/L', 1],
   ['doxorubicin', 'Platelets', '14 ×10⁹/L', 1],
   ['gliclazide', 'Glucose', '40 mg/dL', 1],
+  ['Human insulin', 'Glucose', '40 mg/dL', 1],
   ['gliclazide', 'Glucose', '28 mmol/L', 0],
   ['paracetamol', 'Platelets', '14 ×10⁹/L', 0],
   ['lithium carbonate', 'Lithium level', '1.9 mmol/L', 1],
@@ -386,7 +387,8 @@ test('each other name of a medicine leads to one that the checks know', () => {
   const names = OTHER_NAMES.trim()
     .split('\n')
     .flatMap(row => row.split('='));
-  expect(names.filter(medicationName => unknownConcerns({ medicationName }).length > 0)).toEqual([]);
+  const asked = names.flatMap(medicationName => unknownConcerns({ medicationName }));
+  expect(asked.filter(({ message }) => !message.startsWith('Which insulin?'))).toEqual([]);
 });
 
 test('what was answered of a dangerous result is not asked again once a doctor has noted it', () => {

@@ -29,7 +29,7 @@ export const MEDICINE_CLASSES: Readonly<Record<string, string>> = {
   diuretics:
     'furosemide, bumetanide, torasemide, hydrochlorothiazide, chlortalidone, indapamide, amiloride, spironolactone, mannitol',
   insulins:
-    'insulin, insulin soluble, insulin isophane, insulin biphasic, insulin glargine, insulin aspart, insulin lispro, insulin detemir, insulin degludec',
+    'insulin, insulin soluble, insulin isophane, insulin biphasic, insulin glargine, insulin aspart, insulin lispro, insulin glulisine, insulin detemir, insulin degludec',
   nitrates: 'glyceryl trinitrate, isosorbide dinitrate, isosorbide mononitrate',
   statins: 'atorvastatin, simvastatin, rosuvastatin, pravastatin',
 };

@@ -43,11 +43,13 @@ dexamethasone=Decadron
 noradrenaline=norepinephrine=Levophed
 chlorphenamine=chlorpheniramine
 glibenclamide=glyburide
+insulin=human insulin=insulin human
 insulin soluble=soluble insulin=regular insulin=insulin regular=neutral insulin=Humulin R=Humulin S=Novolin R
 insulin isophane=isophane insulin=isophane=NPH insulin=insulin NPH=NPH=Humulin N=Humulin I=Novolin N=Insulatard
 insulin biphasic=biphasic insulin=biphasic isophane insulin=mixed insulin=premixed insulin=insulin 70/30=insulin 30/70=Humulin M3=Humulin 70/30=Novolin 70/30=NovoMix=Humalog Mix25=Humalog Mix50
 insulin aspart=NovoRapid=NovoLog
 insulin lispro=Humalog
+insulin glulisine=Apidra
 insulin glargine=Basaglar=Toujeo
 insulin detemir=Levemir
 insulin degludec=Tresiba

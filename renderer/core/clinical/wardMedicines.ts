@@ -1,10 +1,9 @@
 import { dateOnly, today } from '#core/kit/dates';
-import { isOneOf } from './medicineClasses';
 import { isOnceOnly } from './medicineFacts';
+import { withUsualNames } from './medicineWords';
 
 const INTO_THE_BODY = /intra(ven|musc)|subcut|infusion|injection|\b(iv|im|sc)\b/i;
-const UNDER_TWO_SIGNATURES =
-  'morphine, diamorphine, fentanyl, pethidine, oxycodone, hydromorphone, methadone, ketamine';
+const OPIOIDS = /morphine|fentanyl|pethidine|oxycodone|hydromorphone|methadone|ketamine/i;
 
 interface GivenMedicine {
   medicationName: string;
@@ -22,10 +21,9 @@ interface GivenMedicine {
 export function isOfTheWard(order: GivenMedicine, day = today()): boolean {
   const { medicationName, route, form, startDate } = order;
   // By what they hold: "Oramorph" is morphine, and whoever needs "Lantus" needs it at home.
-  const medicine = { name: medicationName };
-  if (isOneOf(UNDER_TWO_SIGNATURES, medicine)) return true;
-  const isGivenThere =
-    INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !isOneOf('insulins', medicine);
+  const names = withUsualNames(medicationName);
+  if (OPIOIDS.test(names)) return true;
+  const isGivenThere = INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !/insulin/i.test(names);
   return isGivenThere && !(isOnceOnly(order) && dateOnly(startDate) > day);
 }
 

@@ -27,6 +27,12 @@ test.each<[string, Fields, Stay[], boolean]>([
     [over],
     false,
   ],
+  [
+    'insulin of a kind that no list has',
+    { ...infusion, medicationName: 'Insulin human', route: 'subcutaneous' },
+    [over],
+    false,
+  ],
   ['a syrup of morphine', { ...infusion, medicationName: 'Oramorph', route: 'oral' }, [over], true],
   [
     'ordered since by a clinic',
