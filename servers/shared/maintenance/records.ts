@@ -166,7 +166,9 @@ const targetOf = (call: Call, { priority }: { priority: string }) =>
 
 const named = (call: Call, asset: unknown): Fields | undefined => {
   const found = asset ? assetsOf(call).get(asset) : undefined;
-  return found && { _id: found._id, code: found.code, name: found.name, location: found.location };
+  if (!found) return undefined;
+  const { _id, code, name, location, condition } = found;
+  return { _id, code, name, location, condition };
 };
 
 const ofRound =

@@ -15,7 +15,7 @@ import { toOptions, withKept } from '../shared/choices';
 import { FileUploader } from '../shared/FileUploader';
 import { fromDateTimeLocal, toDateTimeLocal } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
-import { ASSET_CONDITIONS } from '../vocabulary';
+import { ASSET_CONDITIONS, isOutOfUse } from '../vocabulary';
 import { boughtParts, costOf, totalCost, type UsedPart, unfinishedPart, usedBody } from './jobRules';
 import '../maintenance.css';
 
@@ -37,7 +37,7 @@ export function CompleteJobDialog({ order, reload, onClose }: CompleteJobDialogP
   const { workers, me, currency, settings, isSupervisor, money, tz } = useWorkshop();
   const parts = useLoaded({ load: maintenanceService.parts });
   const store = parts.data ?? [];
-  const { assigned, request, procurement, assetId, number } = order;
+  const { assigned, request, procurement, assetId, asset, number } = order;
   const isOn = (id: string) => assigned.some(({ _id }) => _id === id);
   const isWorker = workers.some(({ _id }) => _id === me.id);
   const draft = useDraft({
@@ -158,6 +158,11 @@ export function CompleteJobDialog({ order, reload, onClose }: CompleteJobDialogP
           {assetId && (
             <Select
               label="Asset condition now"
+              description={
+                asset &&
+                isOutOfUse(asset.condition) &&
+                `"${ASSET_CONDITIONS.label(asset.condition)}" until it is changed here`
+              }
               placeholder="No change"
               clearable
               data={ASSET_CONDITIONS.options.filter(({ value }) => value !== 'in_repair')}

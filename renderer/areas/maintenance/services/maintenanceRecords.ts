@@ -73,7 +73,12 @@ const asset = {
   costThisYear: figure('costThisYear'),
   warning: text('warning'),
 };
-const assetName = recordReader('asset', { code: asset.code, name: asset.name, location: asset.location });
+const assetName = recordReader('asset', {
+  code: asset.code,
+  name: asset.name,
+  location: asset.location,
+  condition: asset.condition,
+});
 
 /** What a record tells of those that it belongs to. */
 const requestName = recordReader('request', {
