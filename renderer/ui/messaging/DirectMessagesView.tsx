@@ -1,23 +1,19 @@
 import { ActionIcon, Title } from '@mantine/core';
 import { IconMessagePlus } from '@tabler/icons-react';
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { raise } from '#core/events/windowEvents';
-import { asText, expectList, isRecord } from '#core/kit/answers';
+import { useEffect, useRef, useState } from 'react';
+import { asText, isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '../data/Loaded';
 import { useAction } from '../data/useAction';
-import { useLoaded } from '../data/useLoaded';
 import { EmptyState } from '../feedback/EmptyState';
 import { Conversation } from './conversation/Conversation';
-import { POLL_MS } from './conversation/useMessages';
 import { createDirectRoom, NewRoomDialog } from './rooms/NewRoomDialog';
 import { RoomList } from './rooms/RoomList';
-import { directRoomWith, inOrderOfTalk } from './rooms/roomRules';
-import { chatService } from './services/chatService';
-import { CHAT_SOCKET_EVENTS, CHAT_UNREAD_EVENT } from './services/chatSocket';
-import type { ChatMessage, ChatRoom } from './services/chatTypes';
-import { useChatSocket, useSocketEvents } from './useChatSocket';
+import { directRoomWith } from './rooms/roomRules';
+import type { ChatRoom } from './services/chatTypes';
+import { useChatSocket } from './useChatSocket';
 import { useOnlineUsers } from './useOnlineUsers';
+import { useRooms } from './useRooms';
 import './messaging.css';
 
 export interface OpenDirectWith {
@@ -40,62 +36,14 @@ interface DirectMessagesViewProps {
   useChatRoster?: boolean;
 }
 
-interface OpenRoom {
-  id: string;
-  /** Known before the list has it. */
-  made?: ChatRoom;
-  draft?: string;
-}
-
 /** Talks with colleagues: the conversations at the left, the open one beside them. */
 export function DirectMessagesView({ user, initialOptions, useChatRoster }: DirectMessagesViewProps) {
   const me = asText(user.id ?? user._id);
   const line = useChatSocket();
   const online = useOnlineUsers(line);
-  const [open, setOpen] = useState<OpenRoom>();
+  const { rooms, room, draft, openRoom, markRead, leave } = useRooms(me, line);
+  const list = rooms.data;
   const [creating, setCreating] = useState(false);
-
-  const rooms = useLoaded({
-    choice: [me],
-    load: async () => inOrderOfTalk(expectList<ChatRoom>(await chatService.getRooms(), 'rooms')),
-    every: line.connected ? undefined : POLL_MS,
-    changes: ['chat-rooms', 'chat-messages'],
-  });
-  const { data: list, reload } = rooms;
-  const room = open && (list?.find(({ id }) => id === open.id) ?? open.made);
-
-  const markRead = useCallback(
-    async (roomId: string) => {
-      await chatService.markRead(roomId).catch(() => undefined);
-      await reload();
-    },
-    [reload],
-  );
-  const openRoom = (next: OpenRoom) => {
-    setOpen(next);
-    void markRead(next.id);
-  };
-
-  const greeted = useRef(false);
-  useSocketEvents(line.socket, {
-    [CHAT_SOCKET_EVENTS.connected]: () => {
-      if (!greeted.current) void reload();
-      greeted.current = true;
-    },
-    [CHAT_SOCKET_EVENTS.newMessage]: ({ roomId }: ChatMessage) =>
-      void (roomId && roomId === open?.id ? markRead(roomId) : reload()),
-    [CHAT_SOCKET_EVENTS.participantRemoved]: ({ roomId, userId }: { roomId: string; userId: string }) => {
-      if (userId === me && roomId === open?.id) setOpen(undefined);
-      void reload();
-    },
-  });
-
-  // The frame's badge follows this list, and counts by itself again afterwards.
-  const total = list?.reduce((sum, { unreadCount = 0 }) => sum + unreadCount, 0);
-  useEffect(() => {
-    if (total !== undefined) raise(CHAT_UNREAD_EVENT, { active: true, total });
-  }, [total]);
-  useEffect(() => () => raise(CHAT_UNREAD_EVENT, { active: false }), []);
 
   const asked = isRecord(initialOptions) ? (initialOptions as MessagesOptions).openDirectWith : undefined;
   const direct = useAction(
@@ -143,7 +91,7 @@ export function DirectMessagesView({ user, initialOptions, useChatRoster }: Dire
             <RoomList
               rooms={shown}
               me={me}
-              active={open?.id}
+              active={room?.id}
               online={online}
               onOpen={id => openRoom({ id })}
               onMarkRead={markRead}
@@ -159,12 +107,9 @@ export function DirectMessagesView({ user, initialOptions, useChatRoster }: Dire
           me={me}
           line={line}
           online={online}
-          draft={open.draft}
-          onChanged={reload}
-          onLeft={() => {
-            setOpen(undefined);
-            void reload();
-          }}
+          draft={draft}
+          onChanged={rooms.reload}
+          onLeft={leave}
         />
       ) : (
         <div className="msg-none">
