@@ -145,6 +145,14 @@ test('a report says what was known when it was made, and goes to those who were 
   await officer('distributeReports', sent);
   const [distribution] = await world.records<Fields>('surveillance', 'report-distributions');
   expect(distribution).toMatchObject({ ...sent, reportIds: expect.arrayContaining(reportIds) });
+
+  const [samoa, viewer] = [await as('samoa'), await as('reporter')];
+  const known = (await officer('getReportRecipients', {})).data as Fields[];
+  expect(known).toContainEqual(expect.objectContaining({ email: 'weekly@network.example' }));
+  expect((await samoa('getReportRecipients', {})).data).toEqual([]);
+  await samoa('addReportRecipient', { name: 'Director', email: 'director@health.gov.ws' });
+  expect((await samoa('getReportRecipients', {})).data).toHaveLength(1);
+  expect((await viewer('getReportRecipients', {})).data).toEqual(known);
 });
 
 test('the highest risk comes first: screens show only some of them', async () => {

@@ -257,16 +257,20 @@ export default surveillance((serve, server) => {
     return { filename: `report-log-${greenwichToday()}.csv`, contentType: 'text/csv', data };
   });
 
-  serve('getReportRecipients', call => call.table('report-recipients').all());
+  // The figures of one country are no business of another's officials.
+  const recipientsOf = (call: Call) =>
+    call
+      .table<{ email: string; countryCode: string }>('report-recipients')
+      .by('countryCode', countryOf(call));
+  serve('getReportRecipients', recipientsOf);
   serve(
     'addReportRecipient',
     call => {
       checkRequired(call.body, ['name', 'email']);
-      const table = call.table<{ email: string }>('report-recipients');
       if (!looksLikeEmail(String(call.body.email))) refuse(400, 'This is not an email address');
-      if (table.first('email', call.body.email))
+      if (recipientsOf(call).some(({ email }) => email === call.body.email))
         refuse(409, 'This address gets reports already', { code: 'DUPLICATE' });
-      return table.add(call.body);
+      return call.table('report-recipients').add({ ...call.body, countryCode: countryOf(call) });
     },
     { roles },
   );

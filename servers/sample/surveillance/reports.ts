@@ -109,6 +109,7 @@ const PEOPLE = [
 export const recipients = (): object[] =>
   PEOPLE.map(([name, email, frequency]) => ({
     _id: sampleId('report recipient', email),
+    countryCode: 'PG',
     name,
     email,
     frequency,
