@@ -201,7 +201,7 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
               </Chip>
             ))}
           </Group>
-          <p className="ml-quiet">
+          <p className="ml-quiet ml-below">
             None selected means no allergy checks. Patients with matching allergies are flagged on the ward
             and the kitchen board.
           </p>

@@ -105,7 +105,7 @@ export function CateringRequestsDesk({ onNavigate, requestId }: CateringRequests
               options={CATERING_REQUEST_FILTERS.map(({ value, label }) => ({
                 value,
                 label,
-                count: value === 'all' ? null : requests.data?.counts[value] || null,
+                count: value === 'all' ? null : requests.data && (requests.data.counts[value] || null),
               }))}
             />
           </Toolbar>

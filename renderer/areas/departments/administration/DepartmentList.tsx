@@ -42,7 +42,17 @@ interface DepartmentListProps {
 
 const isLocal = ({ _id }: Department) => _id.startsWith('local_');
 const settingOf = (department: Department) => getDepartmentMeta(department.name, department).type;
-const waiting = (title: string, count: number | undefined) => (count ? `${title} (${count})` : title);
+
+/** Its room stays free until the number is known: the buttons beside it stay where they are. */
+const waiting = (title: string, count: number | undefined) =>
+  count === 0 ? (
+    title
+  ) : (
+    <>
+      {title}
+      <span className="ui-tab-room"> {count && `(${count})`}</span>
+    </>
+  );
 
 /** The departments by where they treat people, with the catalogue and those that are switched off. */
 export function DepartmentList({ state, canManage, onView, onAdd, onEdit }: DepartmentListProps) {
@@ -83,7 +93,7 @@ export function DepartmentList({ state, canManage, onView, onAdd, onEdit }: Depa
     },
   });
 
-  const total = Object.values(pending ?? {}).reduce((sum, count) => sum + count, 0);
+  const total = pending && Object.values(pending).reduce((sum, count) => sum + count, 0);
   const countOf = (rows: readonly unknown[], isKnown: boolean) => (isKnown ? rows.length : undefined);
   const isLoaded = departments.data !== undefined;
   return (

@@ -93,7 +93,12 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
   /** The home page counts whom the doctor looks after now, this one everybody of the period. */
   const kind = (label: string, of: 'ipd' | 'opd' | 'ed'): StatTile => ({
     ...figure(label, data => data[of]),
-    detail: typeof stats.data?.[of] === 'number' ? `${stats.data[of]} in care now` : undefined,
+    // Its line stays free until it is known.
+    detail: stats.loading
+      ? '\u00a0'
+      : typeof stats.data?.[of] === 'number'
+        ? `${stats.data[of]} in care now`
+        : undefined,
   });
   const tiles = [
     figure('Total Patients', data => data.all),

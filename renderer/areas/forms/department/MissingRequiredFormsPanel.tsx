@@ -2,7 +2,8 @@ import { UnstyledButton } from '@mantine/core';
 import { ENROLMENT_STATUSES } from '#areas/departments/vocabulary';
 import { describePolicyError } from '#core/access/policyServices';
 import { statusOf } from '#core/http/ApiError';
-import { LoadFailed } from '#ui/data/Loaded';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { dayColumn, twoLines } from '#ui/table/columns';
@@ -50,26 +51,33 @@ export function MissingRequiredFormsPanel({ departmentId, onOpenEnrolment }: Mis
     changes: ['custom-form-entries', 'enrolments'],
   });
   const { data, error } = summary;
-  if (!data)
-    return error && !summary.loading && statusOf(error) !== 403 ? (
+  if (!data && error)
+    return statusOf(error) === 403 ? null : (
       <LoadFailed
         what="The missing forms could not be looked up."
         error={new Error(describePolicyError(error))}
         onRetry={summary.reload}
+        busy={summary.refreshing}
       />
-    ) : null;
+    );
   return (
     <PageCard title="Missing forms" flush>
-      <p className="fd-text">{missingText(data)}</p>
-      {data.patients.length > 0 && (
-        <DataTable
-          label="Enrolments with missing forms"
-          rows={data.patients}
-          rowKey={({ enrolmentId }) => enrolmentId}
-          columns={onOpenEnrolment ? columnsFor(onOpenEnrolment) : plain}
-          pageSize={10}
-        />
-      )}
+      <Loaded from={summary} skeleton={<SkeletonRows rows={2} />}>
+        {found => (
+          <>
+            <p className="fd-text">{missingText(found)}</p>
+            {found.patients.length > 0 && (
+              <DataTable
+                label="Enrolments with missing forms"
+                rows={found.patients}
+                rowKey={({ enrolmentId }) => enrolmentId}
+                columns={onOpenEnrolment ? columnsFor(onOpenEnrolment) : plain}
+                pageSize={10}
+              />
+            )}
+          </>
+        )}
+      </Loaded>
     </PageCard>
   );
 }

@@ -8,6 +8,7 @@ import { asText, idOf } from '#core/kit/answers';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -199,6 +200,7 @@ export function NurseWardRosterView(props: ScreenProps) {
             {wards.data?.length === 0 && <EmptyState size="small" title="This facility has no wards" />}
             <Loaded
               from={coverage}
+              also={[tiles]}
               failed="The cover of this ward could not be loaded."
               empty="No beds in this ward"
               waiting={waiting}
@@ -218,27 +220,29 @@ export function NurseWardRosterView(props: ScreenProps) {
             </Loaded>
           </PageCard>
           {/* The beds above would push it away under the pointer. */}
-          {!coverage.waiting && !coverage.loading && (
-            <PageCard title="On this ward" count={onShift.data?.length} flush>
-              <Loaded
-                from={onShift}
-                failed="Who is on this ward could not be loaded."
-                empty="Nobody is on this ward in this shift"
-              >
-                {rows => (
-                  <Rows label="On this ward" rows={rows}>
-                    {entry => (
-                      <OnShiftRow
-                        key={idOf(entry.staff)}
-                        entry={entry}
-                        mayAssign={rights.mayAssign}
-                        onAssign={assign}
-                      />
-                    )}
-                  </Rows>
-                )}
-              </Loaded>
-            </PageCard>
+          {!coverage.waiting && (
+            <Below of={[coverage, tiles]}>
+              <PageCard title="On this ward" count={onShift.data?.length} flush>
+                <Loaded
+                  from={onShift}
+                  failed="Who is on this ward could not be loaded."
+                  empty="Nobody is on this ward in this shift"
+                >
+                  {rows => (
+                    <Rows label="On this ward" rows={rows}>
+                      {entry => (
+                        <OnShiftRow
+                          key={idOf(entry.staff)}
+                          entry={entry}
+                          mayAssign={rights.mayAssign}
+                          onAssign={assign}
+                        />
+                      )}
+                    </Rows>
+                  )}
+                </Loaded>
+              </PageCard>
+            </Below>
           )}
         </div>
         <PageCard title="Load" flush>

@@ -175,14 +175,14 @@ export function DepartmentReferralsScreen(props: DepartmentScreenProps) {
             {
               value: 'incoming',
               label: 'Incoming',
-              count: incoming.loading ? undefined : waiting || null,
+              count: figure(incoming, waiting),
               color: 'warning',
             },
             { value: 'sent', label: 'Sent' },
             {
               value: 'consultations',
               label: 'Consultations',
-              count: consultations.loading ? undefined : consultations.data?.length || null,
+              count: decides ? figure(consultations, consultations.data?.length) : null,
               color: hasEmergency ? 'critical' : 'warning',
             },
           ]}
