@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { CONSENT_CHECKLIST } from '#areas/research/services/researchRules';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -127,7 +128,14 @@ export default routes('everybody', ehr => {
     const consent = needConsent(call, withdrawnAt);
     checkRequired(call.body, ['reason']);
     const candidate = candidatesOf(call).need(consent.candidateId);
-    candidatesOf(call).update(candidate._id, { withdrawn: true });
+    // The study team has to know why: it may be an effect of the treatment.
+    const note = {
+      id: randomUUID(),
+      at: withdrawnAt,
+      note: `Withdrew: ${call.body.reason}`,
+      by: call.user._id,
+    };
+    candidatesOf(call).update(candidate._id, { withdrawn: true, notes: [...candidate.notes, note] });
     const changes = {
       status: 'withdrawn',
       withdrawnAt,

@@ -335,8 +335,11 @@ test('a withdrawal that was begun on the former form holds for whoever has signe
   const outdated = (await research.studyConsents(trial._id)).items.find(each => each.needsNewVersion)!;
   const [current] = (await research.getStudy(trial._id)).consentForms.filter(({ isCurrent }) => isCurrent);
   await research.recordConsent(await research.getCandidate(outdated.candidateId), signed(current!._id));
-  await research.withdrawConsent(outdated, 'Moves away');
-  expect(await research.getCandidate(outdated.candidateId)).toMatchObject({ withdrawn: true });
+  await research.withdrawConsent(outdated, 'Coughs since the first pill');
+  const left = await research.getCandidate(outdated.candidateId);
+  expect(left.withdrawn).toBe(true);
+  // Why somebody leaves may be an effect of the treatment.
+  expect(left.notes).toMatchObject([{ text: 'Withdrew: Coughs since the first pill' }]);
 });
 
 test('a second consent never passes for the first, which led to the same stage', async () => {

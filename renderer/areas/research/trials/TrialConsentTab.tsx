@@ -206,6 +206,7 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
         <ReasonDialog
           title={`Record withdrawal for ${withdrawing.studyCode}`}
           message="Withdrawn participants are removed from future cohort runs for this trial and receive no further contact."
+          placeholder="The study team reads it: no names, numbers or addresses"
           confirmLabel="Record withdrawal"
           maxLength={2000}
           danger
