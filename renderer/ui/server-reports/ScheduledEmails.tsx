@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -86,17 +87,19 @@ export function ScheduledEmails(props: ScheduledEmailsProps) {
           </Rows>
         )}
       </Loaded>
-      {rules.fixed && rules.fixed.length > 0 && (
-        <Rows label="Sent as the settings say" rows={rules.fixed}>
-          {({ title, text }) => <Row key={title} title={title} detail={text} />}
-        </Rows>
-      )}
-      <div className="ui-reports-foot">
-        <Button variant="default" size="xs" onClick={onAdd}>
-          Add schedule
-        </Button>
-        {rules.foot}
-      </div>
+      <Below of={[schedules]}>
+        {rules.fixed && rules.fixed.length > 0 && (
+          <Rows label="Sent as the settings say" rows={rules.fixed}>
+            {({ title, text }) => <Row key={title} title={title} detail={text} />}
+          </Rows>
+        )}
+        <div className="ui-reports-foot">
+          <Button variant="default" size="xs" onClick={onAdd}>
+            Add schedule
+          </Button>
+          {rules.foot}
+        </div>
+      </Below>
       {edited && (
         <ScheduleEditor
           reports={reports.filter(each => each.schedulable)}
