@@ -471,6 +471,8 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
     return resultsOf(call).update(result._id, {
       acknowledgedAt: at,
       acknowledgedByName: by || accountName(call.user),
+      // Whoever has read it back was told of it.
+      ...(by && { notifiedAt: result.notifiedAt ?? at, notifiedTo: result.notifiedTo ?? by }),
     });
   });
 });
