@@ -16,6 +16,10 @@ export const medicinesOf = (call: Call, patientId: unknown): Row[] =>
 export const stateOfMedicine = (call: Call, order: Fields): MedicineState =>
   medicineState(medicationOrderOf(order), todayOf(call));
 
+/** The ward, or the patient, has it. */
+export const isDispensed = (order: Fields): boolean =>
+  order.isDispensed === true || order.status === 'dispensed';
+
 /** Somebody has ended it. A course whose days are over has not: a late dose of it still counts. */
 export const isEnded = (order: Fields): boolean => medicineState(medicationOrderOf(order), '') === 'past';
 

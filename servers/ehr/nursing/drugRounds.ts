@@ -6,7 +6,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, onTheWall, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { type DoseTime, doseTimes, onceSlotOf } from '#servers/shared/doseTimes';
-import { stateOfMedicine } from '#servers/shared/medicines';
+import { isDispensed, stateOfMedicine } from '#servers/shared/medicines';
 import { ofNurse, patientsOf, shiftHours } from './nurseWardAssignments';
 
 /**
@@ -48,7 +48,7 @@ function build(call: Call): Fields {
   const rounds = new Map<number, string[]>();
   for (const patientId of patientsOf(call, own))
     for (const order of call.table('orders').by('patientId', patientId)) {
-      if (order.kind !== 'medication' || !order.isDispensed) continue;
+      if (order.kind !== 'medication' || !isDispensed(order)) continue;
       for (const { at, slotId } of dosesToGive(call, order, start.getTime(), end.getTime() - 1))
         if (!recorded.has(slotId)) rounds.set(at, [...(rounds.get(at) ?? []), order._id]);
     }

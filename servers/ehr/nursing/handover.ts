@@ -22,7 +22,7 @@ import { clockOf, settingsOf } from '#servers/shared/catering/kitchen';
 import { dietNow, type StoredDiet } from '#servers/shared/catering/wards';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCriticals';
-import { currentMedicinesOf, isEnded } from '#servers/shared/medicines';
+import { currentMedicinesOf, isDispensed, isEnded } from '#servers/shared/medicines';
 import { news2 } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
@@ -277,7 +277,12 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
   const stay = presentEncounter(call, patient._id);
   const vitals = vitalsOfStay(call, stay);
-  const late = openDoses(call, patient._id).filter(at => at < Date.now() - HOUR).length;
+  const lateOf = (isMeant?: (order: Row) => boolean) =>
+    openDoses(call, patient._id, isMeant).filter(at => at < Date.now() - HOUR).length;
+  const late = lateOf();
+  // Those wait for a call to the pharmacy, and not for a nurse.
+  const unsent = lateOf(order => !isDispensed(order));
+  const atPharmacy = unsent > 0 ? `, ${unsent < late ? `${unsent} ` : ''}not dispensed yet` : '';
   const dangers = [
     ...openCriticals(call, undefined, patient._id).map(({ text }) => `Critical, not noted yet: ${text}.`),
     ...criticalVitalsOf(call, patient).map(({ text }) => `Critical: ${text}.`),
@@ -306,7 +311,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
       fast && `${fast}: nothing by mouth.`,
       // "Pureed only, chokes" holds for the night's tea and tablets, too.
       diet.note && `Food: “${diet.note}”.`,
-      late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late.`,
+      late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late${atPharmacy}.`,
       ...heldDoses(call, patient._id),
       ...told.map(({ text }) => `${text}.`),
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,

@@ -151,7 +151,8 @@ test('a handover says who may have nothing by mouth and which dose was held; a l
   const [order] = (await world.records('ehr', 'orders')).filter(each => each.kind === 'medication');
   const doseTimes = [new Date(Date.now() - 2 * 3_600_000).toISOString()];
   const late = { patientId, encounterId: 'stay', status: 'dispensed', isDispensed: true, doseTimes };
-  await world.put('ehr', 'orders', [{ ...order!, ...late, _id: 'late', id: 'late' }]);
+  const waits = { ...order!, ...late, _id: 'waits', id: 'waits', status: 'pending', isDispensed: false };
+  await world.put('ehr', 'orders', [{ ...order!, ...late, _id: 'late', id: 'late' }, waits]);
   await world.put('ehr', 'patient-diets', [
     { _id: patientId, patientId, fasting: true, note: 'Pureed only' },
   ]);
@@ -162,7 +163,7 @@ test('a handover says who may have nothing by mouth and which dose was held; a l
   await world.put('ehr', 'medication-administrations', [{ ...held, _id: 'h', medicationOrderId: 'held' }]);
   const { aiNarrative, ...handover } = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
   expect(aiNarrative).toMatch(
-    /^Fasting: nothing by mouth\. Food: “Pureed only”\. 1 dose is more than an hour late\. Metformin held at \d\d:\d\d, fasting\./,
+    /^Fasting: nothing by mouth\. Food: “Pureed only”\. 2 doses are more than an hour late, 1 not dispensed yet\. Metformin held at \d\d:\d\d, fasting\./,
   );
   expect(handover).toMatchObject({ condition: 'stable', recommendations: 'Vital signs every 4 hours' });
 });

@@ -20,7 +20,11 @@ const HOUR = 3_600_000;
 const CLOSED_TASKS = ['completed', 'cancelled', 'declined', 'skipped', 'noted'];
 
 /** When a patient gets the medicines of this shift that nobody has recorded yet. */
-export function openDoses(call: Call, patientId: string): number[] {
+export function openDoses(
+  call: Call,
+  patientId: string,
+  isMeant: (order: Row) => boolean = () => true,
+): number[] {
   const { from, to } = shiftAround(Date.now(), zoneOf(call));
   const recorded = new Set(
     call
@@ -31,7 +35,7 @@ export function openDoses(call: Call, patientId: string): number[] {
   return call
     .table('orders')
     .by('patientId', patientId)
-    .filter(order => order.kind === 'medication')
+    .filter(order => order.kind === 'medication' && isMeant(order))
     .flatMap(order => dosesToGive(call, order, from - 4 * HOUR, to))
     .filter(slot => !recorded.has(slot.slotId))
     .map(slot => slot.at)
