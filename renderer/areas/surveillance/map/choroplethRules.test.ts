@@ -103,7 +103,9 @@ test('nothing reported, nobody ill and nothing loaded are three things', () => {
   const reporting = reportingDistricts([
     { districtCode: 'AAA', facilities: { reporting: 0, total: 4 } },
     { districtCode: 'BBB', facilities: { reporting: 0, total: 2 } },
-    { districtCode: 'CCC', facilities: { reporting: 3, total: 4 } },
+    // One hospital of two has told.
+    { districtCode: 'CCC', facilities: { reporting: 1, total: 1 } },
+    { districtCode: 'CCC', facilities: { reporting: 0, total: 1 } },
   ]);
   const figures = areaFigures(country, new Map([['BBB', 2]]), reporting);
   expect(byFigure(figures).map(({ code, state }) => [code, state])).toEqual([

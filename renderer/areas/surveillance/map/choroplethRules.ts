@@ -168,13 +168,15 @@ export function countsOfVisits(
 export type Reporting = ReadonlyMap<string, boolean>;
 
 export function reportingDistricts(comparison: readonly Fields[]): Map<string, boolean> {
-  return new Map(
-    comparison.map(row => {
-      const { reporting, active, total } = inside(row.facilities);
-      const isSilent = asNumber(firstOf(reporting, active)) === 0 && (asNumber(total) ?? 1) > 0;
-      return [asText(firstOf(row.districtCode, row.code, row.regionCode, idOf(row))), !isSilent];
-    }),
-  );
+  const districts = new Map<string, boolean>();
+  for (const row of comparison) {
+    const { reporting, active, total } = inside(row.facilities);
+    const isSilent = asNumber(firstOf(reporting, active)) === 0 && (asNumber(total) ?? 1) > 0;
+    const code = asText(firstOf(row.districtCode, row.code, row.regionCode, idOf(row)));
+    // Whoever sees single facilities gets a row for each of them.
+    districts.set(code, !isSilent || districts.get(code) === true);
+  }
+  return districts;
 }
 
 /** "told" has a value, zero included; "silent" areas reported nothing; of "unknown" ones nothing was loaded. */
