@@ -406,25 +406,16 @@ export function wardNow(call: Call, ward: WardHere, meals?: readonly Asked[]): W
  * Somebody who has gone on to a ward that had this meal before they came. No trolley goes there any more, so their tray has
  * to follow them, or they get nothing.
  */
-function withoutTrolley(
-  call: Call,
-  patientId: string,
-  { date, meal }: MealTimes,
-  meals: readonly Asked[],
-): string {
+function withoutTrolley(call: Call, patientId: string, { meal }: MealTimes, meals: readonly Asked[]): string {
   const stay = call
     .table<Encounter>('ehr:encounters')
     .by('patientId', patientId)
     .find(({ status, type }) => status === 'active' && type !== 'OPD');
   const ward = stay && servedWards(call).find(({ _id }) => _id === stay.wardId);
-  if (!ward || !deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt) return '';
-  const isToldThere = amendmentsFor(call, ward._id, date).some(
-    each => each.patientId === patientId && each.line && each.meals.includes(meal),
-  );
-  const line = isToldThere
-    ? undefined
-    : linesOf(call, ward, meals).find(each => each.patientId === patientId);
-  if (!line || fastsAt(line, Date.now()) || ['none', 'milk'].includes(mealFor(line, meal).serve)) return '';
+  if (!ward) return '';
+  const line = linesOf(call, ward, meals).find(each => each.patientId === patientId);
+  if (!line?.checks.some(each => each.meal === meal && each.missed) || fastsAt(line, Date.now())) return '';
+  if (['none', 'milk'].includes(mealFor(line, meal).serve)) return '';
   return `is in ${line.bedLabel}, ${ward.name}, now, where ${mealWord(meal)} has been: take the tray there (${trayText(line, meal)})`;
 }
 
