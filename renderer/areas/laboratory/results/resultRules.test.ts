@@ -81,6 +81,9 @@ test.each<[string, Partial<ResultEntryRow>, boolean]>([
   ['an albumin in the wrong unit', { testName: 'Albumin', unit: 'g/L', value: '4.1' }, true],
   ['platelets in single ones', { testName: 'Platelets', unit: 'x10^9/L', value: '250000' }, true],
   ['a unit that nobody knows', { unit: 'drops', value: '45' }, false],
+  ['the salt in urine', { panel: 'Urine electrolytes', value: '45' }, false],
+  ['the acid in urine', { testName: 'pH', panel: 'Urinalysis', unit: '', value: '5.5' }, false],
+  ['the acid in blood', { testName: 'pH', panel: 'Blood gases', unit: '', value: '5.5' }, true],
   ['a test without such a range', { testName: 'Ferritin', unit: 'µg/L', value: '99999' }, false],
 ])('what hardly anybody alive has is asked about: %s', (_, changes, isAsked) => {
   expect(hardlyPossible([line({ ...potassium, unit: 'mmol/L', ...changes })])).toHaveLength(isAsked ? 1 : 0);

@@ -239,12 +239,16 @@ export function problemWith(lines: readonly ResultEntryRow[]): string {
   return '';
 }
 
+/** Their sodium, acid or protein is another one than that of blood. */
+const OTHER_FLUIDS = /urin|csf|spinal|fluid|aspirate|stool|semen|sweat|saliva|vagin|gastric|dialys/i;
+
 /** What was typed anew and hardly anybody alive has: "Potassium 45 mmol/L, where living people have 1 to 12". */
 export const hardlyPossible = (lines: readonly ResultEntryRow[]): string[] =>
   lines.flatMap(line => {
     const number = numberIn(line);
     const range = possibleRange(line.testName, line.unit);
     if (number === undefined || !range || line.value === line.held) return [];
+    if (OTHER_FLUIDS.test(line.panel ?? '')) return [];
     if (number >= range[0] && number <= range[1]) return [];
     const found = [line.testName, withoutUnit(line), readableUnits(line.unit)].filter(Boolean).join(' ');
     return [`${found}, where living people have ${range[0]} to ${range[1]}`];
