@@ -60,9 +60,15 @@ const NEWS: Readonly<Record<string, (said: string) => string>> = {
 export const askedSince = (code: string | undefined, said: string): string =>
   (code && Object.hasOwn(NEWS, code) && NEWS[code]!(said)) || '';
 
-/** The list may not tell it yet. A total is told in any case: who confirms it agrees to that one. */
-export const withNews = (doubt: string, news: string): string =>
-  doubt.includes(news) || (doubt && !dayTotalIn(news)) ? doubt : [doubt, news].filter(Boolean).join(', ');
+/**
+ * The list may not tell it yet. A total is told in any case, in the place of a smaller one: who confirms it agrees to that one.
+ */
+export function withNews(doubt: string, news: string): string {
+  const [told, since] = [dayTotalIn(doubt), dayTotalIn(news)];
+  if (since && told?.substance === since.substance)
+    return told.total < since.total ? doubt.replace(told.said, since.said) : doubt;
+  return doubt.includes(news) || (doubt && !since) ? doubt : [doubt, news].filter(Boolean).join(', ');
+}
 
 /** What is confirmed with a doubt: the same as long as nothing but time passes. */
 export const doubtAbout = (doubt: string, { lastGivenAt, elsewhere }: MarDose): string =>
