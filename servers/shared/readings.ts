@@ -83,7 +83,9 @@ export function formOf(call: Call, readingId: string) {
     const table = call.table(`ehr:${name}`);
     const row = kind ? table.get(rowId) : undefined;
     const kinds = kind === 'blood-pressure' ? ['systolic', 'diastolic'] : [kind];
-    if (row) return { table, row, fields: kinds.map(each => String([names[each]].flat()[0])) };
+    const fields = kinds.map(each => String([names[each]].flat()[0]));
+    // How thin a child is was reckoned from it.
+    if (row) return { table, row, fields: names === GROWTH ? [...fields, 'zScore'] : fields };
   }
   return undefined;
 }

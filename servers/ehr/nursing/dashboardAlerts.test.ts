@@ -83,11 +83,11 @@ test('a slip that its author takes back alarms nobody, tells the doctor, and can
     takenBack: [{ saturation: 9, takenBackReason: reason.reason }],
   });
   // A weight of the growth chart is one among others of its form.
-  await send(nurse, 'POST', 'growth-patient-vitals/boy', { weight: 90, muac: 14 });
+  await send(nurse, 'POST', 'growth-patient-vitals/boy', { weight: 90, muac: 14, zScore: 3 });
   const [weight] = (await send(nurse, 'GET', `${own}/slips`)).data.own;
   await send(nurse, 'POST', `${own}/slips/${encodeURIComponent(weight._id)}`, reason);
   const [measured] = await world.records('ehr', 'growth-patient-vitals');
-  expect([measured!.muac, 'weight' in measured!]).toEqual([14, false]);
+  expect([measured!.muac, 'weight' in measured!, 'zScore' in measured!]).toEqual([14, false, false]);
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({
       recipientUserId: doctor.user.id,
