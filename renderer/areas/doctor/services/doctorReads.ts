@@ -71,7 +71,7 @@ export async function readSchedule(doctorId: string, signal?: AbortSignal): Prom
 
 const isOpen = (task: ClinicalTask) => OPEN_TASK_STATUSES.includes(taskStatusOf(task));
 
-/** The open tasks that may be the doctor's: `areDoctorTasks` tells which are. */
+/** The open tasks that may be the doctor's: `isAssignedTo` tells which are. */
 export async function readOpenTasks(
   doctorId: string,
   staffUserId: string | undefined,
