@@ -58,6 +58,11 @@ test.each<[string, object, string[]]>([
     ['2027-01-07 08:00', '2027-01-07 22:00'],
   ],
   [
+    'once a day, with its hour in the instructions',
+    { frequency: 'once_daily', instructions: 'Take it at bedtime', startDate: '2027-01-07' },
+    ['2027-01-07 22:00'],
+  ],
+  [
     'another dose at night',
     { frequency: 'custom', instructions: '2 tablets in the morning, 1 at night' },
     [],

@@ -31,22 +31,31 @@ const WEEKLY = new RegExp(
 const weekdaysIn = (rhythm: string): number[] =>
   WEEKLY.test(rhythm) ? DAYS.flatMap((day, at) => (rhythm.includes(day) ? [at] : [])) : [];
 
-const PARTS_OF_DAY: Readonly<Record<string, number>> = {
-  morning: 8,
-  noon: 12,
-  midday: 12,
-  evening: 20,
-  night: 22,
-  nightly: 22,
-  bedtime: 22,
-};
+const PARTS_OF_DAY = new Map([
+  ['morning', 8],
+  ['noon', 12],
+  ['midday', 12],
+  ['evening', 20],
+  ['night', 22],
+  ['nightly', 22],
+  ['bedtime', 22],
+]);
 const BETWEEN = /^(once|daily|in|the|at|every|each|and)$/;
 
 /** "At night", "every morning and evening". What says more, such as half a tablet in the evening, nobody guesses. */
 function hoursIn(rhythm: string): readonly number[] {
   const words = rhythm.split(/[\s,]+/).filter(word => word !== '' && !BETWEEN.test(word));
-  const hours = words.flatMap(word => PARTS_OF_DAY[word] ?? []);
+  const hours = words.flatMap(word => PARTS_OF_DAY.get(word) ?? []);
   return hours.length === words.length ? [...new Set(hours)].sort((a, b) => a - b) : [];
+}
+
+/** "Once daily" with "At bedtime" beside it: the hour that the instructions name, where they name one. */
+function hourBeside(instructions: unknown): readonly number[] | undefined {
+  const words = String(instructions ?? '')
+    .toLowerCase()
+    .split(/[^a-z]+/);
+  const named = new Set(words.flatMap(word => PARTS_OF_DAY.get(word) ?? []));
+  return named.size === 1 ? [...named] : undefined;
 }
 
 interface Planned {
@@ -87,7 +96,9 @@ function onceAt({ startDate, createdAt }: Planned, zone: string): number | undef
 function planOf(order: Planned): { weekdays: number[]; hours: readonly number[] } {
   const rhythm = wordedFrequency(rhythmOf(order)).replace(/ a day$/, ' daily');
   const weekdays = weekdaysIn(rhythm);
-  return { weekdays, hours: weekdays.length > 0 ? [ONCE_A_DAY] : (HOURS[rhythm] ?? hoursIn(rhythm)) };
+  if (weekdays.length > 0) return { weekdays, hours: [ONCE_A_DAY] };
+  const named = rhythm === 'once daily' ? hourBeside(order.instructions) : undefined;
+  return { weekdays, hours: named ?? HOURS[rhythm] ?? hoursIn(rhythm) };
 }
 
 /** Whether anybody but the order's own words tells when it is given. */
