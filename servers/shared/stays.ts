@@ -356,12 +356,20 @@ export function endWardMedicines(call: Call, { patientId, facilityId }: Stay, di
 /** "Left hospital at own risk" has had several names. */
 const AGAINST_ADVICE = ['absconded', 'lhaor', 'lahord', 'against_medical_advice'];
 
+/** Where somebody went from here. A clinic's visit that nobody has closed says nothing of where they are. */
+const laterElsewhere = (call: Call, { patientId, facilityId, startedAt }: Stay): Stay[] =>
+  staysOf(call)
+    .by('patientId', patientId)
+    .filter(each => each.type !== 'OPD' && each.facilityId !== facilityId && each.startedAt > startedAt);
+
 /** The same for whoever has another right to do what ends it. */
 export function closeStay(call: Call, stay: Stay | undefined, form: Fields): Stay {
   if (stay?.status !== 'active') refuse(422, NONE);
-  // Whoever died in theatre goes home from no ward, whatever a form proposes.
   const wasDead = call.table<Patient>('patients').get(stay.patientId)?.isDeceased === true;
-  const fields = wasDead ? { ...form, dischargeOutcome: 'died' } : form;
+  const wasSentOn = form.dischargeOutcome === 'referred' && laterElsewhere(call, stay).length > 0;
+  // Whoever died in theatre goes home from no ward, whatever a form proposes; who was sent on died in the next hospital.
+  const dischargeOutcome = wasSentOn ? form.dischargeOutcome : 'died';
+  const fields = wasDead ? { ...form, dischargeOutcome, continueAsOutpatient: false } : form;
   if (fields.dischargeOutcome !== 'died') tellOperating(call, stay.patientId);
   if (AGAINST_ADVICE.includes(String(fields.dischargeOutcome))) tellOfLeaving(call, stay.patientId);
   const end = () => endNow(call, stay, fields);
@@ -436,9 +444,7 @@ function endNow(call: Call, stay: Stay, fields: Fields): Stay {
     tellBloodBank(call, left.patientId, 'discharged');
     // How somebody was in the ward says nothing of them at home, where nobody has judged it. Who was sent on may lie in another
     // hospital by now, which has.
-    const isElsewhere = staysOf(call)
-      .by('patientId', left.patientId)
-      .some(each => each.status === 'active' && each.facilityId !== left.facilityId);
+    const isElsewhere = laterElsewhere(call, left).some(({ status }) => status === 'active');
     if (!isElsewhere) call.table('patients').update(left.patientId, { condition: '' });
     if (fields.continueAsOutpatient === true) goOnOutside(call, left);
   }

@@ -427,6 +427,23 @@ test('whoever closes the stay of somebody who was sent on changes nothing in the
   expect(told).not.toContain('surgeon there');
 });
 
+test.each([
+  ['died after they were sent on did not die here', 'ED', true, { dischargeOutcome: 'referred' }],
+  ['was in a clinic elsewhere died here all the same', 'OPD', true, { dischargeOutcome: 'died' }],
+  ['never was signed out of a clinic elsewhere is not critical at home', 'OPD', false, { condition: '' }],
+])('whoever %s', async (_, type, isDeceased, expected) => {
+  const { _id, patientId } = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
+  )!;
+  const elsewhere = { facilityId: 'elsewhere', startedAt: new Date().toISOString() };
+  await world.put('ehr', 'encounters', [{ _id: 'next', type, patientId, status: 'active', ...elsewhere }]);
+  await world.put('ehr', 'patients', [{ _id: patientId as string, condition: 'critical', isDeceased }]);
+  await ask('PATCH', `/inpatient/admissions/${_id}/discharge`, { dischargeOutcome: 'referred' });
+  const stay = (await world.records('ehr', 'encounters')).find(each => each._id === _id);
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === patientId);
+  expect({ ...stay, condition: patient?.condition }).toMatchObject(expected);
+});
+
 test('where no department takes an outpatient, whoever discharges them hears of it', async () => {
   const stay = (await world.records('ehr', 'encounters')).find(
     each => each.type === 'IPD' && each.status === 'active' && each.bedId && each.doctorId,
