@@ -73,6 +73,12 @@ test('a dangerous reading calls for the living alone', () => {
   const warnings = [{ kind: 'reading', text: 'Breathing 6 /min', isUrgent: true }];
   expect(labels({ vitals: slow })).toHaveLength(1);
   expect(labels({ vitals: slow, patient: { warnings } })).toEqual([]);
+  // A newer one is.
+  const fast = { respiration: { value: 60, time: Date.now() } };
+  expect(labels({ vitals: fast, patient: { warnings } })).toHaveLength(1);
+  const low = { sugar: { value: 40, time: Date.now() } };
+  const sweet = [{ kind: 'reading', text: 'Blood sugar 40 mg/dL', isUrgent: true }];
+  expect(labels({ vitals: low, patient: { warnings: sweet } })).toEqual([]);
 });
 
 test('every place that names an allergy is heard, and one that has ended stays ended', () => {

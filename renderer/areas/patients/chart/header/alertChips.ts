@@ -112,8 +112,9 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
     // It stands beside them as a critical result.
     if (vital.measurementType === 'laboratory') continue;
     if (pointStatus(id, vital, patient) !== 'Critical') continue;
-    const begins = WARNED_OF[id];
-    if (begins && warned.some(({ text }) => text.startsWith(begins))) continue;
+    // The warning may still tell of the reading before.
+    const told = `${WARNED_OF[id]} ${id === 'sugar' ? Math.round(vital.value) : pointText(id, vital)} `;
+    if (warned.some(({ text }) => text.startsWith(told))) continue;
     const day = readingWhen(time);
     const write = { sugar: formatGlucose, temp: formatTemperature }[id as string];
     const value = write ? write(vital.value) : withUnit(pointText(id, vital), unit);
