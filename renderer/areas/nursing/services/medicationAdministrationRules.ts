@@ -20,12 +20,7 @@ import { isOneOf } from '#core/clinical/medicineClasses';
 import { type MedicineFacts, medicineFactsOf, wordedFrequency } from '#core/clinical/medicineFacts';
 import { asNumber, asText, type Fields, firstOf, idOf, inside, recordsIn } from '#core/kit/answers';
 import { parseMoment, today, toIsoDay } from '#core/kit/dates';
-import {
-  agreementTo,
-  dayTotalWith,
-  isGivenAgainAtOnce,
-  orderedInTheatre,
-} from './dosesOfDay';
+import { agreementTo, dayTotalWith, isGivenAgainAtOnce, orderedInTheatre } from './dosesOfDay';
 
 export type DoseOutcome = MarAdministration['status'];
 
