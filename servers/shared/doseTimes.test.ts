@@ -63,6 +63,11 @@ test.each<[string, object, string[]]>([
     ['2027-01-07 22:00'],
   ],
   [
+    'once a day, at any hour but one',
+    { frequency: 'once_daily', instructions: 'Not in the evening', startDate: '2027-01-07' },
+    ['2027-01-07 10:00'],
+  ],
+  [
     'another dose at night',
     { frequency: 'custom', instructions: '2 tablets in the morning, 1 at night' },
     [],

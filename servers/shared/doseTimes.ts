@@ -54,6 +54,8 @@ function hourBeside(instructions: unknown): readonly number[] | undefined {
   const words = String(instructions ?? '')
     .toLowerCase()
     .split(/[^a-z]+/);
+  // "Not in the evening"
+  if (words.some(word => ['not', 'never', 'avoid'].includes(word))) return undefined;
   const named = new Set(words.flatMap(word => PARTS_OF_DAY.get(word) ?? []));
   return named.size === 1 ? [...named] : undefined;
 }
