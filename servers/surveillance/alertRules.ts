@@ -5,9 +5,9 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields as Row } from '#servers/kit/table';
 import { type AlertRuleRow, alertRules } from '#servers/sample/surveillance/alertRules';
 import { evaluateRules, placeOf } from '#servers/shared/surveillance/alarm';
-import { type IndicatorRow, indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
+import { indicatorTable, programmeTable } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, maySee, maySeeAlert } from '#servers/shared/surveillance/scope';
+import { countryOf, includesCountry, maySee, maySeeAlert } from '#servers/shared/surveillance/scope';
 
 const roles = SURVEILLANCE_RIGHTS.decide;
 const LEVELS = ['country', 'region', 'district', 'facility'];
@@ -30,16 +30,22 @@ function changesOf(body: Row, before?: AlertRuleRow): Row {
   return { ...own, suppression };
 }
 
+/** A rule is changed only by those who see all that it watches, before and after. */
+function checkPlace(call: Call, rule: AlertRuleRow): void {
+  if (!includesCountry(call, rule.countryCode)) refuse(403, 'Your account does not include this country');
+  const place = placeOf(call, rule);
+  if (place && !maySee(call, place)) refuse(403, 'This rule watches more than your area');
+}
+
 function check(call: Call, rule: AlertRuleRow): void {
-  if (!indicatorsOf(call).some(each => each._id === rule.indicatorId))
+  checkPlace(call, rule);
+  if (!indicatorTable(call, rule.countryCode).get(rule.indicatorId))
     refuse(400, 'This indicator does not exist any more');
   if (!LEVELS.includes(rule.geographyLevel)) refuse(400, 'Choose a level');
   if (rule.geographyLevel !== 'country' && !rule.geographyCode)
     refuse(400, `Choose the ${rule.geographyLevel} that this rule watches`);
   if (rule.thresholdValue == null && rule.thresholdPercent == null) refuse(400, 'A rule needs a threshold');
-  const place = placeOf(call, rule);
-  if (!place) refuse(400, 'This facility does not exist');
-  if (!maySee(call, place)) refuse(403, 'This rule watches more than your area');
+  if (!placeOf(call, rule)) refuse(400, 'This facility does not exist');
 }
 
 /** The rules by which alerts are raised, and their evaluation. */
@@ -57,8 +63,8 @@ export default surveillance((serve, server) => {
       });
   };
   const shown = (call: Call, rule: AlertRuleRow) => {
-    const indicator = call.table<IndicatorRow>('indicators').get(rule.indicatorId);
-    const program = programmesOf(call).find(each => each._id === indicator?.programId);
+    const indicator = indicatorTable(call, rule.countryCode).get(rule.indicatorId);
+    const program = programmeTable(call, rule.countryCode).get(indicator?.programId);
     return {
       ...rule,
       indicator: indicator && {
@@ -99,6 +105,7 @@ export default surveillance((serve, server) => {
     'updateAlertRule',
     call => {
       const before = tableOf(call).need(call.params.id);
+      checkPlace(call, before);
       const changes = changesOf(call.body, before);
       check(call, { ...before, ...changes });
       logAct(call, 'ALERT_RULE_UPDATED', { module: 'Alert Management', resourceId: before._id });
@@ -110,8 +117,7 @@ export default surveillance((serve, server) => {
     'deleteAlertRule',
     call => {
       const { _id, ...rule } = tableOf(call).need(call.params.id);
-      const place = placeOf(call, rule);
-      if (place && !maySee(call, place)) refuse(403, 'This rule watches more than your area');
+      checkPlace(call, rule);
       tableOf(call).remove(_id);
       logAct(call, 'ALERT_RULE_DELETED', { module: 'Alert Management', resourceId: _id });
       return answer({ success: true });

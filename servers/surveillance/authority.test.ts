@@ -78,6 +78,27 @@ test('what is counted in the whole country is changed only by those who are resp
   expect((await national!('deactivateProgramme', {}, id)).status).toBe(200);
 });
 
+test.each([
+  ['getProgrammes', 'deactivateProgramme', {}],
+  ['getProgrammes', 'updateProgramme', { name: 'Changed', countryCode: 'PG' }],
+  ['getProgrammes', 'createProgramme', { name: 'New', code: 'NEW' }],
+  ['listIndicators', 'updateIndicator', { name: 'Changed' }],
+  ['listSyndromeMappings', 'deleteSyndromeMapping', {}],
+  ['getReportCards', 'createReportTemplate', { name: 'New', frequency: 'weekly' }],
+  ['getAlertRules', 'deleteAlertRule', {}],
+  ['getAlerts', 'acknowledgeAlert', {}],
+] as const)('%s: what Samoa does with %s changes nothing in Papua New Guinea', async (list, act, body) => {
+  const [national, samoa] = await Promise.all(['epidemiologist', 'samoa'].map(as));
+  const before = (await national!(list, {})).data as Fields[];
+  const own = (await samoa!(list, {})).data;
+  const { status } = await samoa!(act, body, String(before[0]?._id));
+  expect((await national!(list, {})).data).toEqual(before);
+  // What is Papua New Guinea's alone stays closed; of what both have Samoa gets its own.
+  const isClosed = list.startsWith('getAlert');
+  expect(status === 403).toBe(isClosed);
+  if (!isClosed) expect((await samoa!(list, {})).data).not.toEqual(own);
+});
+
 test('nobody lets others see more than they see themselves, or takes the access from themselves', async () => {
   const [region, national, analyst] = await Promise.all(['momase', 'surveillance', 'epidemiologist'].map(as));
   const invite = (email: string, geoLevel: string, geoCodes: string[], role = 'Viewer') =>

@@ -8,6 +8,7 @@ import {
   type UnmatchedRow,
   unmatched,
 } from '#servers/sample/surveillance/mappings';
+import { tableOfCountry } from '#servers/shared/surveillance/ofCountry';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { facilitiesOf, forCountry } from '#servers/shared/surveillance/scope';
 
@@ -21,7 +22,11 @@ const codeOf = (value: unknown) =>
 export default surveillance((serve, server) => {
   server.sample('syndrome-mappings', mappings);
   server.sample('unmatched-diagnoses', unmatched);
-  const tableOf = (call: Call) => call.table<MappingRow>('syndrome-mappings');
+  const tableOf = (call: Call) => tableOfCountry<MappingRow>(call, 'syndrome-mappings');
+  const mappingsOf = (call: Call, icd10Code: string) =>
+    tableOf(call)
+      .all()
+      .filter(each => each.icd10Code === icd10Code);
 
   serve('listSyndromeMappings', call => {
     const { status, syndromeCategory, icd10Code, search = '' } = call.query;
@@ -55,7 +60,7 @@ export default surveillance((serve, server) => {
       if (!icd10Code) refuse(400, 'icd10Code should not be empty');
       if (!call.body.programCode || !call.body.indicatorCode)
         refuse(400, 'Choose the programme and the indicator for which this code counts');
-      const known = tableOf(call).by('icd10Code', icd10Code);
+      const known = mappingsOf(call, icd10Code);
       if (known.some(each => each.status !== 'unmapped'))
         refuse(409, `${icd10Code} has a mapping already`, { code: 'DUPLICATE' });
       for (const each of known) tableOf(call).remove(each._id);
@@ -70,7 +75,7 @@ export default surveillance((serve, server) => {
       const { _id, icd10Code: former, description } = tableOf(call).need(call.params.id);
       const icd10Code = codeOf(call.body.icd10Code);
       if (icd10Code && icd10Code !== former) {
-        const others = tableOf(call).by('icd10Code', icd10Code);
+        const others = mappingsOf(call, icd10Code);
         if (others.some(each => each.status !== 'unmapped'))
           refuse(409, `${icd10Code} has a mapping already`, { code: 'DUPLICATE' });
         for (const each of others) tableOf(call).remove(each._id);

@@ -6,14 +6,16 @@ import { type Sample, sampleId } from '#servers/kit/sample';
 import type { AlertRuleRow } from '#servers/sample/surveillance/alertRules';
 import type { MappingRow } from '#servers/sample/surveillance/mappings';
 import { PROGRAMMES } from '#servers/sample/surveillance/programmes';
+import { tableOfCountry } from '#servers/shared/surveillance/ofCountry';
 import {
-  type IndicatorRow,
   indicatorsOf,
+  indicatorTable,
   type ProgrammeRow,
   programmesOf,
+  programmeTable,
 } from '#servers/shared/surveillance/programmes';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
-import { facilitiesOf, forCountry } from '#servers/shared/surveillance/scope';
+import { countryOf, facilitiesOf, forCountry } from '#servers/shared/surveillance/scope';
 
 const rules = { roles: SURVEILLANCE_RIGHTS.decide };
 const idOfProgramme = (code: string) => sampleId('surveillance programme', code);
@@ -78,7 +80,7 @@ export default surveillance((serve, server) => {
       if (!String(call.body.name).trim()) refuse(400, 'name should not be empty');
       checkCode(programmesOf(call), call.body.code);
       logAct(call, 'PROGRAMME_CREATED', { module: 'Surveillance' });
-      return call.table<ProgrammeRow>('programmes').add(call.body);
+      return programmeTable(call).add(call.body);
     }),
     rules,
   );
@@ -90,8 +92,8 @@ export default surveillance((serve, server) => {
       // Its indicators go along; the events that were sent so far carry the former code.
       const programCode = call.body.code;
       for (const each of indicatorsOf(call).filter(own => own.programId === call.params.id))
-        if (programCode) call.table<IndicatorRow>('indicators').update(each._id, { programCode });
-      return shown(call, call.table<ProgrammeRow>('programmes').update(call.params.id, call.body));
+        if (programCode) indicatorTable(call).update(each._id, { programCode });
+      return shown(call, programmeTable(call).update(call.params.id, call.body));
     }),
     rules,
   );
@@ -99,7 +101,7 @@ export default surveillance((serve, server) => {
     'deactivateProgramme',
     forCountry(call => {
       logAct(call, 'PROGRAMME_DEACTIVATED', { module: 'Surveillance', resourceId: call.params.id });
-      call.table<ProgrammeRow>('programmes').update(call.params.id, { status: 'inactive' });
+      programmeTable(call).update(call.params.id, { status: 'inactive' });
       return answer({ success: true });
     }),
     rules,
@@ -117,11 +119,15 @@ export default surveillance((serve, server) => {
     'createIndicator',
     forCountry(call => {
       checkRequired(call.body, ['programId', 'name', 'code', 'unit', 'numeratorDefinition']);
-      const { _id, code } = call.table<ProgrammeRow>('programmes').need(call.body.programId);
+      const { _id, code } = programmeTable(call).need(call.body.programId);
       checkCode(indicatorsOf(call), call.body.code);
-      return call
-        .table<IndicatorRow>('indicators')
-        .add({ type: 'Count', status: 'active', ...call.body, programId: _id, programCode: code });
+      return indicatorTable(call).add({
+        type: 'Count',
+        status: 'active',
+        ...call.body,
+        programId: _id,
+        programCode: code,
+      });
     }),
     rules,
   );
@@ -129,24 +135,26 @@ export default surveillance((serve, server) => {
     'updateIndicator',
     forCountry(call => {
       const { code: _fixed, programId: _kept, ...changes } = call.body;
-      return call.table<IndicatorRow>('indicators').update(call.params.id, changes);
+      return indicatorTable(call).update(call.params.id, changes);
     }),
     rules,
   );
   serve(
     'deleteIndicator',
     forCountry(call => {
-      const table = call.table<IndicatorRow>('indicators');
+      const table = indicatorTable(call);
       const { _id, code } = table.need(call.params.id);
       const watching = call
         .table<AlertRuleRow>('alert-rules')
-        .all()
-        .filter(rule => rule.indicatorId === _id).length;
+        .by('indicatorId', _id)
+        .filter(rule => rule.countryCode === countryOf(call)).length;
       if (watching > 0)
         refuse(409, `${watching} alert ${watching === 1 ? 'rule watches' : 'rules watch'} this indicator`, {
           code: 'INDICATOR_IN_USE',
         });
-      const mapped = call.table<MappingRow>('syndrome-mappings').by('indicatorCode', code);
+      const mapped = tableOfCountry<MappingRow>(call, 'syndrome-mappings')
+        .all()
+        .filter(each => each.indicatorCode === code);
       if (mapped.length > 0)
         refuse(409, `Diagnoses count for this indicator: ${mapped.map(each => each.icd10Code).join(', ')}`, {
           code: 'INDICATOR_IN_USE',

@@ -14,6 +14,7 @@ import {
   templates,
 } from '#servers/sample/surveillance/reports';
 import { csvText } from '#servers/shared/csv';
+import { tableOfCountry } from '#servers/shared/surveillance/ofCountry';
 import { undecidedEvents } from '#servers/shared/surveillance/pairs';
 import { addDays, greenwichToday, isDay } from '#servers/shared/surveillance/period';
 import { indicatorsOf, programmesOf } from '#servers/shared/surveillance/programmes';
@@ -21,6 +22,7 @@ import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf } from '#servers/shared/surveillance/scope';
 
 const roles = SURVEILLANCE_RIGHTS.decide;
+const templateTable = (call: Call) => tableOfCountry<ReportTemplateRow>(call, 'report-templates');
 
 /** Cases by district; of a district from which nothing came at all the report says so, and no zeros. */
 function tableOf(
@@ -60,7 +62,7 @@ const isWithin =
 function csvOf(call: Call, report: ReportRow): string {
   if (report.csvData !== undefined) return report.csvData;
   const events = call.world.sample.rows<SurveillanceEventRow>('surveillance/events').filter(isWithin(report));
-  const template = call.table<ReportTemplateRow>('report-templates').get(report.templateId);
+  const template = templateTable(call).get(report.templateId);
   return tableOf(call, events, report.countryCode, template?.programCodes);
 }
 
@@ -99,8 +101,7 @@ export default surveillance((serve, server) => {
   server.sample('reports', reports);
   server.sample('report-recipients', recipients);
 
-  const templateOf = (call: Call, { templateId }: ReportRow) =>
-    call.table<ReportTemplateRow>('report-templates').get(templateId);
+  const templateOf = (call: Call, { templateId }: ReportRow) => templateTable(call).get(templateId);
 
   serve('getReportsSummary', call => {
     const count = (status: string) => reportsOf(call).filter(report => report.status === status).length;
@@ -115,8 +116,7 @@ export default surveillance((serve, server) => {
   serve('getReportCards', call => {
     const { category } = call.query;
     const all = reportsOf(call);
-    const cards = call
-      .table<ReportTemplateRow>('report-templates')
+    const cards = templateTable(call)
       .all()
       .filter(template => !category || template.category === category)
       .map(template => {
@@ -141,8 +141,7 @@ export default surveillance((serve, server) => {
   });
   serve('getReportCategories', call => [
     ...new Set(
-      call
-        .table<ReportTemplateRow>('report-templates')
+      templateTable(call)
         .all()
         .map(template => template.category),
     ),
@@ -170,7 +169,7 @@ export default surveillance((serve, server) => {
     'createReportTemplate',
     call => {
       checkRequired(call.body, ['name', 'frequency']);
-      const table = call.table<ReportTemplateRow>('report-templates');
+      const table = templateTable(call);
       const name = String(call.body.name);
       if (table.all().some(template => template.name.toLowerCase() === name.toLowerCase()))
         refuse(409, 'There is a template of this name already', { code: 'DUPLICATE' });
@@ -197,9 +196,9 @@ export default surveillance((serve, server) => {
         undecided.has(event._id) ? { ...event, countValue: 0 } : event,
       );
       const period = { countryCode: country, periodStart, periodEnd };
-      const made = call
-        .table<ReportTemplateRow>('report-templates')
-        .by('frequency', frequency)
+      const made = templateTable(call)
+        .all()
+        .filter(template => template.frequency === frequency)
         .map(template =>
           call.table<ReportRow>('reports').add({
             ...period,

@@ -8,7 +8,7 @@ import type { ReportingFacility } from '#servers/sample/surveillance/facilities'
 import { groupsOf } from '../reports/days';
 import { cases, sum } from './figures';
 import { addDays, greenwichToday } from './period';
-import type { IndicatorRow } from './programmes';
+import { indicatorTable } from './programmes';
 
 /** The gravest first. */
 export const GRAVITY = ['critical', 'alert', 'watch'];
@@ -133,7 +133,7 @@ export function evaluateRules(call: Call, isAsked = false): AlertRow[] {
   const alerts = call.table<AlertRow>('alerts');
   const raised: AlertRow[] = [];
   for (const rule of rules) {
-    const indicator = call.table<IndicatorRow>('indicators').get(rule.indicatorId);
+    const indicator = indicatorTable(call, rule.countryCode).get(rule.indicatorId);
     const place = placeOf(call, rule);
     if (!indicator || !place) continue;
     const byDay = groupsOf((events.get(indicator.code) ?? []).filter(isWithin(rule)), each => each.eventDate);

@@ -1,4 +1,5 @@
 import type { Call } from '#servers/kit/routes';
+import { tableOfCountry } from './ofCountry';
 
 /** What is watched, as people configure it; the events of a programme carry its code. */
 export interface ProgrammeRow {
@@ -27,5 +28,9 @@ export interface IndicatorRow {
   status: string;
 }
 
-export const programmesOf = (call: Call) => call.table<ProgrammeRow>('programmes').all();
-export const indicatorsOf = (call: Call) => call.table<IndicatorRow>('indicators').all();
+export const programmeTable = (call: Call, country?: string) =>
+  tableOfCountry<ProgrammeRow>(call, 'programmes', country);
+export const indicatorTable = (call: Call, country?: string) =>
+  tableOfCountry<IndicatorRow>(call, 'indicators', country);
+export const programmesOf = (call: Call) => programmeTable(call).all();
+export const indicatorsOf = (call: Call) => indicatorTable(call).all();

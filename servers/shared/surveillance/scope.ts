@@ -14,12 +14,16 @@ interface Seeing {
   geoCodes?: string[];
 }
 
+const countriesOf = (call: Call) => (call.user as Seeing).countries ?? ['PG'];
+
+/** Whether somebody has to do with a country at all. */
+export const includesCountry = (call: Call, code: string): boolean => countriesOf(call).includes(code);
+
 /** The country that a request is about: the one that it names, if its author may see it, else their own. */
 export function countryOf(call: Call): string {
-  const { countries = ['PG'] } = call.user as Seeing;
   const asked = call.query.countryCode?.toUpperCase();
-  if (!asked) return countries[0] ?? 'PG';
-  return countries.includes(asked) ? asked : refuse(403, 'Your account does not include this country');
+  if (!asked) return countriesOf(call)[0] ?? 'PG';
+  return includesCountry(call, asked) ? asked : refuse(403, 'Your account does not include this country');
 }
 
 const fields = { region: 'regionCode', district: 'districtCode', facility: '_id' } as const;
@@ -72,8 +76,8 @@ const reaches = (call: Call, alert: AlertPlace) => (code: string) =>
   maySeeDistrict(call, regionOf(code) ?? alert.regionCode, code);
 
 /** Whether an alert has cases where the session reaches; one of a single facility is told to its whole district. */
-export const maySeeAlert = (call: Call, alert: AlertPlace): boolean =>
-  districtsOf(alert).some(reaches(call, alert));
+export const maySeeAlert = (call: Call, alert: AlertPlace & Pick<AlertRow, 'countryCode'>): boolean =>
+  includesCountry(call, alert.countryCode) && districtsOf(alert).some(reaches(call, alert));
 
 /** What is settled is settled for everybody: whoever ends an alert sees all of its cases. */
 export const seesWholeAlert = (call: Call, alert: AlertPlace): boolean =>

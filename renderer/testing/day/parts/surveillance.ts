@@ -227,11 +227,19 @@ export default {
       };
     }),
     'surveillance:programmes': [
-      { _id: 'programme', code: 'DENGUE', name: 'Dengue', description: 'Fever', status: 'active' },
+      {
+        _id: 'programme',
+        countryCode: 'PG',
+        code: 'DENGUE',
+        name: 'Dengue',
+        description: 'Fever',
+        status: 'active',
+      },
     ],
     'surveillance:indicators': [
       {
         _id: 'indicator',
+        countryCode: 'PG',
         programId: 'programme',
         programCode: 'DENGUE',
         code: 'DENGUE',
@@ -241,7 +249,14 @@ export default {
       },
     ],
     'surveillance:syndrome-mappings': [
-      { _id: 'mapping', icd10Code: 'A90', description: 'Dengue', caseDefinition: 'Fever', status: 'active' },
+      {
+        _id: 'mapping',
+        countryCode: 'PG',
+        icd10Code: 'A90',
+        description: 'Dengue',
+        caseDefinition: 'Fever',
+        status: 'active',
+      },
     ],
     'surveillance:pharmacy-stock': [
       {
