@@ -52,7 +52,7 @@ function aggregatesOf(call: Call) {
   const groups = groupsOf(wanted, event =>
     [startOf(event.eventDate), event.programCode, event.indicatorCode, event[field]].join('|'),
   );
-  const refreshedAt = new Date(Date.now() - 20 * 60_000).toISOString();
+  const refreshedAt = new Date().toISOString();
   return [...groups]
     .map(([key, events]) => {
       const [periodStart = '', program, indicator, code] = key.split('|');
