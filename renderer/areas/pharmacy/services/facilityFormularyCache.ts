@@ -238,7 +238,7 @@ export async function searchPrescribableDrugs(
       : [],
   ]);
   const named = entries.filter(entry => text === '' || begins(entry, text));
-  const others = entries.filter(entry => !named.includes(entry) && isAlsoCalled(entry, text));
+  const others = entries.filter(entry => isAlsoCalled(entry, text) && !named.includes(entry));
   const found = [...named.sort(compare), ...others.sort(compare)];
   return {
     options: withPrices(found.slice(0, limit), priced),
