@@ -113,3 +113,17 @@ test('a blood group that a colleague has corrected since the form was opened is 
   const now = (await world.records<Held>('ehr', 'patients')).find(({ _id }) => _id === ANA);
   expect(now).toMatchObject({ bloodGroup: 'B-', occupation: 'Teacher', religion: 'United Church' });
 });
+
+test('whoever gets a name is compared with older records, also where the age was only guessed', async () => {
+  const guessed = { _id: ANA, dateOfBirth: '1992-01-01', dateOfBirthEstimated: true };
+  await world.put('ehr', 'patients', [guessed]);
+  await render(<Profile of={ANA} />);
+  await button('Edit').click();
+  await page.getByRole('textbox', { name: 'First name' }).fill('Ben');
+  await button('Save changes').click();
+  const question = page.getByRole('dialog', { name: 'Is this the same person?' });
+  await expect.element(question).toHaveTextContent('Ben Kila');
+  await question.getByRole('button', { name: 'Go back' }).click();
+  const ana = (await world.records<Held>('ehr', 'patients')).find(({ _id }) => _id === ANA);
+  expect(ana).toMatchObject({ firstName: 'Ana' });
+});

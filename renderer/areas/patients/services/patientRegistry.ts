@@ -23,6 +23,8 @@ export interface DuplicateQuery {
   lastName?: string;
   name?: string;
   dateOfBirth?: string;
+  /** Then a few years more or less may be the same person. */
+  dateOfBirthEstimated?: boolean;
   gender?: string;
   phone?: string;
   identifier?: string;

@@ -17,10 +17,10 @@ export async function isStillSamePerson(
   after: PatientEditForm,
 ): Promise<boolean> {
   const isChanged = (name: keyof PatientEditForm) => after[name] !== before[name];
-  const { firstName, lastName, dateOfBirth, gender } = after;
+  const { firstName, lastName, dateOfBirth, dateOfBirthEstimated, gender } = after;
   const isRenamed = isChanged('firstName') || isChanged('lastName') || isChanged('dateOfBirth');
-  const person = isRenamed &&
-    firstName.trim() && { firstName, lastName, gender, ...(dateOfBirth && { dateOfBirth }) };
+  const born = dateOfBirth && { dateOfBirth, dateOfBirthEstimated };
+  const person = isRenamed && firstName.trim() && { firstName, lastName, gender, ...(born || {}) };
   const identifier = NUMBERS.filter(isChanged)
     .map(name => after[name].trim())
     .find(Boolean);
