@@ -73,6 +73,8 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     const isThrough = await once(keyOf(operation, appointment), async () => {
       if (rule.isMeant && !(await rule.isMeant(appointment))) {
         outcome = false;
+        // What others changed while the question stood open was taken for this screen's own.
+        void reload();
         return;
       }
       try {
