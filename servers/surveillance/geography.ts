@@ -7,7 +7,7 @@ import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/area
 import { facilities, type ReportingFacility } from '#servers/sample/surveillance/facilities';
 import { villagesOf } from '#servers/sample/surveillance/villages';
 import { surveillance } from '#servers/shared/surveillance/routes';
-import { countryOf, facilitiesOf, maySee } from '#servers/shared/surveillance/scope';
+import { countryOf, facilitiesOf, includesCountry, maySee } from '#servers/shared/surveillance/scope';
 
 /** Where the facilities lie, and by which areas everything is counted. */
 export default surveillance((serve, server) => {
@@ -57,7 +57,8 @@ export default surveillance((serve, server) => {
     async call => {
       const table = call.table<ReportingFacility>('facilities');
       const facility = table.need(call.params.id);
-      if (!maySee(call, facility)) refuse(403, 'This facility is outside your area');
+      if (!includesCountry(call, facility.countryCode) || !maySee(call, facility))
+        refuse(403, 'This facility is outside your area');
       const latitude = Number(call.body.latitude);
       const longitude = Number(call.body.longitude);
       if (!(Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180)) refuse(400, 'This is not a position');

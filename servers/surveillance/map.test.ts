@@ -33,6 +33,8 @@ test('a map counts the same cases as the list of diseases, and an officer moves 
   expect(new Set(seen.facilities.map(each => each.districtCode))).toEqual(new Set(['MPL']));
   const place = { latitude: -6.7, longitude: 146.9 };
   expect((await local('setFacilityLocation', '', of('NCD'), place)).status).toBe(403);
+  const abroad = await as('samoa');
+  expect((await abroad('setFacilityLocation', '', of('NCD'), place)).status).toBe(403);
   expect((await local('setFacilityLocation', '', of('MPL'), place)).data).toMatchObject({
     districtCode: 'MPL',
   });
