@@ -110,8 +110,9 @@ test('what the server refuses stays in the field, with the reason', async () => 
     'chat-rooms',
   );
   const ward = rooms.find(({ name }) => name === 'Medical Ward')!;
-  // Typed first: the conversation closes once the list hears that somebody has left it.
   await field().fill('Am I still here?');
+  // The conversation closes once the list hears that somebody has left it.
+  await world.fail({ server: 'ehr', mode: 'slow', path: 'chat/rooms', method: 'GET' });
   const others = ward.participants.filter(({ userId }) => userId !== doctor.id);
   await world.put('ehr', 'chat-rooms', [{ _id: ward._id, participants: others }]);
   await userEvent.keyboard('{Enter}');
