@@ -43,6 +43,8 @@ test('tiles are read from a list, from named tiles, and else summed up', () => {
     meta: { total: 50 },
   });
   expect(values(dailyAverages(week, 7))).toMatchObject({ Referrals: '13', Approval: '1.3', Admitted: '—' });
+  const silent = readActivity({ summary: { admitted: 0 }, dailyAverages: { admitted: null } });
+  expect(values(dailyAverages(silent))).toMatchObject({ Admitted: '—' });
 });
 
 test('pages are counted from the total, and there is always one', () => {

@@ -181,7 +181,10 @@ export function dailyAverages({ averages, summary, rows, total }: ActivityAnswer
     color,
     value:
       names.map(name => averages.get(name)).find(Boolean) ??
-      perDay(firstOf(summary[field], sum && isWhole ? sumOf(rows, sum) : undefined)) ??
+      // Of days without reports the server tells a sum of 0, and no average.
+      (names.some(name => averages.has(name))
+        ? undefined
+        : perDay(firstOf(summary[field], sum && isWhole ? sumOf(rows, sum) : undefined))) ??
       '—',
   }));
 }
