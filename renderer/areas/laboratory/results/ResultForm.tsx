@@ -2,6 +2,7 @@ import { Alert, Button, Checkbox, Select, Text, TextInput } from '@mantine/core'
 import {
   type Dispatch,
   type KeyboardEvent,
+  type MouseEvent,
   type ReactNode,
   type SetStateAction,
   useCallback,
@@ -159,6 +160,44 @@ function Values({ children }: { children: ReactNode }) {
   );
 }
 
+interface AlarmQuestionProps {
+  about: ResultEntryRow;
+  /** Nothing: back to the form, where a slip can be mended before anybody is alarmed. */
+  answer: (isCritical?: boolean) => void;
+}
+
+function AlarmQuestion({ about, answer }: AlarmQuestionProps) {
+  // The second press of a double click was meant for the question before.
+  const say = (isCritical: boolean) => (event: MouseEvent) => {
+    if (event.detail < 2) answer(isCritical);
+  };
+  return (
+    <Dialog
+      title={`${about.testName}: ${about.value.trim()}`}
+      size={520}
+      zIndex={2200}
+      onClose={() => answer()}
+      foot={
+        <>
+          <Button variant="default" mr="auto" data-autofocus onClick={() => answer()}>
+            Go back
+          </Button>
+          <Button variant="default" onClick={say(false)}>
+            It is not critical
+          </Button>
+          <Button color="red" onClick={say(true)}>
+            It is critical
+          </Button>
+        </>
+      }
+    >
+      <Text size="sm" mb="md">
+        Germs here are treated at once. As critical it alarms whoever looks after the patient.
+      </Text>
+    </Dialog>
+  );
+}
+
 /** One line for each value of a sample's tests, judged while it is typed. */
 export function ResultForm(props: ResultFormProps) {
   const { sample, names, findTube, draft, onDraft, onSaved, onClose } = props;
@@ -238,15 +277,10 @@ export function ResultForm(props: ResultFormProps) {
       // Text is compared with nothing: only a person can say that somebody has to hear of it at once.
       const answered = new Map<string, boolean>();
       for (const line of lines.filter(asksForAlarm)) {
-        const isHarmless = await prompt.confirm({
-          title: `${line.testName}: ${line.value.trim()}`,
-          message: 'Germs here are treated at once. As critical it alarms whoever looks after the patient.',
-          confirmLabel: 'It is not critical',
-          cancelLabel: 'It is critical',
-          danger: true,
-        });
-        answered.set(line.key, !isHarmless);
-        change(line, { critical: !isHarmless });
+        const isAlarm = await prompt.show<boolean>(answer => <AlarmQuestion about={line} answer={answer} />);
+        if (isAlarm === undefined) throw new Error('Nothing was saved yet.');
+        answered.set(line.key, isAlarm);
+        change(line, { critical: isAlarm });
       }
       const judged = lines.map(line =>
         answered.has(line.key) ? { ...line, critical: answered.get(line.key) } : line,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { lisClient } from '#core/lab/lisClient';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startLabWork } from '#ui/testing/startLabWork';
@@ -72,4 +73,27 @@ test('one Enter too many after a critical value was saved tells nobody of it', a
   await expect.element(page.getByLabelText(/^Notified To/)).toHaveFocus();
   await userEvent.keyboard('{Enter}{Escape}');
   await expect.element(page.getByText('Nobody has been told yet')).toBeVisible();
+});
+
+test('whoever goes back from the question about germs in blood has alarmed nobody', async () => {
+  const [wanted] = (await world.records('lis', 'requests')).filter(
+    ({ status, tests }) => status === 'approved' && JSON.stringify(tests).includes('"BC"'),
+  );
+  const sample = { barcode: 'CULTURE1', sampleType: 'Blood' };
+  await lisClient.post(`/laboratory/requests/${wanted!._id}/collect-sample`, sample);
+  await open();
+  const row = page.getByRole('row').filter({ hasText: 'Blood culture' });
+  await row
+    .getByRole('button', { name: /^Enter Results/ })
+    .first()
+    .click();
+  const values = page.getByRole('dialog').getByRole('table').getByRole('textbox');
+  await expect.element(values.first()).toHaveFocus();
+  for (const value of values.all()) await value.fill('4');
+  await page.getByRole('textbox', { name: 'Blood culture' }).fill('Gram-negative rods');
+  await page.getByRole('button', { name: 'Save Results' }).click();
+  await expect.element(page.getByRole('button', { name: 'It is critical' })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByText('Nothing was saved yet.')).toBeVisible();
+  expect(JSON.stringify(await world.records('lis', 'results'))).not.toContain('Gram-negative rods');
 });
