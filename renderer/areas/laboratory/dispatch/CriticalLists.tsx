@@ -51,9 +51,11 @@ export function CriticalResults() {
   const steady = useSteadyButtons(results.data);
   const prompt = usePrompt();
   const acknowledge = useAction(
-    async ({ id, test, value, patient, reference }: CriticalEntry) => {
+    async ({ id, patient, reference }: CriticalEntry) => {
+      // Of one sample all are noted together, and none may be left out of the call.
+      const found = results.data?.filter(each => each.id === id).map(({ test, value }) => `${test} ${value}`);
       const readBackBy = await prompt.ask({
-        title: `Who has taken note of ${test} ${value}?`,
+        title: `Who has taken note of ${found?.join(', ')}?`,
         message: `Call whoever looks after ${patient || reference}, and let them read it back.`,
         label: 'Name of the doctor or nurse',
         confirmLabel: 'Acknowledge',
