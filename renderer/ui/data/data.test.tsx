@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { startTransition, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -75,6 +75,34 @@ test('shows no answer under another choice', async () => {
   (await server.nth(2)).answer(['Grace again']);
   await expect.element(page.getByText('Grace again')).toBeVisible();
   await expect.element(page.getByText('Peter in ward B')).not.toBeInTheDocument();
+});
+
+test('an answer that comes while its page is still being drawn is not asked for again', async () => {
+  const load = vi.fn(() => Promise.resolve(['Bed 1']));
+  function LongChart() {
+    for (const end = performance.now() + 10; performance.now() < end; );
+    return null;
+  }
+  function Dashboard() {
+    const [isOpen, setOpen] = useState(false);
+    return (
+      <>
+        <button type="button" onClick={() => startTransition(() => setOpen(true))}>
+          Open
+        </button>
+        {isOpen && <Rows load={load} />}
+        {isOpen && Array.from('12345678', each => <LongChart key={each} />)}
+      </>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Dashboard />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Open' }).click();
+  await expect.element(page.getByText('Bed 1')).toBeVisible();
+  expect(load).toHaveBeenCalledOnce();
 });
 
 test('tells failed, empty and old rows apart', async () => {

@@ -74,6 +74,14 @@ const FRESH = 10_000;
 /** The pieces of a page come one after the other: what one of them has just loaded, the next does not ask for. */
 const JUST_LOADED = 3_000;
 
+/** An answer may come before the page that has asked for it stands, and would be thrown away as nobody's. */
+const DRAWING = 10_000;
+
+function keepNoLonger(begun: { gcTime: number } | undefined): void {
+  // Others may `remember` it meanwhile.
+  if (begun?.gcTime === DRAWING) begun.gcTime = 0;
+}
+
 /** When something was changed here last: what was asked for before is old, however late it comes. */
 let changedAt = 0;
 listen('velto:data-changed', () => {
@@ -122,11 +130,12 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     },
   };
   // Not only once the page stands: the server answers while it is being drawn.
-  useState(() => {
-    if (when && !client.getQueryState(question.queryKey)) {
-      void client.prefetchQuery({ ...question, gcTime });
-    }
+  const [begun] = useState(() => {
+    if (!when || client.getQueryState(question.queryKey)) return undefined;
+    void client.prefetchQuery({ ...question, gcTime: Math.max(gcTime, DRAWING) });
+    return client.getQueryCache().get(hashKey(question.queryKey));
   });
+  useEffect(() => keepNoLonger(begun), [begun]);
   const query = useQuery<Answer<T>>({
     ...question,
     enabled: when,
