@@ -78,6 +78,12 @@ test('no second department gets a name that only looks different', async () => {
   const { _id } = await departmentNamed('Dental');
   expect(await ask('admin', 'PUT', `/departments/${_id}`, { name: 'SURGERY' })).toMatchObject(taken);
   expect(await ask('admin', 'PUT', `/departments/${_id}`, { name: 'DENTAL' })).toMatchObject({ status: 200 });
+  // Forms send the name along with whatever was changed.
+  const { facilityId } = await world.signIn('admin');
+  await world.put('ehr', 'departments', [{ _id: 'alike for years', name: 'Dental', facilityId }]);
+  expect(await ask('admin', 'PUT', `/departments/${_id}`, { name: 'DENTAL', floor: '2' })).toMatchObject({
+    status: 200,
+  });
 });
 
 test('a department on which somebody depends, or one that is locked, is switched off in no other way', async () => {

@@ -2,8 +2,7 @@ import { presetOf } from '#areas/departments/services/memberRoles';
 import { accountName, isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
-import { type Call, routes } from '#servers/kit/routes';
-import { isSameName } from '#servers/kit/searchText';
+import { type Call, needUnique, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
@@ -189,9 +188,8 @@ function change(call: Call<'id'>) {
   const department = departmentHere(call);
   const { _id, status: before } = department;
   const { _id: _own, id, facilityId, createdBy, state: _state, ...changes } = call.body;
-  const { name, status } = changes;
-  if (departmentsHere(call).some(each => isSameName(each.name, name) && each._id !== _id))
-    refuse(409, 'A record with this name already exists', { code: 'DUPLICATE' });
+  const { status } = changes;
+  needUnique(departmentsHere(call), ['name'], changes, department);
   if (status !== undefined && status !== before) {
     if (status !== 'active') needUnused(call);
     else if (isLocked(department)) refuse(403, 'Locked by a Platform Admin', { code: 'LOCKED' });
