@@ -94,7 +94,9 @@ test('an officer makes a rule that fires, follows its alert, adds a tally, and m
   await choose(/^Indicator/, 'Acute febrile illness (FEBRILE)');
   await button('Save').click();
   await page.getByRole('row', { name: /A27\.9/ }).waitFor();
-  const codes = (await held('syndrome-mappings')).filter(({ icd10Code }) => icd10Code === 'A27.9');
+  const codes = (await held('syndrome-mappings')).filter(
+    ({ icd10Code, countryCode }) => icd10Code === 'A27.9' && countryCode === 'PG',
+  );
   expect(codes).toMatchObject([{ status: 'active', programCode: 'COMMUNICABLE', indicatorCode: 'FEBRILE' }]);
 
   // A reorder level says nothing of the class of a medicine: morphine stays on the register.
