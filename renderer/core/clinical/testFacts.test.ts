@@ -24,6 +24,13 @@ test('tests know their tube', () => {
 test.each([
   ['BC', 'Gram-negative rods after 20 hours', true],
   ['bc', 'Salmonella typhi, not sensitive to ampicillin', true],
+  ['BC', 'Coagulase-negative staphylococci', true],
+  ['BC', 'Staphylococcus aureus, MRSA negative', true],
+  ['BC', 'Aerobic bottle: no growth. Anaerobic bottle: Clostridium perfringens', true],
+  ['BC', 'E. coli', true],
+  ['BC', 'Gram stain: negative. Culture: no growth after 5 days, final', false],
+  ['CSFM', 'No organisms seen, 3 lymphocytes, clear', false],
+  ['CRYPTO', 'Cryptococcal antigen: negative', false],
   ['CSFM', 'No growth after 48 hours', false],
   ['CSFM', 'Culture negative', false],
   ['CRYPTO', 'Not detected', false],

@@ -214,8 +214,17 @@ export function possibleRange(
 /** Where germs are treated within the hour: blood and the fluid around the brain. Source: own, common practice. */
 const STERILE = ['BC', 'CSFM', 'CRYPTO'];
 const NOTHING_FOUND =
-  /^\W*(no|nil|none|neg|sterile|pending)\b|\bno (growth|bacteria|organisms?)\b|(?<!gram.)\bnegative\b|\bnot (seen|detected|isolated)\b/i;
+  /^\W*(no|nothing|nil|none|neg|sterile|pending)\b|\bno (growth|bacteria|organisms?)\b|(?<!gram.)\bnegative\W*$|\bnot (seen|detected|isolated)\b|\bnon.?reactive\b/i;
+const GERMS =
+  /growth|gram.(pos|neg)|cocc|staph|strep|bacill|\brods?\b|yeast|candida|coli\b|ella\b|monas|bacter\b|philus|clostrid|listeria|neisseria|serratia|proteus/i;
 
-/** Whether a finding in words tells of germs where there are none in health. */
-export const isGrowthInSterile = (code: string, finding: string): boolean =>
-  STERILE.includes(plain(code)) && /\p{L}{3}/u.test(finding) && !NOTHING_FOUND.test(finding);
+/**
+ * Whether a finding in words tells of germs where there are none in health. "No growth" in one bottle says nothing of the
+ * other; beside it cells may be told, or the hour.
+ */
+export function isGrowthInSterile(code: string, finding: string): boolean {
+  if (!STERILE.includes(plain(code))) return false;
+  const parts = finding.split(/[.,;\n]|\bbut\b/).filter(part => /\p{L}{3}/u.test(part));
+  const found = parts.filter(part => !NOTHING_FOUND.test(part));
+  return found.length > 0 && (found.length === parts.length || found.some(part => GERMS.test(part)));
+}
