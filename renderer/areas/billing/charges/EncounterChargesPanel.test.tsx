@@ -44,3 +44,27 @@ test.each([
     await expect.element(page.getByText('No charges', { exact: false })).toBeVisible();
   },
 );
+
+test('a charge that is being typed stays open when the accounts come', async () => {
+  const { world } = await startWork('billing');
+  const { patientId } = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.bedId,
+  )!;
+  const { fullName, mrn } = (await world.records('ehr', 'patients')).find(each => each._id === patientId)!;
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/invoicing/charge-accounts' });
+  await render(
+    <VeltoProvider>
+      <EncounterChargesPanel />
+    </VeltoProvider>,
+  );
+  await page.getByPlaceholder(/^Search patient/).fill(String(mrn));
+  await page.getByRole('option', { name: String(fullName) }).click();
+  await page.getByRole('button', { name: 'Post charge' }).click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog).toBeVisible();
+  await world.heal();
+  await expect.poll(() => document.querySelector('table')).not.toBeNull();
+  await expect.element(dialog).toBeVisible();
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await expect.element(page.getByPlaceholder(/^Search patient/)).not.toBeInTheDocument();
+});

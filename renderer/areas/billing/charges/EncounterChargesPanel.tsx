@@ -70,7 +70,8 @@ export function EncounterChargesPanel() {
     if (patient?.encounterId && accounts.data && !hasOthers) setOpen(patient);
     else setChosen(patient);
   };
-  if (early && accounts.data) choose(early);
+  // Not from under somebody who has begun to type.
+  if (early && accounts.data && !dialog) choose(early);
   if (open) {
     const back = () => {
       setOpen(undefined);
@@ -99,7 +100,13 @@ export function EncounterChargesPanel() {
         <Toolbar>
           <PatientEncounterPicker w={360} value={chosen} onChange={choose} />
           {chosen && isNew && (
-            <Button variant="default" onClick={() => setOpen(chosen)}>
+            <Button
+              variant="default"
+              onClick={() => {
+                setEarly(null);
+                setOpen(chosen);
+              }}
+            >
               Open the active encounter
             </Button>
           )}
