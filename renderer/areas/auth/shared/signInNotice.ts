@@ -73,9 +73,12 @@ export async function restoreOrExplain(): ReturnType<typeof restoreSession> {
   return session;
 }
 
-/** By name: others may stand before the form by now, and must not do again what they have done. */
+/**
+ * By name: others may stand before the form by now, and must not do again what they have done. Of several steps the first may
+ * have been done or kept: a dose must not be given twice.
+ */
 const undoneText = (name: string) =>
-  `${name ? `${name}: what` : 'What'} you confirmed just before your session ended was not done. Please do it again.`;
+  `${name ? `${name}: what` : 'What'} you confirmed just before your session ended was not done, or not all of it. Look at what is there before you do it again.`;
 
 function fateOfWork({ typed }: SignInNotice, waiting: number): string {
   if (waiting === 1)
