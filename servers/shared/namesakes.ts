@@ -24,6 +24,13 @@ export const isAsOld = (one: Fields, other: Fields): boolean =>
 export const isAgeGuessed = ({ dateOfBirthEstimated }: Fields): boolean =>
   String(dateOfBirthEstimated) === 'true';
 
+/** Lists ask for each of their patients: letters are compared that the table has prepared. */
+function namedLike(call: Call, lastName: unknown): (Patient & Row)[] {
+  const table = call.table<Patient>('ehr:patients');
+  const wanted = searchForm(String(lastName ?? '')).trim();
+  return table.all().filter(each => table.text(each, ['lastName']).trim() === wanted);
+}
+
 /**
  * Of one name, birth date and sex, or about as old where one of the two was only guessed: one person with two records, or two
  * whom everybody will mix up.
@@ -33,7 +40,9 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
   if (!born) return [];
   const table = call.table<Patient>('ehr:patients');
   const sameDay = [born, `${born}T00:00:00.000Z`].flatMap(day => table.by('dateOfBirth', day));
-  const guessed = isAgeGuessed(patient) ? table.all() : table.by('dateOfBirthEstimated', true);
+  const guessed = isAgeGuessed(patient)
+    ? namedLike(call, patient.lastName)
+    : table.by('dateOfBirthEstimated', true);
   return [...new Set([...sameDay, ...guessed.filter(each => isAsOld(each, patient))])].filter(
     each =>
       each._id !== patient._id &&
@@ -52,8 +61,6 @@ export function namesakesOfAnyAge(
   wanted: Fields,
   isMeant: (patient: Patient) => boolean = () => true,
 ): (Patient & Row)[] {
-  const table = call.table<Patient>('ehr:patients');
-  const lastName = searchForm(String(wanted.lastName ?? '')).trim();
   const visits = call.table<Encounter>('ehr:encounters');
   const lastSeen = ({ _id }: Patient) =>
     visits
@@ -61,13 +68,11 @@ export function namesakesOfAnyAge(
       .map(({ startedAt }) => startedAt)
       .sort()
       .at(-1) ?? '';
-  return table
-    .all()
+  return namedLike(call, wanted.lastName)
     .filter(
       each =>
         (!wanted.dateOfBirth || !each.dateOfBirth) &&
         !each.isDeceased &&
-        table.text(each, ['lastName']).trim() === lastName &&
         isSameName(each.firstName, wanted.firstName) &&
         mayBeOfOneSex(each, wanted) &&
         isMeant(each),

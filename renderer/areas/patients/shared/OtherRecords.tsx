@@ -44,6 +44,9 @@ export function OtherRecords({ records }: { records: readonly Duplicate[] }) {
 export const NOT_LOOKED_UP =
   'Whether this person has an older record could not be looked up. Allergies and medicines may stand there.';
 
+/** Nobody waits longer for what is only good to know. */
+const LOOK_UP_MS = 5_000;
+
 interface Asked {
   query: DuplicateQuery;
   /** The record that gets this name. */
@@ -59,7 +62,9 @@ interface Asked {
  * stand in two places. It asks only where somebody is found, and keeps nobody from going on.
  */
 export async function isNobodyElse({ query, own, confirmLabel, advice }: Asked): Promise<boolean> {
-  const found = await patientService.findDuplicates(query).catch(() => undefined);
+  const found = await patientService
+    .findDuplicates(query, AbortSignal.timeout(LOOK_UP_MS))
+    .catch(() => undefined);
   if (!found) Toast.warning(NOT_LOOKED_UP, 10_000);
   // A family shares its telephone.
   const others = (found ?? []).filter(({ _id, matchType }) => _id !== own && matchType !== 'phone');
