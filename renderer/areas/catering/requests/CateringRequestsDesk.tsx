@@ -67,6 +67,8 @@ export function CateringRequestsDesk({ onNavigate, requestId }: CateringRequests
   if (firstId === undefined && first) setFirstId(first._id);
   const openId = panel.open?._id ?? (isClosed ? undefined : firstId);
   const open = all.find(({ _id }) => _id === openId);
+  // One opens by itself, and would move the search and the table aside.
+  const keepsRoom = requests.loading && !isClosed;
   return (
     <>
       <PageHeader title="Requests" detail="Meals and refreshments asked for by departments and staff.">
@@ -78,7 +80,7 @@ export function CateringRequestsDesk({ onNavigate, requestId }: CateringRequests
       </PageHeader>
       <WithSidePanel
         panel={
-          open && (
+          open ? (
             <CateringRequestDetailCard
               key={open._id}
               request={open}
@@ -89,6 +91,8 @@ export function CateringRequestsDesk({ onNavigate, requestId }: CateringRequests
                 panel.close();
               }}
             />
+          ) : (
+            keepsRoom && <div />
           )
         }
       >
