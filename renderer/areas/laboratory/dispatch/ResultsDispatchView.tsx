@@ -196,32 +196,35 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
           {...register.field('period')}
         />
       </PageHeader>
-      <StatTiles
-        flat
-        tiles={[
-          {
-            label: 'Pending dispatch',
-            value: figure('pendingDispatch'),
-            ...register.tile({ tab: 'pending' }),
-          },
-          {
-            label: 'Dispatched today',
-            value: figure('dispatchedToday'),
-            detail:
-              counts &&
-              `${grouped(counts.dispatchedThisWeek)} this week · ${grouped(counts.dispatchedThisMonth)} this month · ${grouped(counts.dispatchedAllTime)} in all`,
-            ...register.tile({ tab: 'dispatched' }),
-          },
-          { label: 'Critical values', value: figure('criticalValues'), color: 'critical' },
-          { label: 'Awaiting verification', value: figure('awaitingVerification') },
-          {
-            label: 'Sent by',
-            value: counts && grouped(fhir + email + print),
-            detail:
-              counts && `${grouped(fhir)} health record · ${grouped(email)} e-mail · ${grouped(print)} print`,
-          },
-        ]}
-      />
+      <div className="lab-dispatch-figures">
+        <StatTiles
+          flat
+          tiles={[
+            {
+              label: 'Pending dispatch',
+              value: figure('pendingDispatch'),
+              ...register.tile({ tab: 'pending' }),
+            },
+            {
+              label: 'Dispatched today',
+              value: figure('dispatchedToday'),
+              detail:
+                counts &&
+                `${grouped(counts.dispatchedThisWeek)} this week · ${grouped(counts.dispatchedThisMonth)} this month · ${grouped(counts.dispatchedAllTime)} in all`,
+              ...register.tile({ tab: 'dispatched' }),
+            },
+            { label: 'Critical values', value: figure('criticalValues'), color: 'critical' },
+            { label: 'Awaiting verification', value: figure('awaitingVerification') },
+            {
+              label: 'Sent by',
+              value: counts && grouped(fhir + email + print),
+              detail:
+                counts &&
+                `${grouped(fhir)} health record · ${grouped(email)} e-mail · ${grouped(print)} print`,
+            },
+          ]}
+        />
+      </div>
       <ActionError of={dispatch} />
       <ActionError of={open} />
       <div className="lab-dispatch">
