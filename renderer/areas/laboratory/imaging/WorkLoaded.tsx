@@ -2,19 +2,22 @@ import { Alert } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useAllThere } from '#ui/data/useAllThere';
 import type { ImagingWork } from './useImagingWork';
 
 /** Said instead of "none" until both sources have answered. */
 export const LOADING_MORE = 'Still loading …';
 
-/** The list, once one of its two sources is there, and a word about the other. */
+/** The list, once both of its sources are there or one has been awaited long enough, and a word about the other. */
 export function WorkLoaded({ work, children }: { work: ImagingWork; children: ReactNode }) {
   const { own, referred } = work;
   const sources = [
     ['The imaging requests of this facility could not be loaded.', own.newest],
     ['The requests of other facilities could not be loaded.', referred.newest],
   ] as const;
-  const isWaiting = sources.every(([, { data, error }]) => data === undefined && !error);
+  // The rows of the second would move the columns and rows of the first.
+  const isThere = useAllThere(own.newest, referred.newest);
+  const isWaiting = !isThere || sources.every(([, { data, error }]) => data === undefined && !error);
   const hasSome = sources.some(([, { data }]) => data !== undefined);
   return (
     <>
