@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
-import { useAllThere } from '#ui/data/useAllThere';
+import { Below } from '#ui/data/Below';
 import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -94,13 +94,13 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
     every: NOW_AND_THEN,
   });
   const forms = useLoaded({
+    remember: 'missing forms of a department',
     choice: [departmentId],
     load: signal => departmentWorkspaceService.missingForms(departmentId, signal),
     changes: ['enrolments'],
     every: NOW_AND_THEN,
   });
-  // One after the other they would move each other aside.
-  const found = useAllThere(forms) ? summary.data : undefined;
+  const found = summary.data;
   const figure = (value: number | undefined) => (found ? (value ?? null) : summary.error ? null : undefined);
   const patients = (asked: object) =>
     offers('patients') ? { onClick: () => onOpenScreen('patients', { ...asked }) } : {};
@@ -149,5 +149,10 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
         ]
       : []),
   ];
-  return <StatTiles tiles={tiles} />;
+  // Where forms are missing, one tile more moves the others aside.
+  return (
+    <Below of={[forms]}>
+      <StatTiles tiles={tiles} />
+    </Below>
+  );
 }
