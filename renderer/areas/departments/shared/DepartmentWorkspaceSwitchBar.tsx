@@ -101,6 +101,20 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
         />
       </>
     );
+  const others = requestable.length > 0 && (
+    <PageCard title="Other departments" count={requestable.length} flush>
+      <Rows label="Other departments" rows={requestable} pageSize={8}>
+        {each => (
+          <OtherDepartment
+            key={each._id}
+            department={each}
+            onOpen={() => open(each._id)}
+            reload={mine.reload}
+          />
+        )}
+      </Rows>
+    </PageCard>
+  );
   return (
     <>
       {!extrasOnly && (
@@ -138,27 +152,16 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
         </Loaded>
       )}
       {/* Something can be reported without a connection too, while nobody knows the departments. */}
-      {(mine.data || mine.error) && canSeeFacilityRequests() && (
+      {(mine.data || mine.error) && canSeeFacilityRequests() ? (
         <div style={{ marginBlock: 16 }}>
           <FacilityRequestCards
             departments={departments.map(({ name }) => name)}
             others={requestable.map(({ name }) => name)}
+            below={others}
           />
         </div>
-      )}
-      {requestable.length > 0 && (
-        <PageCard title="Other departments" count={requestable.length} flush>
-          <Rows label="Other departments" rows={requestable} pageSize={8}>
-            {each => (
-              <OtherDepartment
-                key={each._id}
-                department={each}
-                onOpen={() => open(each._id)}
-                reload={mine.reload}
-              />
-            )}
-          </Rows>
-        </PageCard>
+      ) : (
+        others
       )}
     </>
   );

@@ -1,5 +1,7 @@
 import { Text } from '@mantine/core';
+import { type ReactNode, useEffect, useState } from 'react';
 import { isCateringRequestsOn, isMaintenanceRequestsOn } from '#core/access/facilityRequests';
+import { InTurn } from '#ui/data/InTurn';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { Awaited, screen } from '#ui/shell/screen';
 import { CardBoundary } from './CardBoundary';
@@ -18,10 +20,23 @@ interface FacilityRequestCardsProps {
   others?: readonly string[];
   /** One of them alone: those who do the work need only the other. */
   only?: 'maintenance' | 'catering';
+  /** What stands below them: it is seen once they have come. */
+  below?: ReactNode;
+}
+
+/** Drawn together with the cards above it, so that it finds them still loading. */
+function BelowCards({ children }: { children: ReactNode }) {
+  const [isDrawn, setDrawn] = useState(false);
+  useEffect(() => setDrawn(true), []);
+  return (
+    <InTurn ready={isDrawn} placeholder={<SkeletonRows />}>
+      {() => children}
+    </InTurn>
+  );
 }
 
 /** What somebody asks of the teams that serve the facility: each card loads, and fails, by itself. */
-export function FacilityRequestCards({ departments, others = [], only }: FacilityRequestCardsProps) {
+export function FacilityRequestCards({ departments, others = [], only, below }: FacilityRequestCardsProps) {
   const hasMaintenance = only !== 'catering' && isMaintenanceRequestsOn();
   const hasCatering = only !== 'maintenance' && isCateringRequestsOn();
   if (!hasMaintenance && !hasCatering)
@@ -40,6 +55,7 @@ export function FacilityRequestCards({ departments, others = [], only }: Facilit
             <CateringRequestsCard departments={departments} others={others} />
           </CardBoundary>
         )}
+        {below && <BelowCards>{below}</BelowCards>}
       </Awaited>
     </div>
   );
