@@ -5,6 +5,7 @@ import { InTurn } from '#ui/data/InTurn';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { areAllThere } from '#ui/data/useAllThere';
+import { useSteadyButtons } from '#ui/data/useJustChanged';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -45,6 +46,13 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
   const count = (swaps.data?.length ?? 0) + (exceptions.data?.length ?? 0) + expiring.length;
   const names = useLoaded({ when: (swaps.data?.length ?? 0) + expiring.length > 0, load: loadNames });
   const checks = useSwapChecks(swaps.data ?? NO_SWAPS);
+  // A late check has more to say than its placeholder, and moves the buttons under somebody's pointer.
+  const steady = useSteadyButtons(
+    (swaps.data ?? NO_SWAPS).map(({ _id }) => {
+      const { loading, data } = checks.of(_id);
+      return { key: `${_id} ${loading} ${data?.violations.length}` };
+    }),
+  );
   const nameOf = (staffId: string) => names.data?.get(staffId) ?? '';
   const parts = [
     ['Shift swaps', swaps],
@@ -84,6 +92,7 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
                     key={swap._id}
                     swap={swap}
                     check={checks.of(swap._id)}
+                    steady={steady}
                     nameOf={nameOf}
                     reload={reload}
                   />

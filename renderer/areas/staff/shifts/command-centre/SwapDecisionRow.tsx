@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import type { useSteadyButtons } from '#ui/data/useJustChanged';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import type { SwapCheck } from '../../roster/useSwapChecks';
 import { rosterService, type ShiftSwap } from '../../services/rosterService';
@@ -13,12 +14,13 @@ import { violationLine, weigh } from './commandCentreRules';
 interface SwapDecisionRowProps {
   swap: ShiftSwap;
   check: SwapCheck;
+  steady: ReturnType<typeof useSteadyButtons>;
   nameOf: (staffId: string) => string;
   reload: () => Promise<void>;
 }
 
 /** Two nurses have agreed: may the shift change hands? */
-export function SwapDecisionRow({ swap, check, nameOf, reload }: SwapDecisionRowProps) {
+export function SwapDecisionRow({ swap, check, steady, nameOf, reload }: SwapDecisionRowProps) {
   const [note, setNote] = useState('');
   const [isArmed, arm] = useState(false);
   const [missing, setMissing] = useState('');
@@ -108,11 +110,11 @@ export function SwapDecisionRow({ swap, check, nameOf, reload }: SwapDecisionRow
           size="xs"
           disabled={decide.busy || check.loading || isBlocked}
           title={isBlocked ? 'This swap cannot be approved — it can only be rejected.' : undefined}
-          onClick={approve}
+          {...steady(approve)}
         >
           {running === true ? 'Approving…' : isArmed && needsReason ? 'Approve anyway' : 'Approve'}
         </Button>
-        <Button size="xs" variant="default" disabled={decide.busy} onClick={() => void decide.run(false)}>
+        <Button size="xs" variant="default" disabled={decide.busy} {...steady(() => decide.run(false))}>
           {running === false ? 'Rejecting…' : 'Reject'}
         </Button>
       </Group>
