@@ -54,20 +54,24 @@ async function runSchedule(seed: number): Promise<number> {
   const { facilityId } = nurses[0]!;
   const minutes = (number: number) => new Date(Date.now() + number * 60_000).toISOString();
   await world.put('ehr', 'patients', [{ _id: PATIENT, firstName: 'Mary', lastName: 'Kila', facilityId }]);
-  const planned = [['paracetamol'], ['insulin'], ['amlodipine'], ['ondansetron', 'prn']].map(
-    ([medicationName, frequency], at) => ({
-      _id: `5b1f1a52-0000-4000-b000-00000000000${at}`,
-      kind: 'medication',
-      medicationName,
-      frequency: frequency ?? 'custom',
-      dosage: '1 g',
-      route: 'oral',
-      status: 'dispensed',
-      patientId: PATIENT,
-      facilityId,
-      ...(!frequency && { doseTimes: [-50, -30, -10, 10].map(minutes) }),
-    }),
-  );
+  // Amounts that nobody is asked about, however often they are given.
+  const planned = [
+    ['paracetamol', '1 g'],
+    ['insulin', '4 units'],
+    ['multivitamin', '1 tablet'],
+    ['saline mouthwash', '10 mL', 'prn'],
+  ].map(([medicationName, dosage, frequency], at) => ({
+    _id: `5b1f1a52-0000-4000-b000-00000000000${at}`,
+    kind: 'medication',
+    medicationName,
+    frequency: frequency ?? 'custom',
+    dosage,
+    route: 'oral',
+    status: 'dispensed',
+    patientId: PATIENT,
+    facilityId,
+    ...(!frequency && { doseTimes: [-50, -30, -10, 10].map(minutes) }),
+  }));
   await world.put('ehr', 'orders', planned);
 
   const attempts: Attempt[] = [];
