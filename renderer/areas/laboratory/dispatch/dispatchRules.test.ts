@@ -56,3 +56,12 @@ test('a critical value that was wrong is named beside what took its place', () =
   expect(critical(entry)).toMatchObject({ value: '—', correctedFrom: '6.8 mmol/L' });
   expect(critical({ id: 'a', value: 6.8 }).correctedFrom).toBe('');
 });
+
+test.each([
+  ['phone', 'Ward 3 was told'],
+  ['in-person', 'Ward 3 was told'],
+  ['message', 'Message sent to Ward 3'],
+])('whoever was told by %s', (notifiedMethod, said) => {
+  const told = { id: 'a', notifiedAt: '2026-12-30T08:00:00Z', notifiedTo: 'Ward 3', notifiedMethod };
+  expect(critical(told).told).toContain(said);
+});

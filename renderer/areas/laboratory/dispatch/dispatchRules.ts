@@ -81,7 +81,7 @@ export interface CriticalEntry {
 /** A message lies somewhere until it is read; on the telephone somebody has heard it. */
 function toldText({ notifiedAt, notifiedTo, notifiedMethod }: CriticalValue): string {
   if (!notifiedAt) return '';
-  const isHeard = notifiedMethod === 'phone' || notifiedMethod === 'in_person';
+  const isHeard = notifiedMethod === 'phone' || notifiedMethod === 'in-person';
   const whom = notifiedTo || 'the clinician';
   return `${isHeard ? `${whom} was told` : `Message sent to ${whom}`}, ${momentText(notifiedAt)}`;
 }
