@@ -29,8 +29,13 @@ test('a department that the server refused says why, and is put right where it s
     await page.getByRole('button', { name: /^More actions for Pain clinic/ }).click();
     await page.getByRole('menuitem', { name: step }).click();
   };
-  await choose('Retry Sync');
-  await expect.element(page.getByRole('alert')).toHaveTextContent('This name is taken');
+  const refusal = page.getByRole('alert').filter({ hasText: 'This name is taken' });
+  // What the device is sending by itself at that moment is not waited for.
+  const queued = page.getByText('Department re-queued for sync.');
+  do {
+    await choose('Retry Sync');
+    await expect.element(refusal.or(queued).first()).toBeVisible();
+  } while (!refusal.query());
 
   await choose('Edit');
   await page.getByRole('textbox', { name: 'Department', exact: true }).fill('Pain service');
