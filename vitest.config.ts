@@ -54,7 +54,7 @@ export default defineConfig({
           ...turn(2),
           testTimeout: 600_000,
           // Each has a whole application, host and all: with more at once they wait for each other.
-          maxWorkers: Math.ceil(availableParallelism() / 2),
+          maxWorkers: Math.ceil(availableParallelism() * 0.6),
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
