@@ -15,8 +15,8 @@ interface PageHeaderProps {
 }
 
 /**
- * Title and main action of a screen, in one row. The detail has the whole width below them: beside buttons it would wrap,
- * and push the page down whenever one of them comes or changes its word.
+ * Title and main action of a screen, in one row. The detail stands under the title, as wide as the page: beside buttons it would
+ * wrap, and push the page down whenever one of them comes or changes its word.
  */
 export function PageHeader(props: PageHeaderProps) {
   const { title, back, children } = props;
@@ -27,19 +27,15 @@ export function PageHeader(props: PageHeaderProps) {
   const place = useContext(TitlePlace);
   const header = (
     <header className="ui-page-head">
-      <Group justify="space-between" wrap="nowrap" gap="md" mih={36}>
-        <Group gap="sm" wrap="nowrap" miw={0}>
-          {back}
-          <Title order={1} lineClamp={1}>
-            {title}
-          </Title>
+      {back && <div className="ui-page-back">{back}</div>}
+      <Title order={1} lineClamp={1} className="ui-page-title">
+        {title}
+      </Title>
+      {children && (
+        <Group gap="xs" wrap="nowrap" className="ui-page-buttons">
+          {children}
         </Group>
-        {children && (
-          <Group gap="xs" wrap="nowrap" style={{ flexShrink: 0 }}>
-            {children}
-          </Group>
-        )}
-      </Group>
+      )}
       {detail && (
         <Text size="sm" c="gray.7" className="ui-page-detail">
           {detail}
