@@ -61,6 +61,16 @@ export function CriticalResults() {
         confirmLabel: 'Acknowledge',
       });
       if (readBackBy === undefined) return '';
+      // A call takes its time: what a colleague has put right meanwhile nobody has read back.
+      const shown = statesOf(id, results.data);
+      const now = (
+        await labRequestsService.getCriticalResults(AbortSignal.timeout(3000)).catch(() => [])
+      ).map(toCriticalEntry);
+      const other = now.find(each => each.id === id && !shown.includes(stateOf(each)));
+      if (other) {
+        await results.reload();
+        throw new Error(`${other.test} is ${other.value} by now. Call again, and let them read that back.`);
+      }
       const { waits } = await watchQueuedWrites(() => labRequestsService.acknowledgeCritical(id, readBackBy));
       if (waits) setWaiting(before => new Set([...before, ...statesOf(id, results.data)]));
       return 'Critical result acknowledged';
