@@ -55,7 +55,7 @@ const ValueToRead = ({ testName, value, unit, flag, referenceRange, before }: Cr
   <Alert color={flag ? 'critical' : 'warning'} p="sm">
     <div className="lab-read" data-critical={flag !== '' || undefined}>
       <span>{testName}</span>
-      <strong>
+      <strong data-words={value.length > 12 || undefined}>
         {value} <small>{readableUnits(unit)}</small>
       </strong>
       <span>
