@@ -10,6 +10,7 @@ import {
   type Question,
   type TextQuestion,
 } from './usePrompt';
+import { useUnread } from './useUnread';
 
 interface Asked {
   key: number;
@@ -59,8 +60,10 @@ interface PromptDialogProps {
 
 function PromptDialog({ question, answer }: PromptDialogProps) {
   const field = 'label' in question ? question : undefined;
-  const [text, setText] = useState(field?.value ?? '');
+  const first = field?.value ?? '';
+  const [text, setText] = useState(first);
   const [problem, setProblem] = useState<string>();
+  const isUnread = useUnread();
   const submit = () => {
     const given = text.trim();
     const wrong =
@@ -90,8 +93,10 @@ function PromptDialog({ question, answer }: PromptDialogProps) {
             type="submit"
             color={danger ? 'red' : undefined}
             data-autofocus={(!danger && !field) || null}
-            // The second press of a double click was meant for what stood here before, often another question.
-            onClick={event => event.detail > 1 && event.preventDefault()}
+            // The second press of a double click, or one Enter too many, was meant for what stood here before.
+            onClick={event => {
+              if (event.detail > 1 || (text === first && isUnread(event))) event.preventDefault();
+            }}
           >
             {question.confirmLabel ?? 'OK'}
           </Button>

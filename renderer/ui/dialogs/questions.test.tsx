@@ -135,3 +135,29 @@ test('a double click answers one question, not the one that comes after it', asy
   await next.getByRole('button', { name: 'Cancel' }).click();
   expect(await second).toBe(false);
 });
+
+test('one Enter too many does not answer a question that nobody has read yet', async () => {
+  let prompt: Prompt;
+  function Asking() {
+    prompt = usePrompt();
+    return null;
+  }
+  await render(
+    <VeltoProvider>
+      <Asking />
+    </VeltoProvider>,
+  );
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1_000);
+  const answered = vi.fn();
+  const answer = prompt!.confirm({ title: 'Is this the same person?' }).then(answered);
+  const ok = page.getByRole('button', { name: 'OK' });
+  await expect.element(ok).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(ok).toBeVisible();
+  expect(answered).not.toHaveBeenCalled();
+  clock.mockReturnValue(2_000);
+  await userEvent.keyboard('{Enter}');
+  await answer;
+  clock.mockRestore();
+  expect(answered).toHaveBeenCalledWith(true);
+});

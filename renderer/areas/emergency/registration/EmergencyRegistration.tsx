@@ -12,6 +12,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { useUnread } from '#ui/dialogs/useUnread';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
@@ -201,6 +202,8 @@ const Problem = ({ of }: { of: ReactNode }) =>
 /** What was registered, and what may come next. */
 function Outcome({ registered, onClose }: { registered: Registered; onClose: () => void }) {
   const [next, setNext] = useState<'triage' | 'map'>();
+  // The older record, and what somebody is allergic to, may stand here alone.
+  const isUnread = useUnread();
   const { name, patient, waits, visitNumber, visitId, patientId } = registered;
   const { duplicates, bodyMap, doctorMissing } = registered;
   if (next === 'triage' && visitId)
@@ -233,7 +236,7 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
               Record triage
             </Button>
           )}
-          <Button onClick={onClose} data-autofocus>
+          <Button onClick={event => isUnread(event) || onClose()} data-autofocus>
             Finish
           </Button>
         </>
