@@ -151,6 +151,7 @@ export const clusterEventsByHour = (events: readonly LabCalendarEvent[]): HourBl
         title: `${rows.length} Tasks`,
         detail: undefined,
         color: '#4599F6',
+        kindName: 'Several tasks',
         faded: rows.every(({ faded }) => faded),
         video: false,
       }),

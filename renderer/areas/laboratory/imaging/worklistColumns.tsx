@@ -7,6 +7,7 @@ import { radiationDoubt } from '../services/radiation';
 import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { LAB_PRIORITIES } from '../shared/requests/turnaround';
 import { isReferred, known, stageOf, type WorklistRow } from './worklistRules';
+import '#areas/patients/shared/condition-tag.css';
 import '../shared/requests/requests.css';
 
 export const patientColumn: Column<WorklistRow> = {
@@ -17,7 +18,7 @@ export const patientColumn: Column<WorklistRow> = {
     <span className="lab-two">
       <PatientCell patient={row.patient} />
       {row.suicideWarnings.map(text => (
-        <Tag key={text} color="critical">
+        <Tag key={text} className="pt-condition" color="critical">
           {text}
         </Tag>
       ))}

@@ -110,7 +110,7 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
         <>
           <PageHeader
             title="All Staff"
-            detail={department}
+            detail={department ?? ''}
             back={
               <ActionIcon
                 variant="default"
@@ -183,7 +183,7 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
                     {rows.length === 0 && accounts.length === 0 ? (
                       <EmptyState type="search" title={isFiltered ? 'Nobody matches' : 'No staff here yet'} />
                     ) : (
-                      <ul className="dir-cards" aria-label="Staff">
+                      <ul className="dir-cards ui-cards" aria-label="Staff">
                         {rows.map(person => (
                           <DirectoryCard
                             key={person._id}
@@ -215,7 +215,7 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
                 <PageCard title="Laboratory system accounts" count={laboratory.data && accounts.length} flush>
                   <Loaded from={laboratory} failed="The laboratory’s accounts could not be loaded.">
                     {() => (
-                      <ul className="dir-cards" aria-label="Laboratory accounts">
+                      <ul className="dir-cards ui-cards" aria-label="Laboratory accounts">
                         {accounts.map(person => (
                           <DirectoryCard key={person._id} person={person} />
                         ))}

@@ -38,7 +38,7 @@ export function EditorFrame({ title, sub, draft, missing, submit, onBack, childr
   const leave = () => draft.leave(onBack);
   return (
     <>
-      <PageHeader title={title} detail={sub} back={<BackToStaff onClick={leave} />} />
+      <PageHeader title={title} detail={sub ?? ''} back={<BackToStaff onClick={leave} />} />
       <form
         className="sed"
         onSubmit={submit ? draft.submit : event => event.preventDefault()}
