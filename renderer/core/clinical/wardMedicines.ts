@@ -3,6 +3,7 @@ import { isOnceOnly } from './medicineFacts';
 import { withUsualNames } from './medicineWords';
 
 const INTO_THE_BODY = /intra(ven|musc)|subcut|infusion|injection|\b(iv|im|sc)\b/i;
+const INTO_A_VEIN = /intraven|\biv\b/i;
 const OPIOIDS = /morphine|fentanyl|pethidine|oxycodone|hydromorphone|methadone|ketamine/i;
 
 interface GivenMedicine {
@@ -23,7 +24,10 @@ export function isOfTheWard(order: GivenMedicine, day = today()): boolean {
   // By what they hold: "Oramorph" is morphine, and whoever needs "Lantus" needs it at home.
   const names = withUsualNames(medicationName);
   if (OPIOIDS.test(names)) return true;
-  const isGivenThere = INTO_THE_BODY.test(`${route} ${form} ${medicationName}`) && !/insulin/i.test(names);
+  const way = `${route} ${form} ${medicationName}`;
+  // Into a vein nobody gives themselves insulin.
+  const isOfHome = /insulin/i.test(names) && !INTO_A_VEIN.test(way);
+  const isGivenThere = INTO_THE_BODY.test(way) && !isOfHome;
   return isGivenThere && !(isOnceOnly(order) && dateOnly(startDate) > day);
 }
 

@@ -33,6 +33,7 @@ test.each<[string, Fields, Stay[], boolean]>([
     [over],
     false,
   ],
+  ['insulin that ran into a vein', { ...infusion, medicationName: 'Actrapid' }, [over], true],
   ['a syrup of morphine', { ...infusion, medicationName: 'Oramorph', route: 'oral' }, [over], true],
   [
     'ordered since by a clinic',
