@@ -142,7 +142,7 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     side: 'low',
     medicines: SLOWS_BREATH,
     harm: 'can stop the breath.',
-    advice: 'Hold it, and call the doctor now.',
+    advice: 'Hold it: a doctor has to see the patient now.',
     source: 'BNF',
   },
   {
