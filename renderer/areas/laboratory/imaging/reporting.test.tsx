@@ -48,6 +48,7 @@ test('a critical report without a connection says whom to tell, waits, and arriv
   await button('Sign and publish').click();
   const warning = page.getByRole('alert').filter({ hasText: 'Nobody has been told of this critical result' });
   await expect.element(warning).toHaveTextContent(String(request.requestingClinicianName));
+  await expect.element(warning).toBeInViewport();
   expect((await held())?.status).toBe('in_progress');
 
   await world.heal();

@@ -82,6 +82,9 @@ interface LoadedStudyProps extends Pick<StudyReportViewProps, 'onDone' | 'onBack
   from: LoadedState<Study>;
 }
 
+/** The report is signed at the foot of the page. */
+const showIt = (warning: HTMLElement | null) => warning?.scrollIntoView({ block: 'center' });
+
 function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) {
   const { row, report } = study;
   const { id, patient } = row;
@@ -204,12 +207,24 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       />
       <Oldness from={reload} />
       {untold === 'unsent' && !isThere && (
-        <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
+        <Alert
+          ref={showIt}
+          color="red"
+          title="Nobody has been told of this critical result yet"
+          mb="md"
+          role="alert"
+        >
           The report was saved without a connection. Tell {row.sourceLabel} now, by telephone or in person.
         </Alert>
       )}
       {isToCall && (
-        <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
+        <Alert
+          ref={showIt}
+          color="red"
+          title="Nobody has been told of this critical result yet"
+          mb="md"
+          role="alert"
+        >
           <Text size="sm" mb="xs">
             {row.sourceLabel} works at another facility. Call now.
           </Text>
