@@ -195,7 +195,7 @@ export function StaffList(props: StaffListProps) {
               onText('');
             }}
           >
-            {name} {count !== undefined && <span>{count}</span>}
+            {name} <span>{count}</span>
           </button>
         ))}
       </div>
