@@ -114,7 +114,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       const failed = outcomes.filter(({ state }) => state !== 'signed');
       rx.drop(done.map(({ line }) => line.id));
       const found = outcomes.map(stockNotice).filter(notice => notice !== undefined);
-      setNotices(found);
+      setNotices([...new Set(found)]);
       const at = formatTime(new Date());
       setSignedLines(before => [...before, ...signed.map(({ line }) => ({ ...line, at }))]);
       wasPrescribed.current ||= signed.length > 0;
