@@ -33,6 +33,10 @@ test.each([
   ['CRYPTO', 'Cryptococcal antigen: negative', false],
   ['CSFM', 'No growth after 48 hours', false],
   ['CSFM', 'Culture negative', false],
+  ['BC', 'Aerobic: no growth, anaerobic: S. aureus', true],
+  ['BC', 'Bottle 1 no growth, bottle 2 GPC', true],
+  ['BC', 'Culture negative after 48 hours', false],
+  ['BC', 'Negative at 5 days', false],
   ['CRYPTO', 'Not detected', false],
   ['WOUND', 'Staphylococcus aureus', false],
 ])('%s "%s" tells of germs where there are none in health: %s', (code, finding, isAlarming) => {

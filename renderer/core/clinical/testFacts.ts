@@ -214,9 +214,9 @@ export function possibleRange(
 /** Where germs are treated within the hour: blood and the fluid around the brain. Source: own, common practice. */
 const STERILE = ['BC', 'CSFM', 'CRYPTO'];
 const NOTHING_FOUND =
-  /^\W*(no|nothing|nil|none|neg|sterile|pending)\b|\bno (growth|bacteria|organisms?)\b|(?<!gram.)\bnegative\W*$|\bnot (seen|detected|isolated)\b|\bnon.?reactive\b/i;
+  /^\W*(no|nothing|nil|none|neg|sterile|pending)\b|\bno (growth|bacteria|organisms?)\b|(?<!gram.)\bnegative(?=\W*$| (after|at|to|so|for|until)\b)|\bnot (seen|detected|isolated)\b|\bnon.?reactive\b/i;
 const GERMS =
-  /growth|gram.(pos|neg)|cocc|staph|strep|bacill|\brods?\b|yeast|candida|coli\b|ella\b|monas|bacter\b|philus|clostrid|listeria|neisseria|serratia|proteus/i;
+  /growth|positive|gram.(pos|neg)|cocc|staph|strep|bacill|\brods?\b|\bg[np][cr]\b|yeast|candida|coli\b|ella\b|monas|bacter\b|philus|clostrid|listeria|neisseria|serratia|proteus|mrsa|esbl|aureus|epidermidis|pneumoniae|aeruginosa|baumannii|faec|pyogenes|agalactiae|meningitidis|influenzae|cloacae|typhi|albicans|neoformans/i;
 
 /**
  * Whether a finding in words tells of germs where there are none in health. "No growth" in one bottle says nothing of the
