@@ -9,7 +9,7 @@ import { patientService } from '../services/patientService';
 /** A server may leave them out for whom it finds: that is not "none". */
 function Allergies({ of: { allergies } }: { of: Duplicate }) {
   if (!allergies) return 'Allergies are not shown here';
-  return allergies.length > 0 ? <b>Allergies: {allergies.join(', ')}</b> : 'No allergies in that record';
+  return allergies.length > 0 ? <b>Allergies: {allergies.join(', ')}</b> : 'No allergies are recorded there';
 }
 
 const whereNow = (patient: Duplicate): string =>
@@ -22,9 +22,11 @@ const SHOWN_RECORDS = 5;
 /** Records that may be of the person at hand, each with what has to be known before anybody treats them. */
 export function OtherRecords({ records }: { records: readonly Duplicate[] }) {
   const more = records.length - SHOWN_RECORDS;
+  const hasAllergies = ({ allergies }: Duplicate) => Number((allergies?.length ?? 0) > 0);
+  const sorted = records.toSorted((a, b) => hasAllergies(b) - hasAllergies(a));
   return (
     <>
-      {records.slice(0, SHOWN_RECORDS).map(each => (
+      {sorted.slice(0, SHOWN_RECORDS).map(each => (
         <Text key={each._id} size="sm" mb={6}>
           <b>{each.name || 'Unknown'}</b> ·{' '}
           {[...identityFacts(each), whereNow(each)].filter(Boolean).join(' · ')}

@@ -1,6 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconCheck, IconX } from '@tabler/icons-react';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { useUnread } from '#ui/dialogs/useUnread';
 import { formatShortDate } from '../services/doseStatus';
 import type { PlannedDose } from '../services/plannedDose';
 import { doses as doseCount } from './doseSources';
@@ -21,6 +22,7 @@ export function GiveOutcome({ results, waits, shownLots, doses, childName, onDon
     const dose = doses.find(({ _id }) => _id === id);
     return dose ? doseName(dose) : 'A dose';
   };
+  const isUnread = useUnread();
   const moved = done.flatMap(({ result }) => result?.rescheduled ?? []);
   return (
     <Dialog
@@ -35,7 +37,7 @@ export function GiveOutcome({ results, waits, shownLots, doses, childName, onDon
       size={640}
       onClose={onDone}
       foot={
-        <Button onClick={onDone} data-autofocus>
+        <Button onClick={event => isUnread(event) || onDone()} data-autofocus>
           Done
         </Button>
       }
