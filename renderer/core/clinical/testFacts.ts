@@ -216,7 +216,7 @@ const STERILE = ['BC', 'CSFM', 'CRYPTO'];
 const NOTHING_FOUND =
   /^\W*(no|nothing|nil|none|neg|sterile|pending)\b|\bno (growth|bacteria|organisms?)\b|(?<!gram.)\bnegative(?=\W*$| (after|at|to|so|for|until)\b)|\bnot (seen|detected|isolated)\b|\bnon.?reactive\b/i;
 const GERMS =
-  /growth|positive|gram.(pos|neg)|cocc|staph|strep|bacill|\brods?\b|\bg[np][cr]\b|yeast|candida|coli\b|ella\b|monas|bacter\b|philus|clostrid|listeria|neisseria|serratia|proteus|mrsa|esbl|aureus|epidermidis|pneumoniae|aeruginosa|baumannii|faec|pyogenes|agalactiae|meningitidis|influenzae|cloacae|typhi|albicans|neoformans/i;
+  /growth|positive|\+ve|gram.(pos|neg)|cocc|staph|strep|bacill|\brods?\b|\bg[np][bcr]\b|yeast|candida|coli\b|ella\b|monas|bacter(?!iol)|burkholderia|pseudomallei|philus|clostrid|listeria|neisseria|serratia|proteus|mrsa|esbl|aureus|epidermidis|pneumoniae|aeruginosa|baumannii|faec|pyogenes|agalactiae|meningitidis|influenzae|cloacae|typhi|albicans|neoformans/i;
 
 /**
  * Whether a finding in words tells of germs where there are none in health. "No growth" in one bottle says nothing of the
@@ -224,7 +224,7 @@ const GERMS =
  */
 export function isGrowthInSterile(code: string, finding: string): boolean {
   if (!STERILE.includes(plain(code))) return false;
-  const parts = finding.split(/[.,;\n]|\bbut\b/).filter(part => /\p{L}{3}/u.test(part));
+  const parts = finding.split(/[.,;/\n]|\b(?:but|and)\b/).filter(part => /\p{L}{3}/u.test(part));
   const found = parts.filter(part => !NOTHING_FOUND.test(part));
   return found.length > 0 && (found.length === parts.length || found.some(part => GERMS.test(part)));
 }

@@ -63,13 +63,19 @@ export function CriticalResults() {
       if (readBackBy === undefined) return '';
       // A call takes its time: what a colleague has put right meanwhile nobody has read back.
       const shown = statesOf(id, results.data);
-      const now = (
-        await labRequestsService.getCriticalResults(AbortSignal.timeout(3000)).catch(() => [])
-      ).map(toCriticalEntry);
-      const other = now.find(each => each.id === id && !shown.includes(stateOf(each)));
-      if (other) {
+      const now = await labRequestsService
+        .getCriticalResults(AbortSignal.timeout(3000))
+        .then(values => values.map(toCriticalEntry).filter(each => each.id === id))
+        .catch(() => undefined);
+      const other = now?.find(each => !shown.includes(stateOf(each)));
+      // Put right to a harmless value, it has left the list.
+      if (other || (now && now.length < shown.length)) {
         await results.reload();
-        throw new Error(`${other.test} is ${other.value} by now. Call again, and let them read that back.`);
+        throw new Error(
+          other
+            ? `${other.test} is ${other.value} by now. Call again, and let them read that back.`
+            : `${found?.join(', ')}: a colleague has corrected or noted this meanwhile. Look at the result, and call again if it was wrong.`,
+        );
       }
       const { waits } = await watchQueuedWrites(() => labRequestsService.acknowledgeCritical(id, readBackBy));
       if (waits) setWaiting(before => new Set([...before, ...statesOf(id, results.data)]));
