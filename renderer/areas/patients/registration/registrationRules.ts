@@ -148,6 +148,7 @@ export function duplicateQuery(form: RegistrationForm): DuplicateQuery {
     firstName: form.firstName.trim(),
     lastName: form.lastName.trim(),
     dateOfBirth: dayOf(form.dateOfBirth),
+    dateOfBirthEstimated: form.dateOfBirthEstimated || undefined,
     gender: form.gender,
     phone: phone.length >= 6 ? phone : '',
     identifier: governmentIdOf(form),
