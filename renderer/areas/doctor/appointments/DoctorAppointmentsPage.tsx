@@ -244,6 +244,8 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
           <PageCard title="Walk-in queue" count={queue.data?.length} flush>
             <Loaded
               from={queue}
+              // The doctors' entries tell which of those who wait are one's own.
+              also={[doctors]}
               failed="The walk-in queue could not be loaded."
               empty={<p className="da-none">Nobody is waiting without an appointment</p>}
             >

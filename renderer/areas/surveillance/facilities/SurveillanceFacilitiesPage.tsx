@@ -14,6 +14,7 @@ import { formatTime } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { saveFile } from '#ui/files/saveFile';
@@ -266,120 +267,122 @@ export function SurveillanceFacilitiesPage({
             : Object.keys(ICONS).map(label => <Skeleton key={label} height={78} radius="lg" />)}
         </div>
       )}
-      <div className="surv-fac-stack">
-        <DailyAverageSection
-          stats={averages.data ? dailyAverages(averages.data, daysIn(period)) : NONE}
-          facilityType={section.averageType}
-          onFacilityTypeChange={section.setAverageType}
-          notice={<NotLoaded of={[averages]} what="The daily averages" />}
-        />
-        <PageCard
-          title="Facility activity"
-          flush
-          tools={
-            <Group gap="sm">
-              <small>{isNewest}</small>
-              <Button
-                size="xs"
-                variant="default"
-                leftSection={<IconDownload size={15} />}
-                loading={exporting.busy}
-                disabled={!activity.data?.rows.length}
-                onClick={() => void exporting.run()}
-              >
-                Export CSV
-              </Button>
-            </Group>
-          }
-        >
-          <ActionError of={exporting} />
-          <Loaded from={activity} failed="The activity of the facilities could not be loaded.">
-            {({ rows, total }) => (
-              <div className="surv-fac-table">
-                <DataTable
-                  label="Facility activity"
-                  rows={rows.map(activityRow)}
-                  columns={columns}
-                  rowKey={row => `${row.id ?? row.facility} ${row.date}`}
-                  pages={{
-                    page: section.page,
-                    size: PAGE_SIZE,
-                    total,
-                    onPage: section.setPage,
-                  }}
-                  empty="No facility has told anything of these days"
+      <Below of={[activity, averages, freshness, census]}>
+        <div className="surv-fac-stack">
+          <DailyAverageSection
+            stats={averages.data ? dailyAverages(averages.data, daysIn(period)) : NONE}
+            facilityType={section.averageType}
+            onFacilityTypeChange={section.setAverageType}
+            notice={<NotLoaded of={[averages]} what="The daily averages" />}
+          />
+          <PageCard
+            title="Facility activity"
+            flush
+            tools={
+              <Group gap="sm">
+                <small>{isNewest}</small>
+                <Button
+                  size="xs"
+                  variant="default"
+                  leftSection={<IconDownload size={15} />}
+                  loading={exporting.busy}
+                  disabled={!activity.data?.rows.length}
+                  onClick={() => void exporting.run()}
+                >
+                  Export CSV
+                </Button>
+              </Group>
+            }
+          >
+            <ActionError of={exporting} />
+            <Loaded from={activity} failed="The activity of the facilities could not be loaded.">
+              {({ rows, total }) => (
+                <div className="surv-fac-table">
+                  <DataTable
+                    label="Facility activity"
+                    rows={rows.map(activityRow)}
+                    columns={columns}
+                    rowKey={row => `${row.id ?? row.facility} ${row.date}`}
+                    pages={{
+                      page: section.page,
+                      size: PAGE_SIZE,
+                      total,
+                      onPage: section.setPage,
+                    }}
+                    empty="No facility has told anything of these days"
+                  />
+                </div>
+              )}
+            </Loaded>
+          </PageCard>
+          <RegionsMapCard
+            locations={markers}
+            activeTab={category}
+            onTabChange={section.chooseCategory}
+            tabCounts={positions.data && countsByCategory(positions.data.rows)}
+            regions={area.regions}
+            selectedRegion={area.region}
+            onRegionChange={section.chooseRegion}
+            districts={area.districts}
+            selectedDistrict={area.district}
+            onDistrictChange={code => void section.chooseDistrict(code)}
+            onOpenFullMap={onOpenFullMap}
+            placingFacility={placing && { facility: placing }}
+            onPlaceLocation={(lng, lat) => {
+              setPicked({ lat, lng });
+              setEdited(placing);
+              setPlacing(undefined);
+            }}
+            onCancelPlacement={() => setPlacing(undefined)}
+            failed={
+              positions.error && !positions.data
+                ? 'The positions of the facilities could not be loaded.'
+                : undefined
+            }
+          />
+          <FacilityFreshnessPanel
+            data={found ?? NONE}
+            summary={{ fresh: countOf('fresh'), stale: countOf('stale'), offline: countOf('offline') }}
+            search={search}
+            onSearch={setSearch}
+            activeCategory={category}
+            onCategoryChange={section.chooseCategory}
+            selectedDate={period}
+            onDateChange={section.choosePeriod}
+            instead={
+              freshness.data ? undefined : (
+                <Loaded from={freshness} failed="Who has reported could not be loaded.">
+                  {() => null}
+                </Loaded>
+              )
+            }
+          />
+          <Loaded from={census} failed="The census could not be loaded.">
+            {told => (
+              <div className="surv-fac-flow">
+                <FacilityCensusPanel data={told} days={rangeText(period)} />
+                <FacilityStatCard
+                  label="Beds"
+                  subLabel={`of all facilities, ${rangeText(period)}`}
+                  typeLabel="Total Beds"
+                  {...bedsOf(told)}
+                  icon={<IconBed size={18} />}
+                  color="#3B82F6"
                 />
               </div>
             )}
           </Loaded>
-        </PageCard>
-        <RegionsMapCard
-          locations={markers}
-          activeTab={category}
-          onTabChange={section.chooseCategory}
-          tabCounts={positions.data && countsByCategory(positions.data.rows)}
-          regions={area.regions}
-          selectedRegion={area.region}
-          onRegionChange={section.chooseRegion}
-          districts={area.districts}
-          selectedDistrict={area.district}
-          onDistrictChange={code => void section.chooseDistrict(code)}
-          onOpenFullMap={onOpenFullMap}
-          placingFacility={placing && { facility: placing }}
-          onPlaceLocation={(lng, lat) => {
-            setPicked({ lat, lng });
-            setEdited(placing);
-            setPlacing(undefined);
-          }}
-          onCancelPlacement={() => setPlacing(undefined)}
-          failed={
-            positions.error && !positions.data
-              ? 'The positions of the facilities could not be loaded.'
-              : undefined
-          }
-        />
-        <FacilityFreshnessPanel
-          data={found ?? NONE}
-          summary={{ fresh: countOf('fresh'), stale: countOf('stale'), offline: countOf('offline') }}
-          search={search}
-          onSearch={setSearch}
-          activeCategory={category}
-          onCategoryChange={section.chooseCategory}
-          selectedDate={period}
-          onDateChange={section.choosePeriod}
-          instead={
-            freshness.data ? undefined : (
-              <Loaded from={freshness} failed="Who has reported could not be loaded.">
-                {() => null}
-              </Loaded>
-            )
-          }
-        />
-        <Loaded from={census} failed="The census could not be loaded.">
-          {told => (
-            <div className="surv-fac-flow">
-              <FacilityCensusPanel data={told} days={rangeText(period)} />
-              <FacilityStatCard
-                label="Beds"
-                subLabel={`of all facilities, ${rangeText(period)}`}
-                typeLabel="Total Beds"
-                {...bedsOf(told)}
-                icon={<IconBed size={18} />}
-                color="#3B82F6"
-              />
-            </div>
-          )}
-        </Loaded>
-        <div>
-          <NotLoaded of={[forecast]} what="The forecasts" />
-          <PredictiveAnalyticsCard
-            insights={forecast.data ?? (forecast.error ? NO_CARDS : NONE)}
-            onViewDetails={onViewDetails}
-            selectedDate={period}
-            onDateChange={section.choosePeriod}
-          />
+          <div>
+            <NotLoaded of={[forecast]} what="The forecasts" />
+            <PredictiveAnalyticsCard
+              insights={forecast.data ?? (forecast.error ? NO_CARDS : NONE)}
+              onViewDetails={onViewDetails}
+              selectedDate={period}
+              onDateChange={section.choosePeriod}
+            />
+          </div>
         </div>
-      </div>
+      </Below>
       {edited && (
         <SetCoordinatesModal
           facility={edited}

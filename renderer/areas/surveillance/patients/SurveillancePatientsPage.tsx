@@ -2,6 +2,7 @@ import { Skeleton, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
+import { useAllThere } from '#ui/data/useAllThere';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -61,10 +62,14 @@ export function SurveillancePatientsPage({
 }) {
   const page = usePatients(user);
   const { summary, activity, alerts, mix, nicu, flow, incidence, risks, causes } = page;
+  const isThere = useAllThere(
+    ...[summary, activity, alerts, mix, nicu, flow, incidence, risks, causes],
+    ...[page.patients.from, page.births.from, page.deaths.from],
+  );
   const { from, to } = page.period;
   const days = `${formatSurveillanceDate(from, 'short')} to ${formatSurveillanceDate(to, 'short')}`;
   const header = <PageHeader title="Patients" detail={days} />;
-  if ([summary, activity, alerts, mix, nicu].every(part => part.loading)) {
+  if (!isThere || [summary, activity, alerts, mix, nicu].every(part => part.loading)) {
     return (
       <>
         {header}

@@ -59,13 +59,18 @@ export function DepartmentOverviewScreen({ department, screens, onOpenScreen, us
         </div>
         <div className="dov-side">
           <QueueCard of={queue} onOpen={openPatient} />
-          {(mayDecideReferrals(rights) || access.canManageMembers) && (
-            <DecisionsCard department={department} user={user} onOpenScreen={onOpenScreen} />
-          )}
-          <ActivityCard
-            departmentId={_id}
-            onOpen={offers('patients') ? () => onOpenScreen('patients') : undefined}
-          />
+          {/* Both open with what they remember, before the queue has come. */}
+          <Below of={[queue]}>
+            <div className="dov-side">
+              {(mayDecideReferrals(rights) || access.canManageMembers) && (
+                <DecisionsCard department={department} user={user} onOpenScreen={onOpenScreen} />
+              )}
+              <ActivityCard
+                departmentId={_id}
+                onOpen={offers('patients') ? () => onOpenScreen('patients') : undefined}
+              />
+            </div>
+          </Below>
         </div>
       </div>
       {isEnrolling && (

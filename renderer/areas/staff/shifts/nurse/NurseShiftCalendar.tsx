@@ -4,6 +4,7 @@ import { appointmentsService } from '#areas/frontdesk/services/appointmentsServi
 import { readAllPages } from '#core/kit/allPages';
 import { addDays, today } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
+import { Below } from '#ui/data/Below';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
@@ -126,20 +127,23 @@ export function NurseShiftCalendar({ nurseId, mine, onFind, onOpenPatient }: Nur
           busy={appointments.loading}
         />
       ) : null}
-      <div className="nr-calendar" aria-busy={roster.loading || undefined}>
-        <Schedule
-          view={view}
-          day={day}
-          entries={entries}
-          bands={bands}
-          header={header}
-          onView={setView}
-          onDay={setDay}
-          onOpen={openEntry}
-          empty={roster.data ? 'Nothing on these days' : ' '}
-        />
-      </div>
-      <FairShare />
+      {/* A week is as high as its fullest day. */}
+      <Below of={[roster, appointments, mine.roster, mine.offers, mine.swaps]}>
+        <div className="nr-calendar" aria-busy={roster.loading || undefined}>
+          <Schedule
+            view={view}
+            day={day}
+            entries={entries}
+            bands={bands}
+            header={header}
+            onView={setView}
+            onDay={setDay}
+            onOpen={openEntry}
+            empty={roster.data ? 'Nothing on these days' : ' '}
+          />
+        </div>
+        <FairShare />
+      </Below>
       {shown && <ShiftFactsDialog shift={shown} onClose={() => showFacts(undefined)} />}
       {opened && (
         <AppointmentDialog
