@@ -67,7 +67,9 @@ test('whoever has only seen her list takes the medicines along when the line is 
   await world.fail({ server: 'ehr', mode: 'down' });
   const screen = await open();
   const round = screen.getByRole('navigation', { name: 'Medicine round' });
-  const known = round.getByRole('button', { name: /to give|at the pharmacy|done|nothing in this shift|next at/ });
+  const known = round.getByRole('button', {
+    name: /to give|at the pharmacy|done|nothing in this shift|next at/,
+  });
   await expect.poll(() => known.elements().length).toBe(held);
 });
 
