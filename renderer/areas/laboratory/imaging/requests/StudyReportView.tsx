@@ -1,6 +1,6 @@
 import { ActionIcon, Alert, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { getUserDisplayName } from '#core/display/names';
 import { asText } from '#core/kit/answers';
@@ -84,6 +84,18 @@ interface LoadedStudyProps extends Pick<StudyReportViewProps, 'onDone' | 'onBack
 
 /** The report is signed at the foot of the page. */
 const showIt = (warning: HTMLElement | null) => warning?.scrollIntoView({ block: 'center' });
+
+const Untold = ({ children }: { children: ReactNode }) => (
+  <Alert
+    ref={showIt}
+    color="red"
+    title="Nobody has been told of this critical result yet"
+    mb="md"
+    role="alert"
+  >
+    {children}
+  </Alert>
+);
 
 function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) {
   const { row, report } = study;
@@ -207,24 +219,12 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       />
       <Oldness from={reload} />
       {untold === 'unsent' && !isThere && (
-        <Alert
-          ref={showIt}
-          color="red"
-          title="Nobody has been told of this critical result yet"
-          mb="md"
-          role="alert"
-        >
+        <Untold>
           The report was saved without a connection. Tell {row.sourceLabel} now, by telephone or in person.
-        </Alert>
+        </Untold>
       )}
       {isToCall && (
-        <Alert
-          ref={showIt}
-          color="red"
-          title="Nobody has been told of this critical result yet"
-          mb="md"
-          role="alert"
-        >
+        <Untold>
           <Text size="sm" mb="xs">
             {row.sourceLabel} works at another facility. Call now.
           </Text>
@@ -235,7 +235,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
             reload={reload}
             onDone={() => setUntold(undefined)}
           />
-        </Alert>
+        </Untold>
       )}
       <div className="im-two">
         <div>
