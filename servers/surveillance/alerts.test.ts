@@ -99,8 +99,10 @@ test('alerts go forward once, rules fire once, and nobody decides beyond their a
 
   // Others hear of it all the same, once, and again when it has doubled.
   const other = await as('epidemiologist');
-  const isNews = async () => (await other('getNotifications')).data.some(each => each.id === id);
+  const isNews = async () =>
+    (await other('getNotifications')).data.some(each => String(each.id).startsWith(id) && !each.isRead);
   expect(await isNews()).toBe(true);
+  await other('markNotificationsRead', '', { ids: [id] });
   await other('getAlerts');
   expect(await isNews()).toBe(false);
   await world.put('surveillance', 'alerts', [{ _id: id, raisedValue: 4, observedValue: 9 }]);

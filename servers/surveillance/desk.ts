@@ -4,7 +4,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import type { SurveillancePatient } from '#servers/sample/surveillance/people';
 import { addressOf } from '#servers/shared/storage';
-import { newsFor } from '#servers/shared/surveillance/heard';
+import { newsFor, newsOf } from '#servers/shared/surveillance/heard';
 import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
@@ -24,12 +24,13 @@ export default surveillance(serve => {
   };
   serve('getNotifications', call => {
     const read = call.table<Read>('notifications-read').get(call.user._id)?.ids ?? [];
-    const data = newsFor(call, openAlerts(call)).map(({ _id, title, description, createdAt }) => ({
-      id: _id,
-      title,
-      message: description,
-      createdAt,
-      isRead: read.includes(_id),
+    const data = newsFor(call, openAlerts(call)).map(alert => ({
+      // Read as it was, an outbreak that has doubled is unread again.
+      id: newsOf(alert),
+      title: alert.title,
+      message: alert.description,
+      createdAt: alert.createdAt,
+      isRead: read.includes(newsOf(alert)),
     }));
     return answer({ success: true, data, meta: { unreadCount: data.filter(each => !each.isRead).length } });
   });

@@ -139,10 +139,10 @@ function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, 
           // Before all else: "Normal" above it may mean pureed food only.
           ...(line.note && serve !== 'none' ? [shortNote(line.note)] : []),
           [line.patientName, childAge(line.dateOfBirth, Date.now())].filter(Boolean).join(', '),
-          ward.name,
           ...(serve === 'safe' ? [`no ${without.join(', ').toLowerCase()} · ${eats}`] : []),
           // Nobody has compared it: whoever serves the tray has to know what to ask about.
           ...(isOpen ? [`Allergy: ${line.allergies.join(', ')} · ${eats}`] : []),
+          ward.name,
           ...(line.isolation ? [line.isolation] : []),
         ],
         isDark: serve === 'none',

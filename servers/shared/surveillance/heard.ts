@@ -7,7 +7,7 @@ const heard = (call: Call) => call.table<{ ids: string[] }>('alerts-heard');
 const DAYS = 3;
 
 /** An outbreak with twice as many cases as when it was last told is news again. */
-function newsOf({ _id, observedValue, raisedValue = observedValue }: Alert): string {
+export function newsOf({ _id, observedValue, raisedValue = observedValue }: Alert): string {
   const doubled = Math.floor(Math.log2(observedValue / raisedValue));
   return doubled > 0 ? `${_id} ${doubled}` : _id;
 }

@@ -81,7 +81,8 @@ export function servedInWords(
   if (isMissed && !['none', 'milk'].includes(serve)) {
     if (since && !ahead) return { serve: 'none', what: SERVE_LABELS.none, why: since };
     const late = `Came after ${mealWord(meal)} had been`;
-    return { serve: 'check', what: 'Ask catering', why: [since, late].filter(Boolean).join(' · ') };
+    const allergy = allergies && `${allergies} allergy`;
+    return { serve: 'check', what: 'Ask catering', why: [allergy, since, late].filter(Boolean).join(' · ') };
   }
   const why = {
     none: capital(fast.replace(/^Fasting(, | )?/, '')),
