@@ -55,7 +55,7 @@ function hourBeside(instructions: unknown): readonly number[] | undefined {
     .toLowerCase()
     .split(/[^a-z]+/);
   // "Not in the evening"
-  if (words.some(word => ['not', 'never', 'avoid'].includes(word))) return undefined;
+  if (words.some(word => ['not', 'don', 'never', 'avoid'].includes(word))) return undefined;
   const named = new Set(words.flatMap(word => PARTS_OF_DAY.get(word) ?? []));
   return named.size === 1 ? [...named] : undefined;
 }

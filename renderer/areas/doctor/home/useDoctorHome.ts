@@ -137,10 +137,11 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
   });
   const isOwnTask = (task: ClinicalTask) => isAssignedTo(task, [doctorId, staffUserId]);
   // Those of the own patients count, too.
-  const needsPatients = worklist.loading && openTasks.data?.some(task => !isOwnTask(task));
+  const needsPatients = !worklist.data && openTasks.data?.some(task => !isOwnTask(task));
   const tasks = {
     ...openTasks,
-    loading: openTasks.loading || needsPatients === true,
+    loading: openTasks.loading || (needsPatients === true && worklist.loading),
+    error: openTasks.error ?? (needsPatients ? worklist.error : null),
     data: needsPatients
       ? undefined
       : openTasks.data?.filter(task => isOwnTask(task) || patientIds.has(patientIdOf(task))),

@@ -61,13 +61,14 @@ export const askedSince = (code: string | undefined, said: string): string =>
   (code && Object.hasOwn(NEWS, code) && NEWS[code]!(said)) || '';
 
 /**
- * The list may not tell it yet. A total is told in any case, in the place of a smaller one: who confirms it agrees to that one.
+ * The list may not tell it yet. A total is told in any case, in the place of a smaller one: who confirms it agrees to that one, and to the
+ * first of two.
  */
 export function withNews(doubt: string, news: string): string {
   const [told, since] = [dayTotalIn(doubt), dayTotalIn(news)];
   if (since && told?.substance === since.substance)
     return told.total < since.total ? doubt.replace(told.said, since.said) : doubt;
-  return doubt.includes(news) || (doubt && !since) ? doubt : [doubt, news].filter(Boolean).join(', ');
+  return doubt.includes(news) || (doubt && !since) ? doubt : [news, doubt].filter(Boolean).join(', ');
 }
 
 /** What is confirmed with a doubt: the same as long as nothing but time passes. */

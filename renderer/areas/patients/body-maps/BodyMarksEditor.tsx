@@ -1,6 +1,7 @@
 import { Select } from '@mantine/core';
 import { useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
+import { inOtherWords } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -94,7 +95,7 @@ export function BodyMarksEditor(props: MapEditorProps & { kind?: 'injury' | 'sur
       const knownPhotoIds = photos.loaded ? new Set(photos.byId.keys()) : undefined;
       const map = marksMap(kind, marks, frame, { theatreBookingId: bookingId, knownPhotoIds });
       return bodyMapsService.create(patientId, map).catch(error => {
-        throw new Error(mapSaveError(error, 'Failed to save the body map.'));
+        throw inOtherWords(error, mapSaveError(error, 'Failed to save the body map.'));
       });
     },
     { onDone: onSaved },

@@ -1,5 +1,6 @@
 import { CloseButton, Group, NativeSelect } from '@mantine/core';
 import { useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { localMoment } from '#core/kit/dates';
 import { useAction } from '#ui/data/useAction';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
@@ -60,7 +61,7 @@ export function BurnMapEditor({
       if (problem) throw new Error(problem);
       const map = burnMap(draft, { baseMap, encounter, ageGroup, chosenBand, notes });
       return bodyMapsService.create(patientId, map).catch(error => {
-        throw new Error(mapSaveError(error, 'Failed to save the burn map.'));
+        throw inOtherWords(error, mapSaveError(error, 'Failed to save the burn map.'));
       });
     },
     { onDone: onSaved },

@@ -87,7 +87,7 @@ export function TakeBackReadings({ patient, onClose }: TakeBackDialogProps) {
             <Text size="sm" c="dimmed" mb="xs">
               You can take back your own reading for 60 minutes after recording it.
             </Text>
-            {own.length === 0 && <Text mb="md">You have recorded nothing in the last hour.</Text>}
+            {own.length === 0 && <Text mb="md">No reading of yours can be taken back here now.</Text>}
             <Rows label="Recorded by you" rows={own}>
               {reading => (
                 <Row
