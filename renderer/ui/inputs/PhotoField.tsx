@@ -1,5 +1,6 @@
 import { Button, FileButton, Group } from '@mantine/core';
 import { IconCamera } from '@tabler/icons-react';
+import { useRef } from 'react';
 import { useFileAddress } from '../files/useFileAddress';
 import { PersonAvatar } from '../people/PersonAvatar';
 import { StoredAvatar } from '../people/StoredAvatar';
@@ -17,6 +18,7 @@ interface PhotoFieldProps {
 export function PhotoField({ name, stored, photo, onPhoto }: PhotoFieldProps) {
   const chosen = useFileAddress(photo);
   const shown = name.trim() || '?';
+  const reset = useRef<() => void>(null);
   return (
     <Group gap="sm" mb="md">
       {chosen ? (
@@ -25,7 +27,7 @@ export function PhotoField({ name, stored, photo, onPhoto }: PhotoFieldProps) {
         <StoredAvatar name={shown} src={stored} size={56} />
       )}
       {onPhoto && (
-        <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
+        <FileButton resetRef={reset} accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
           {button => (
             <Button {...button} size="xs" variant="default" leftSection={<IconCamera size={14} />}>
               {photo || stored ? 'Change photo' : 'Add photo'}
@@ -34,7 +36,16 @@ export function PhotoField({ name, stored, photo, onPhoto }: PhotoFieldProps) {
         </FileButton>
       )}
       {onPhoto && photo && (
-        <Button size="xs" variant="subtle" color="gray" onClick={() => onPhoto(null)}>
+        <Button
+          size="xs"
+          variant="subtle"
+          color="gray"
+          onClick={() => {
+            // Else the same picture, chosen again, would be no change to the browser.
+            reset.current?.();
+            onPhoto(null);
+          }}
+        >
           Remove
         </Button>
       )}
