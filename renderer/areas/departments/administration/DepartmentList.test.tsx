@@ -26,8 +26,13 @@ test('a department that the server refused says why, and is put right where it s
   );
   await expect.element(page.getByTitle('This name is taken')).toHaveTextContent('Sync Failed');
   const choose = async (step: string) => {
-    await page.getByRole('button', { name: /^More actions for Pain clinic/ }).click();
-    await page.getByRole('menuitem', { name: step }).click();
+    const item = page.getByRole('menuitem', { name: step });
+    // A menu offers what could be done when it was opened: while the device sends by itself, nothing can be sent again.
+    do {
+      await page.getByRole('button', { name: /^More actions for Pain clinic/ }).click();
+      await expect.element(page.getByRole('menuitem').first()).toBeVisible();
+    } while (!item.query());
+    await item.click();
   };
   const refusal = page.getByRole('alert').filter({ hasText: 'This name is taken' });
   // What the device is sending by itself at that moment is not waited for.
