@@ -9,7 +9,7 @@ import {
   type Traffic,
   trafficOf,
   untilQuiet,
-  untilUsable,
+  usableByItself,
   workplaces,
 } from './lib/benchHospital.ts';
 import type { Measure } from './lib/measures.ts';
@@ -64,12 +64,14 @@ function signingIn({ page: workplace, as }: { page: PageName; as: string }): Mea
   // The health authorities have accounts of their own, and a form for them.
   const first = workplace === 'surveillance' ? workplace : 'admin-auth';
   let workstation: OpenApplication;
+  let usable: () => Promise<unknown>;
   return {
     name: `Usable after signing in, ${as}, 20,000 patients`,
     limit: 500,
     runs: 5,
     async before() {
       workstation = await hospital.open(first);
+      usable = await usableByItself(workstation.page);
     },
     async run() {
       const { page, goTo } = workstation;
@@ -77,10 +79,11 @@ function signingIn({ page: workplace, as }: { page: PageName; as: string }): Mea
       await goTo(first);
       await page.getByLabel('Email or username').fill(as);
       await page.getByLabel('Password', { exact: true }).fill(SAMPLE_PASSWORD);
+      const isThere = usable();
       const start = performance.now();
       // Playwright clicks once a button has stood still for a while, which is no time of ours.
       await page.keyboard.press('Enter');
-      await untilUsable(page);
+      await isThere;
       return performance.now() - start;
     },
     after: () => workstation.close(),

@@ -5,6 +5,8 @@ import { createRoot } from 'react-dom/client';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { PageCrashBoundary } from './PageCrashBoundary';
 
+const AFTER_FIRST_SCREEN_MS = 1_000;
+
 /** Puts a page's root component into its document. */
 export function mountPage(Root: ComponentType): void {
   const element = document.getElementById('root');
@@ -18,12 +20,12 @@ export function mountPage(Root: ComponentType): void {
       </VeltoProvider>
     </StrictMode>,
   );
-  void startBackgroundWork();
+  setTimeout(() => void startBackgroundWork(), AFTER_FIRST_SCREEN_MS);
 }
 
 /**
  * What areas do without a screen: photos that wait are sent, numbers beside the entries counted. An area says it in
- * its `background.ts`. Nobody waits for it, so it comes after the page stands.
+ * its `background.ts`. Nobody waits for it, and its scripts would take the time in which the first screen is drawn.
  */
 const startBackgroundWork = () =>
   Promise.allSettled(Object.values(import.meta.glob('../areas/*/background.ts')).map(async load => load()));

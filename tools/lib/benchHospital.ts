@@ -66,11 +66,27 @@ export async function untilQuiet(traffic: Traffic): Promise<void> {
     before = traffic.requests + traffic.bytes;
 }
 
-/** Until a heading stands and nothing in sight is a placeholder any more. */
-export const untilUsable = (page: Page) =>
-  page.waitForFunction(() => {
-    const main = document.querySelector('[data-shell-main]');
-    const isInSight = (each: Element) => each.getBoundingClientRect().top < innerHeight;
-    const placeholders = [...document.querySelectorAll('[data-shell-main] .mantine-Skeleton-root')];
-    return main?.querySelector('h1, h2, h3') && !placeholders.some(isInSight);
-  });
+/** Whether a heading stands and nothing in sight is a placeholder any more. */
+function isUsable(): boolean {
+  const isInSight = (each: Element) => each.getBoundingClientRect().top < innerHeight;
+  const placeholders = [...document.querySelectorAll('[data-shell-main] .mantine-Skeleton-root')];
+  return (
+    Boolean(document.querySelector('[data-shell-main] :is(h1, h2, h3)')) && !placeholders.some(isInSight)
+  );
+}
+
+export const untilUsable = (page: Page) => page.waitForFunction(isUsable);
+
+/**
+ * Has every document of a tab say by itself when it is usable: whoever asks from outside brings along scripts, which the
+ * page has to read at its busiest moment.
+ */
+export async function usableByItself(page: Page): Promise<() => Promise<unknown>> {
+  const word = 'usable now';
+  await page.addInitScript(`{
+    const isUsable = ${isUsable};
+    const look = () => (isUsable() ? console.debug('${word}') : requestAnimationFrame(look));
+    requestAnimationFrame(look);
+  }`);
+  return () => page.waitForEvent('console', message => message.text() === word);
+}

@@ -1,6 +1,7 @@
 import { ActionIcon, Tooltip } from '@mantine/core';
 import { IconQrcode } from '@tabler/icons-react';
 import { type ComponentType, useState } from 'react';
+import { provided } from '../data/provided';
 import type { PatientLike } from '../people/patientFacts';
 
 export interface ScannedCard extends PatientLike {
@@ -12,12 +13,10 @@ interface CardScannerProps {
   onClose: () => void;
 }
 
-let Scanner: ComponentType<CardScannerProps> | undefined;
+const scanner = provided<ComponentType<CardScannerProps>>();
 
 /** The patients' subsystem reads cards; without it there is no button. */
-export function provideCardScanner(scanner: ComponentType<CardScannerProps>): void {
-  Scanner = scanner;
-}
+export const provideCardScanner = scanner.provide;
 
 interface ScanCardButtonProps {
   onUse: (patient: ScannedCard) => void;
@@ -26,6 +25,7 @@ interface ScanCardButtonProps {
 
 /** Beside every field that looks for a patient: finds them by their health card. */
 export function ScanCardButton({ onUse, disabled }: ScanCardButtonProps) {
+  const Scanner = scanner.useProvided();
   const [isOpen, setOpen] = useState(false);
   if (!Scanner) return null;
   return (

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { idOf } from '#core/kit/answers';
 import { AllergyNote } from './AllergyNote';
-import { allergyEditorFor } from './allergyEditor';
+import { useAllergyEditor } from './allergyEditor';
 import { PatientWarningTags } from './PatientWarningTags';
 import { PersonAvatar } from './PersonAvatar';
 import { patientName } from './patientFacts';
@@ -60,7 +60,8 @@ export function PatientBar(props: PatientBarProps) {
   } = props;
   const name = patientName(patient);
   const death = patientDeath(patient);
-  const Editor = death || !idOf(patient) ? undefined : allergyEditorFor(allergies);
+  const editor = useAllergyEditor(allergies);
+  const Editor = death || !idOf(patient) ? undefined : editor;
   // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
   const [opened, setOpened] = useState<{ of: string; Editor: NonNullable<typeof Editor> }>();
   const id = idOf(patient);

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { provided } from '../data/provided';
 import type { IdentifiedPatient } from './patientIdentity';
 
 export interface AllergyEditorProps {
@@ -15,15 +16,14 @@ interface AllergyEditor {
   isAllowed: () => boolean;
 }
 
-let editor: AllergyEditor | undefined;
+const editor = provided<AllergyEditor>();
 
 /** An area brings the dialog in which allergies are written; every patient's bar then opens it. */
-export function provideAllergyEditor(provided: AllergyEditor): void {
-  editor = provided;
-}
+export const provideAllergyEditor = editor.provide;
 
 /** Nothing where nobody may write them, or where a part of them is missing: it would be taken for removed. */
-export const allergyEditorFor = (state: AllergyState): AllergyEditor['Dialog'] | undefined => {
+export function useAllergyEditor(state: AllergyState): AllergyEditor['Dialog'] | undefined {
+  const known = editor.useProvided();
   const isWhole = ['notAsked', 'none'].includes(state.kind) || (state.kind === 'named' && !state.isPartial);
-  return isWhole && editor?.isAllowed() ? editor.Dialog : undefined;
-};
+  return isWhole && known?.isAllowed() ? known.Dialog : undefined;
+}

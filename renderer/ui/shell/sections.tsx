@@ -1,5 +1,6 @@
-import { type ComponentType, useSyncExternalStore } from 'react';
+import type { ComponentType } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { type Provided, provided } from '../data/provided';
 import { SkeletonRows } from '../data/SkeletonRows';
 import { Awaited } from './screen';
 import type { Navigate } from './views';
@@ -20,26 +21,22 @@ interface Sections {
   };
 }
 
-const provided = new Map<string, ComponentType<never>>();
-const watching = new Set<() => void>();
-const watch = (tell: () => void) => {
-  watching.add(tell);
-  return () => void watching.delete(tell);
+const sections: { [Name in keyof Sections]: Provided<ComponentType<Sections[Name]>> } = {
+  shiftAttendance: provided(),
+  myShifts: provided(),
+  departmentSupport: provided(),
 };
 
 /** A subsystem gives its section in its `background.ts`, best as a `screen(…)`. */
-export function provideSection<Name extends keyof Sections>(
+export const provideSection = <Name extends keyof Sections>(
   name: Name,
   Shown: ComponentType<Sections[Name]>,
-): void {
-  provided.set(name, Shown as ComponentType<never>);
-  for (const tell of [...watching]) tell();
-}
+): void => sections[name].provide(Shown);
 
 type SectionProps = { [Name in keyof Sections]: { of: Name } & Sections[Name] }[keyof Sections];
 
 /** `<Section of="myShifts" user={user} />` */
 export function Section({ of, ...props }: SectionProps) {
-  const Shown = useSyncExternalStore(watch, () => provided.get(of)) as ComponentType<object> | undefined;
+  const Shown = sections[of].useProvided() as ComponentType<object> | undefined;
   return <Awaited fallback={<SkeletonRows />}>{Shown ? <Shown {...props} /> : <SkeletonRows />}</Awaited>;
 }

@@ -91,6 +91,8 @@ export function usePageSignIn({
   const [busy, setBusy] = useState(false);
   const [codeError, setCodeError] = useState('');
   const [codeBusy, setCodeBusy] = useState(false);
+  // Asked for while the page is being drawn, not once it stands. A session that cannot be taken up is none.
+  const [stored] = useState(() => session.restore().catch(() => undefined));
   const started = useRef(false);
   const ending = useRef<Promise<unknown>>(undefined);
 
@@ -176,16 +178,15 @@ export function usePageSignIn({
   useEffect(() => {
     if (started.current) return;
     started.current = true;
-    session
-      .restore()
-      .then(async stored => {
-        const user = stored?.user;
+    stored
+      .then(async found => {
+        const user = found?.user;
         if (user) await latest.current.arrive({ user, how: 'restored', emailOrUsername: user.email });
       })
       // A session that cannot be taken up is none.
       .catch(() => {})
       .finally(() => setRestoring(false));
-  }, [session]);
+  }, [stored]);
 
   useEffect(
     () =>

@@ -125,12 +125,13 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     changes: ['appointments', 'schedule-events'],
     every: NOW_AND_THEN,
   });
-  const schedule = {
-    ...scheduleRows,
-    data:
+  const planned = useMemo(
+    () =>
       scheduleRows.data &&
       scheduleOf(scheduleRows.data, { doctorId, facilityId: getFacilityId() ?? undefined, patientIds }),
-  };
+    [scheduleRows.data, doctorId, patientIds],
+  );
+  const schedule = { ...scheduleRows, data: planned };
   const openTasks = useDoctorSection(doctorId, 'tasks', {
     load: signal => readOpenTasks(doctorId, staffUserId, signal),
     changes: ['clinical-tasks'],

@@ -13,7 +13,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
-import { allergyEditorFor } from '#ui/people/allergyEditor';
+import { useAllergyEditor } from '#ui/people/allergyEditor';
 import { CHECKLIST_ORDER, type ChecklistPhase } from '../services/checklists';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -207,8 +207,8 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
   const { patient, allergies: known } = useBookingPatient(booking);
   const allergies = allergiesInWords(known);
   // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
-  const [editor, setEditor] = useState<{ Dialog: NonNullable<ReturnType<typeof allergyEditorFor>> }>();
-  const Editor = allergyEditorFor(known);
+  const [editor, setEditor] = useState<{ Dialog: NonNullable<ReturnType<typeof useAllergyEditor>> }>();
+  const Editor = useAllergyEditor(known);
   const facts = factsOf(
     state,
     <>
