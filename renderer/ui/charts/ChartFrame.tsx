@@ -72,35 +72,7 @@ export function ChartFrame<Row>(props: ChartFrameProps<Row>) {
           {empty}
         </Text>
       ) : asTable ? (
-        <Box
-          mah={height}
-          style={{ overflow: 'auto' }}
-          tabIndex={0}
-          role="region"
-          aria-label={`${title}, figures`}
-        >
-          <Table stickyHeader>
-            <Table.Thead>
-              <Table.Tr>
-                {columns.map(column => (
-                  <Table.Th key={column.id}>{column.title}</Table.Th>
-                ))}
-              </Table.Tr>
-            </Table.Thead>
-            <Table.Tbody>
-              {rows.map((row, at) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: figures have no identity but their place
-                <Table.Tr key={at}>
-                  {columns.map(column => (
-                    <Table.Td key={column.id}>
-                      {column.cell ? column.cell(row) : shown(column.value?.(row))}
-                    </Table.Td>
-                  ))}
-                </Table.Tr>
-              ))}
-            </Table.Tbody>
-          </Table>
-        </Box>
+        <Figures title={title} rows={rows} columns={columns} height={height} />
       ) : (
         <div
           role="img"
@@ -112,5 +84,41 @@ export function ChartFrame<Row>(props: ChartFrameProps<Row>) {
       )}
       {props.foot}
     </PageCard>
+  );
+}
+
+type FiguresProps<Row> = Pick<ChartFrameProps<Row>, 'title' | 'rows' | 'columns'> & { height: number };
+
+function Figures<Row>({ title, rows, columns, height }: FiguresProps<Row>) {
+  return (
+    <Box
+      mah={height}
+      style={{ overflow: 'auto' }}
+      tabIndex={0}
+      role="region"
+      aria-label={`${title}, figures`}
+    >
+      <Table stickyHeader>
+        <Table.Thead>
+          <Table.Tr>
+            {columns.map(column => (
+              <Table.Th key={column.id}>{column.title}</Table.Th>
+            ))}
+          </Table.Tr>
+        </Table.Thead>
+        <Table.Tbody>
+          {rows.map((row, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: figures have no identity but their place
+            <Table.Tr key={at}>
+              {columns.map(column => (
+                <Table.Td key={column.id}>
+                  {column.cell ? column.cell(row) : shown(column.value?.(row))}
+                </Table.Td>
+              ))}
+            </Table.Tr>
+          ))}
+        </Table.Tbody>
+      </Table>
+    </Box>
   );
 }

@@ -43,12 +43,6 @@ export function LineItemsEditor(props: LineItemsEditorProps) {
   const keyOf = (at: number) => keys.of[at] ?? `new ${at}`;
   const change = (at: number, fields: Partial<LineItem>) =>
     onChange(lines.map((line, index) => (index === at ? { ...line, ...fields } : line)));
-  const choose = (at: number, item: KnownItem | undefined, name = '') =>
-    change(at, {
-      name: item?.name ?? name,
-      partId: item?.id,
-      ...(item && { unit: item.unit, ...(item.unitPrice !== undefined && { unitPrice: item.unitPrice }) }),
-    });
   const add = () => {
     setKeys({ next: keys.next + 1, of: [...lines.map((_, at) => keys.of[at] ?? at), keys.next] });
     onChange([...lines, emptyLine()]);
@@ -78,73 +72,19 @@ export function LineItemsEditor(props: LineItemsEditorProps) {
             <b />
           </>
         )}
-        {lines.map((line, at) => {
-          const kept = inStore?.(line.name);
-          const name = `line ${at + 1}`;
-          return (
-            <div key={keyOf(at)} style={{ display: 'contents' }}>
-              {onlyItems ? (
-                <Select
-                  aria-label={`Item, ${name}`}
-                  placeholder="Choose an item"
-                  searchable
-                  data={items.map(item => ({ value: item.id, label: item.name }))}
-                  value={line.partId ?? null}
-                  onChange={id =>
-                    choose(
-                      at,
-                      items.find(item => item.id === id),
-                    )
-                  }
-                />
-              ) : (
-                <Autocomplete
-                  aria-label={`Item, ${name}`}
-                  placeholder="What is needed"
-                  data={[...new Set(items.map(item => item.name))]}
-                  value={line.name}
-                  onChange={text =>
-                    choose(
-                      at,
-                      items.find(item => item.name === text),
-                      text,
-                    )
-                  }
-                />
-              )}
-              <NumberField
-                aria-label={`Quantity, ${name}`}
-                min={0}
-                value={line.qty}
-                onChange={qty => change(at, { qty })}
-              />
-              <TextInput
-                aria-label={`Unit, ${name}`}
-                placeholder="each"
-                readOnly={onlyItems}
-                value={line.unit}
-                onChange={event => change(at, { unit: event.currentTarget.value })}
-              />
-              {prices && (
-                <NumberField
-                  aria-label={`Unit price, ${name}`}
-                  min={0}
-                  decimals={2}
-                  value={line.unitPrice}
-                  onChange={unitPrice => change(at, { unitPrice })}
-                />
-              )}
-              {inStore && (
-                <span>
-                  {kept !== undefined && (
-                    <Tag color={kept > 0 ? 'good' : 'urgent'}>{kept > 0 ? `${kept} in store` : 'None'}</Tag>
-                  )}
-                </span>
-              )}
-              <CloseButton aria-label={`Remove ${line.name || name}`} onClick={() => remove(at)} />
-            </div>
-          );
-        })}
+        {lines.map((line, at) => (
+          <Line
+            key={keyOf(at)}
+            line={line}
+            name={`line ${at + 1}`}
+            items={items}
+            onlyItems={onlyItems}
+            prices={prices}
+            inStore={inStore}
+            onChange={fields => change(at, fields)}
+            onRemove={() => remove(at)}
+          />
+        ))}
       </div>
       <footer>
         <Button variant="subtle" size="compact-sm" onClick={add}>
@@ -161,5 +101,79 @@ export function LineItemsEditor(props: LineItemsEditorProps) {
       </footer>
       {error && <p role="alert">{error}</p>}
     </fieldset>
+  );
+}
+
+interface LineProps extends Pick<LineItemsEditorProps, 'onlyItems' | 'prices' | 'inStore'> {
+  line: LineItem;
+  /** "line 2", for assistive technology. */
+  name: string;
+  items: readonly KnownItem[];
+  onChange: (fields: Partial<LineItem>) => void;
+  onRemove: () => void;
+}
+
+function Line({ line, name, items, onlyItems, prices, inStore, onChange, onRemove }: LineProps) {
+  const choose = (item: KnownItem | undefined, typed = '') =>
+    onChange({
+      name: item?.name ?? typed,
+      partId: item?.id,
+      ...(item && { unit: item.unit, ...(item.unitPrice !== undefined && { unitPrice: item.unitPrice }) }),
+    });
+  const kept = inStore?.(line.name);
+  return (
+    <div style={{ display: 'contents' }}>
+      {onlyItems ? (
+        <Select
+          aria-label={`Item, ${name}`}
+          placeholder="Choose an item"
+          searchable
+          data={items.map(item => ({ value: item.id, label: item.name }))}
+          value={line.partId ?? null}
+          onChange={id => choose(items.find(item => item.id === id))}
+        />
+      ) : (
+        <Autocomplete
+          aria-label={`Item, ${name}`}
+          placeholder="What is needed"
+          data={[...new Set(items.map(item => item.name))]}
+          value={line.name}
+          onChange={text => {
+            const known = items.find(item => item.name === text);
+            choose(known, text);
+          }}
+        />
+      )}
+      <NumberField
+        aria-label={`Quantity, ${name}`}
+        min={0}
+        value={line.qty}
+        onChange={qty => onChange({ qty })}
+      />
+      <TextInput
+        aria-label={`Unit, ${name}`}
+        placeholder="each"
+        readOnly={onlyItems}
+        value={line.unit}
+        onChange={event => onChange({ unit: event.currentTarget.value })}
+      />
+      {prices && (
+        <NumberField
+          aria-label={`Unit price, ${name}`}
+          min={0}
+          decimals={2}
+          value={line.unitPrice}
+          onChange={unitPrice => onChange({ unitPrice })}
+        />
+      )}
+      {inStore && (
+        <span>
+          {kept !== undefined && (
+            <Tag color={kept > 0 ? 'good' : 'urgent'}>{kept > 0 ? `${kept} in store` : 'None'}</Tag>
+          )}
+        </span>
+      )}
+      <CloseButton aria-label={`Remove ${line.name || name}`} onClick={onRemove} />
+    </div>
   );
 }

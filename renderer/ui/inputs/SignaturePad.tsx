@@ -49,13 +49,51 @@ function metadataOfNow(encounterId?: string): SignatureMetadata {
   };
 }
 
+/** Draws where the pointer goes, and hands over the picture after each stroke. */
+function usePen(isOff: boolean, onStroke: (picture: string) => void) {
+  const last = useRef<{ x: number; y: number }>(undefined);
+  const pointOf = (event: PointerEvent<HTMLCanvasElement>) => {
+    const box = event.currentTarget.getBoundingClientRect();
+    return { x: (event.clientX - box.left) * SHARPNESS, y: (event.clientY - box.top) * SHARPNESS };
+  };
+  const draw = (event: PointerEvent<HTMLCanvasElement>) => {
+    const from = last.current;
+    const context = event.currentTarget.getContext('2d');
+    if (!from || !context) return;
+    const to = pointOf(event);
+    context.lineWidth = 2 * SHARPNESS;
+    context.lineCap = 'round';
+    context.strokeStyle = INK;
+    context.beginPath();
+    context.moveTo(from.x, from.y);
+    context.lineTo(to.x, to.y);
+    context.stroke();
+    last.current = to;
+  };
+  const end = (event: PointerEvent<HTMLCanvasElement>) => {
+    if (!last.current) return;
+    last.current = undefined;
+    onStroke(event.currentTarget.toDataURL('image/png'));
+  };
+  return {
+    onPointerDown: (event: PointerEvent<HTMLCanvasElement>) => {
+      if (event.button !== 0 || isOff) return;
+      event.currentTarget.setPointerCapture(event.pointerId);
+      last.current = pointOf(event);
+      draw(event);
+    },
+    onPointerMove: draw,
+    onPointerUp: end,
+    onPointerCancel: end,
+  };
+}
+
 /** Takes a signature, drawn with the pen, a finger or the mouse, or given by name. */
 export function SignaturePad(props: SignaturePadProps) {
   const { label, value = '', onChange, onSignedChange, placeholder = 'Sign here' } = props;
   const { showESignature = false, encounterId, error, disabled, ref } = props;
   const id = useId();
   const canvas = useRef<HTMLCanvasElement>(null);
-  const last = useRef<{ x: number; y: number }>(undefined);
   const picture = useRef(value);
   const [isSigned, setIsSigned] = useState(value !== '');
   const [electronic, setElectronic] = useState<SignatureMetadata>();
@@ -91,6 +129,8 @@ export function SignaturePad(props: SignaturePadProps) {
     setElectronic(metadata);
     report(paper.toDataURL('image/png'));
   };
+  // What was signed by name is one piece: a stroke added to it would belong to nobody.
+  const pen = usePen(disabled === true || electronic !== undefined, report);
   useImperativeHandle(ref, () => ({
     toDataURL: () => picture.current,
     toFile: name => signatureFile(picture.current, name),
@@ -98,30 +138,6 @@ export function SignaturePad(props: SignaturePadProps) {
     getSignatureMetadata: () => electronic,
     clear,
   }));
-
-  const pointOf = (event: PointerEvent<HTMLCanvasElement>) => {
-    const box = event.currentTarget.getBoundingClientRect();
-    return { x: (event.clientX - box.left) * SHARPNESS, y: (event.clientY - box.top) * SHARPNESS };
-  };
-  const draw = (event: PointerEvent<HTMLCanvasElement>) => {
-    const from = last.current;
-    const context = canvas.current?.getContext('2d');
-    if (!from || !context) return;
-    const to = pointOf(event);
-    context.lineWidth = 2 * SHARPNESS;
-    context.lineCap = 'round';
-    context.strokeStyle = INK;
-    context.beginPath();
-    context.moveTo(from.x, from.y);
-    context.lineTo(to.x, to.y);
-    context.stroke();
-    last.current = to;
-  };
-  const end = () => {
-    if (!last.current) return;
-    last.current = undefined;
-    report(canvas.current?.toDataURL('image/png') ?? '');
-  };
 
   return (
     <Input.Wrapper label={label} labelElement="div" labelProps={{ id }} error={error}>
@@ -131,16 +147,7 @@ export function SignaturePad(props: SignaturePadProps) {
           role="img"
           aria-labelledby={label ? id : undefined}
           aria-label={label ? undefined : 'Signature'}
-          onPointerDown={event => {
-            // What was signed by name is one piece: a stroke added to it would belong to nobody.
-            if (event.button !== 0 || disabled || electronic) return;
-            event.currentTarget.setPointerCapture(event.pointerId);
-            last.current = pointOf(event);
-            draw(event);
-          }}
-          onPointerMove={draw}
-          onPointerUp={end}
-          onPointerCancel={end}
+          {...pen}
         />
         {!isSigned && <span aria-hidden="true">{placeholder}</span>}
         {isSigned && !disabled && (

@@ -1,13 +1,7 @@
 import { TextInput, type TextInputProps } from '@mantine/core';
-import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import {
-  type EntryChange,
-  type EntryRules,
-  entryChange,
-  leavingMessage,
-  noteRefusal,
-  withWords,
-} from './typedEntry';
+import type { CSSProperties, ReactNode } from 'react';
+import type { EntryChange, EntryRules } from './typedEntry';
+import { useTypedEntry } from './useTypedEntry';
 import './inputs.css';
 
 type FieldProps = Pick<
@@ -52,65 +46,19 @@ interface TypedInputProps extends TypedFieldProps {
   picker?: (choose: (value: string) => void, begin: (entry: string) => void) => ReactNode;
 }
 
-const digitsIn = (text: string) => text.replace(/\D/g, '').length;
-
-/** Where the caret belongs after so many digits. */
-function placeAfter(text: string, digits: number): number {
-  let place = 0;
-  for (let left = digits; left > 0 && place < text.length; place++) if (/\d/.test(text[place]!)) left--;
-  return place;
-}
-
 /** A text box that reports only whole, valid values, and says why it refused an entry. */
 export function TypedInput(props: TypedInputProps) {
-  const { picker, inputStyle, value: given, onChange, asks, ...field } = props;
-  const { name, error, onFocus, onBlur, rules: _, ...box } = field;
-  const rules = withWords(props.rules);
-  const value = given ?? '';
-  const [entry, setEntry] = useState<string>();
-  const [isLeft, setIsLeft] = useState(false);
-  /** The value that was entered here: what was on record already is asked about no more. */
-  const [entered, setEntered] = useState('');
-  const [answered, setAnswered] = useState('');
-  const question = value && value === entered ? asks?.(value) : '';
-  const isAsked = Boolean(question) && question !== answered;
-  // Nothing else stands there that could be saved in its place.
-  const [message, setMessage] = useState('');
-  const isUnread = !value && Boolean(entry) && (message !== '' || leavingMessage(entry!, rules) !== '');
-  const input = useRef<HTMLInputElement>(null);
-  const caret = useRef<number | undefined>(undefined);
-  useLayoutEffect(() => {
-    if (caret.current !== undefined) input.current?.setSelectionRange(caret.current, caret.current);
-    caret.current = undefined;
-  });
-
-  const report = (next: string) => {
-    setEntered(next);
-    onChange?.(entryChange(name, next));
-  };
-  const type = (text: string, at: number | null) => {
-    const next = rules.mask(text);
-    // Mending a digit in the middle must not send the next one to the end.
-    if (at !== null && at < text.length) caret.current = placeAfter(next, digitsIn(text.slice(0, at)));
-    setEntry(next);
-    const check = rules.check(next);
-    setMessage('message' in check ? check.message : '');
-    if ('value' in check) report(check.value);
-    else if (!next && value) report('');
-  };
-
-  /** What was refused may hold by now: a minute has passed, or the other date was mended. */
-  const lookAgain = () => {
-    if (message && entry && !value && 'value' in rules.check(entry)) type(entry, null);
-  };
-
+  const { picker, inputStyle, value, onChange, asks, rules, ...field } = props;
+  const { name, error, onFocus, onBlur, ...box } = field;
+  const typed = useTypedEntry({ name, value: value ?? '', onChange, asks, rules });
+  const { message, question } = typed;
   return (
     <div className="date-input">
       <TextInput
         {...box}
-        ref={input}
+        ref={typed.input}
         name={name}
-        value={entry === undefined || (isLeft && value) ? rules.shown(value) : entry}
+        value={typed.shown}
         inputMode="numeric"
         autoComplete="off"
         title={message || undefined}
@@ -119,60 +67,31 @@ export function TypedInput(props: TypedInputProps) {
             <span role="alert">{message}</span>
           ) : (
             error ||
-            (isAsked && (
+            (question && (
               <span role="alert" className="number-choice">
                 {question}{' '}
-                <button type="button" onClick={() => setAnswered(question!)}>
+                <button type="button" onClick={typed.agree}>
                   Yes
                 </button>
               </span>
             ))
           )
         }
-        {...((isUnread || isAsked) && { 'data-unread': true })}
+        {...(typed.isOpen && { 'data-unread': true })}
         styles={{ input: inputStyle }}
         onFocus={event => {
-          lookAgain();
-          setIsLeft(false);
-          // What nobody could read stays, with the reason, to be mended.
-          if (value || entry === undefined) {
-            setEntry(rules.typed(value));
-            setMessage('');
-          }
+          typed.enter();
           onFocus?.(event);
         }}
-        onChange={event => type(event.currentTarget.value, event.currentTarget.selectionStart)}
+        onChange={event => typed.type(event.currentTarget.value, event.currentTarget.selectionStart)}
         onKeyDown={event => {
-          if (event.key === 'Enter') lookAgain();
-          // Enter saves the form: not with half a date in it.
-          const unfinished = event.key === 'Enter' && entry ? leavingMessage(entry, rules) : '';
-          if (!unfinished) return;
-          event.preventDefault();
-          setMessage(unfinished);
+          if (event.key === 'Enter' && !typed.finish()) event.preventDefault();
         }}
         onBlur={event => {
-          lookAgain();
-          const refusal = entry === undefined ? '' : leavingMessage(entry, rules, value);
-          if (refusal) noteRefusal(input.current);
-          setMessage(refusal);
-          setIsLeft(true);
-          if (!refusal || value) setEntry(undefined);
+          typed.leave();
           onBlur?.(event);
         }}
-        rightSection={picker?.(
-          next => {
-            const check = rules.check(rules.typed(next));
-            const refused = 'message' in check;
-            setMessage(refused ? check.message : '');
-            if (refused) return;
-            setEntry(undefined);
-            report(next);
-          },
-          begun => {
-            input.current?.focus();
-            setEntry(begun);
-          },
-        )}
+        rightSection={picker?.(typed.choose, typed.begin)}
       />
     </div>
   );

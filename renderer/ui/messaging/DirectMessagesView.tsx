@@ -13,7 +13,7 @@ import { directRoomWith } from './rooms/roomRules';
 import type { ChatRoom } from './services/chatTypes';
 import { useChatSocket } from './useChatSocket';
 import { useOnlineUsers } from './useOnlineUsers';
-import { useRooms } from './useRooms';
+import { type OpenRoom, useRooms } from './useRooms';
 import './messaging.css';
 
 export interface OpenDirectWith {
@@ -36,6 +36,30 @@ interface DirectMessagesViewProps {
   useChatRoster?: boolean;
 }
 
+/** Opens the conversation with whomever another screen names, or makes it; answers why that failed. */
+function useAskedConversation(
+  asked: OpenDirectWith | undefined,
+  rooms: readonly ChatRoom[] | undefined,
+  onOpen: (room: OpenRoom) => void,
+): string {
+  const { run, error } = useAction(
+    async ({ userId, displayName, avatarUrl, draft }: OpenDirectWith, known: readonly ChatRoom[]) => {
+      const made =
+        directRoomWith(known, userId) ??
+        (await createDirectRoom({ userId, userSource: 'velto', displayName, avatarUrl }));
+      return { id: made.id, made, draft };
+    },
+    { failed: 'Failed to create room', onDone: onOpen },
+  );
+  const answered = useRef<OpenDirectWith>(undefined);
+  useEffect(() => {
+    if (!asked?.userId || !rooms || answered.current === asked) return;
+    answered.current = asked;
+    void run(asked, rooms);
+  }, [asked, rooms, run]);
+  return error;
+}
+
 /** Talks with colleagues: the conversations at the left, the open one beside them. */
 export function DirectMessagesView({ user, initialOptions, useChatRoster }: DirectMessagesViewProps) {
   const me = asText(user.id ?? user._id);
@@ -46,22 +70,7 @@ export function DirectMessagesView({ user, initialOptions, useChatRoster }: Dire
   const [creating, setCreating] = useState(false);
 
   const asked = isRecord(initialOptions) ? (initialOptions as MessagesOptions).openDirectWith : undefined;
-  const direct = useAction(
-    async ({ userId, displayName, avatarUrl, draft }: OpenDirectWith, known: readonly ChatRoom[]) => {
-      const made =
-        directRoomWith(known, userId) ??
-        (await createDirectRoom({ userId, userSource: 'velto', displayName, avatarUrl }));
-      return { id: made.id, made, draft };
-    },
-    { failed: 'Failed to create room', onDone: openRoom },
-  );
-  const answered = useRef<OpenDirectWith>(undefined);
-  const { run } = direct;
-  useEffect(() => {
-    if (!asked?.userId || !list || answered.current === asked) return;
-    answered.current = asked;
-    void run(asked, list);
-  }, [asked, list, run]);
+  const failure = useAskedConversation(asked, list, openRoom);
 
   const startNew = { label: 'New conversation', onClick: () => setCreating(true) };
   return (
@@ -113,8 +122,8 @@ export function DirectMessagesView({ user, initialOptions, useChatRoster }: Dire
         />
       ) : (
         <div className="msg-none">
-          {direct.error ? (
-            <p role="alert">{direct.error}</p>
+          {failure ? (
+            <p role="alert">{failure}</p>
           ) : (
             <EmptyState
               type="messages"

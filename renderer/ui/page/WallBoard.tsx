@@ -67,23 +67,20 @@ const partsOf = (tiles: readonly WallTile[] | undefined) =>
   Math.max(1, Math.ceil((tiles?.length ?? 0) / TILES));
 
 /**
- * A full-screen board for a screen on the wall, read from four metres: one page after the other, with all that
- * is old marked as old.
+ * Which part of the tiles stands there: one after the other, then the next page. Somebody may stop it, and go on with
+ * the arrow keys.
  */
-export function WallBoard(props: WallBoardProps) {
-  const { pages, page, onPage, tiles, tones, what, updatedAt, isStale, onClose } = props;
+function useTurning({ pages, page, onPage, tiles }: WallBoardProps) {
   const [turns, setTurns] = useState(true);
   const [part, setPart] = useState(0);
-  const root = useRef<HTMLDivElement>(null);
-  const tabs = useRef<HTMLElement>(null);
-  const layer = useLayer(onClose);
   const parts = partsOf(tiles);
   const shownPart = Math.min(part, parts - 1);
 
-  const go = (step: number) => {
+  const show = (index: number) => {
     setPart(0);
-    onPage((page + step + pages.length) % Math.max(1, pages.length));
+    onPage(index);
   };
+  const go = (step: number) => show((page + step + pages.length) % Math.max(1, pages.length));
   const turn = () => (shownPart + 1 < parts ? setPart(shownPart + 1) : go(1));
   const clock = useInterval(turn, SECONDS * 1000);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page stands its whole time
@@ -93,17 +90,11 @@ export function WallBoard(props: WallBoardProps) {
     return clock.stop;
   }, [turns, page, shownPart]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the tab of the present page stays in sight
-  useEffect(() => {
-    tabs.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [page]);
-
   const latest = useRef(go);
   useEffect(() => {
     latest.current = go;
   });
   useEffect(() => {
-    root.current?.focus();
     const press = (event: KeyboardEvent) => {
       const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
       const step = steps[event.key];
@@ -117,8 +108,27 @@ export function WallBoard(props: WallBoardProps) {
     return () => window.removeEventListener('keydown', press);
   }, []);
 
+  return { turns, setTurns, show, part: shownPart, parts };
+}
+
+/**
+ * A full-screen board for a screen on the wall, read from four metres: one page after the other, with all that
+ * is old marked as old.
+ */
+export function WallBoard(props: WallBoardProps) {
+  const { pages, page, tiles, tones, what, updatedAt, isStale, onClose } = props;
+  const { turns, setTurns, show, part, parts } = useTurning(props);
+  const root = useRef<HTMLDivElement>(null);
+  const tabs = useRef<HTMLElement>(null);
+  const layer = useLayer(onClose);
+  useEffect(() => root.current?.focus(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tab of the present page stays in sight
+  useEffect(() => {
+    tabs.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [page]);
+
   const time = new Date(updatedAt || Date.now());
-  const shown = tiles?.slice(shownPart * TILES, (shownPart + 1) * TILES);
+  const shown = tiles?.slice(part * TILES, (part + 1) * TILES);
   return createPortal(
     <div {...layer}>
       <div
@@ -155,8 +165,7 @@ export function WallBoard(props: WallBoardProps) {
               data-high={each.isHigh || undefined}
               onClick={() => {
                 setTurns(false);
-                setPart(0);
-                onPage(index);
+                show(index);
               }}
             >
               {each.name}
@@ -168,7 +177,7 @@ export function WallBoard(props: WallBoardProps) {
           {props.head}
           {parts > 1 && (
             <span className="ui-wall-part">
-              {shownPart + 1} of {parts}
+              {part + 1} of {parts}
             </span>
           )}
         </section>

@@ -170,8 +170,7 @@ const top = (minutes: number) => (minutes / 60) * HOUR;
 
 /** One day or a week, hour by hour; it opens at the present hour. */
 function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
-  const { view, day, entries, bands = [], onOpen, onMore, onDay, onView, mark, firstWeekday } = props;
-  const { hourText = usualHour } = props;
+  const { view, day, firstWeekday, hourText = usualHour } = props;
   const days = daysOfView(view, day, firstWeekday);
   const now = useToday();
   const scroller = useRef<HTMLDivElement>(null);
@@ -181,13 +180,51 @@ function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
     const hour = isNow ? new Date().getHours() : 8;
     scroller.current?.scrollTo({ top: Math.max(0, top((hour - 2) * 60) - HEAD_ROOM) });
   }, [shownDays]);
-  const openAll = (rows: readonly Entry[], on: string) => {
+
+  return (
+    <div ref={scroller} className="sc-hours" style={{ '--sc-days': days.length } as CSSProperties}>
+      <div className="sc-heads">
+        <span />
+        {days.map(each => (
+          <DayHead key={each} {...props} day={each} />
+        ))}
+      </div>
+      <div className="sc-grid" style={{ height: HOUR * 24 }}>
+        <div className="sc-axis" aria-hidden>
+          {HOURS.map(hour => (
+            <span key={hour} style={{ top: hour * HOUR }}>
+              {hour > 0 && hourText(hour)}
+            </span>
+          ))}
+        </div>
+        {days.map(each => (
+          <HoursOfDay
+            key={each}
+            {...props}
+            day={each}
+            isToday={each === now}
+            most={days.length === 1 ? 6 : 2}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+interface HoursOfDayProps<Entry extends ScheduleEntry> extends ScheduleProps<Entry> {
+  isToday: boolean;
+  /** So many entries have room side by side. */
+  most: number;
+}
+
+function HoursOfDay<Entry extends ScheduleEntry>(props: HoursOfDayProps<Entry>) {
+  const { day, isToday, entries, bands = [], most, onOpen, onMore, onDay, onView, mark } = props;
+  const openAll = (rows: readonly Entry[]) => {
     if (onMore) return onMore(rows);
-    onDay(on);
+    onDay(day);
     onView('day');
   };
-
-  const draw = ({ entries: rows, from, to, lane, lanes }: Placed<Entry>, on: string) => {
+  const draw = ({ entries: rows, from, to, lane, lanes }: Placed<Entry>) => {
     const [entry] = rows;
     const style = {
       top: top(from),
@@ -212,7 +249,7 @@ function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
         className="sc-entry"
         data-many
         style={{ ...colorOf(undefined), ...style }}
-        onClick={() => openAll(rows, on)}
+        onClick={() => openAll(rows)}
       >
         <b>{rows.length} more</b>
       </button>
@@ -220,47 +257,23 @@ function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
   };
 
   return (
-    <div ref={scroller} className="sc-hours" style={{ '--sc-days': days.length } as CSSProperties}>
-      <div className="sc-heads">
-        <span />
-        {days.map(each => (
-          <DayHead key={each} {...props} day={each} />
-        ))}
-      </div>
-      <div className="sc-grid" style={{ height: HOUR * 24 }}>
-        <div className="sc-axis" aria-hidden>
-          {HOURS.map(hour => (
-            <span key={hour} style={{ top: hour * HOUR }}>
-              {hour > 0 && hourText(hour)}
-            </span>
-          ))}
-        </div>
-        {days.map(each => (
-          <section
-            key={each}
-            className="sc-day"
-            aria-label={formatDay(each)}
-            data-today={each === now || undefined}
-          >
-            {bands
-              .filter(band => touchesDay(band, each))
-              .map(band => {
-                const [from, to] = minutesOn(band, each);
-                return (
-                  <i
-                    key={band.id}
-                    className="sc-band"
-                    title={band.label}
-                    style={{ ...colorOf(band.color), top: top(from), height: top(to - from) }}
-                  />
-                );
-              })}
-            {each === now && <Now />}
-            {placeEntries(entries, each, days.length === 1 ? 6 : 2).map(placed => draw(placed, each))}
-          </section>
-        ))}
-      </div>
-    </div>
+    <section className="sc-day" aria-label={formatDay(day)} data-today={isToday || undefined}>
+      {bands
+        .filter(band => touchesDay(band, day))
+        .map(band => {
+          const [from, to] = minutesOn(band, day);
+          return (
+            <i
+              key={band.id}
+              className="sc-band"
+              title={band.label}
+              style={{ ...colorOf(band.color), top: top(from), height: top(to - from) }}
+            />
+          );
+        })}
+      {isToday && <Now />}
+      {placeEntries(entries, day, most).map(draw)}
+    </section>
   );
 }
 

@@ -122,35 +122,17 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   useRowHeights(virtual, long, body);
   useKeptScroll(name, scroller);
 
-  // Rows are memoised: they get handlers that stay the same and call the newest functions.
-  const latest = useRef({ onOpen, openMenu, selected, onSelect, rowKey });
-  useEffect(() => {
-    latest.current = { onOpen, openMenu, selected, onSelect, rowKey };
-  });
-  const [handlers] = useState<RowHandlers<Row>>(() => ({
-    open: row => latest.current.onOpen?.(row),
-    menu: (row, button) => latest.current.openMenu(row, button),
-    select: (row, on) => {
-      const { rowKey: keyOf, selected: before, onSelect: report } = latest.current;
-      report?.(ticked(before, [keyOf(row)], on));
-    },
-  }));
+  const handlers = useRowHandlers({ onOpen, openMenu, selected, onSelect, rowKey });
 
   // An empty page beyond the last one is mended by the pages, not taken for an empty list.
   if (rows.length === 0 && (!pages || pages.page <= pageCount(pages.total, pages.size))) {
     return <NoRows empty={empty} filtered={filtered} onClearFilters={onClearFilters} />;
   }
 
-  const chosen = onSelect && drawn.filter(row => selected?.has(rowKey(row))).length;
   const tickAll = (on: boolean) => onSelect?.(ticked(selected, drawn.map(rowKey), on));
   const clickRow = (event: MouseEvent<HTMLElement>) => {
-    const element = event.target as HTMLElement;
-    const index = element.closest<HTMLElement>('tr[data-index]')?.dataset.index;
-    const row = drawn[Number(index)];
-    // Someone who marks a text to copy it does not want to leave.
-    if (!onOpen || !row || element.closest('a,button,input,label,select') || getSelection()?.toString())
-      return;
-    onOpen(row);
+    const row = drawn[clickedIndex(event)];
+    if (row) onOpen?.(row);
   };
 
   const drawRow = (index: number) => {
@@ -209,15 +191,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
             first={drawn[0]}
             sort={sort}
             onSort={sortBy}
-            ticked={
-              chosen === undefined
-                ? undefined
-                : chosen === 0
-                  ? 'none'
-                  : chosen < drawn.length
-                    ? 'some'
-                    : 'all'
-            }
+            ticked={onSelect && howMany(drawn.filter(row => selected?.has(rowKey(row))).length, drawn.length)}
             onTickAll={tickAll}
             hasActions={Boolean((onOpen && openLabel) || next || actions)}
           />
@@ -236,6 +210,37 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
       <RowMenu open={menu} onClose={() => setMenu(undefined)} />
     </FormerRows>
   );
+}
+
+type HandledRows<Row> = Pick<DataTableProps<Row>, 'onOpen' | 'selected' | 'onSelect'> & {
+  openMenu: (row: Row, button: HTMLElement) => void;
+  rowKey: (row: Row) => string;
+};
+
+/** Rows are memoised: they get handlers that stay the same and call the newest functions. */
+function useRowHandlers<Row>({ onOpen, openMenu, selected, onSelect, rowKey }: HandledRows<Row>) {
+  const latest = useRef({ onOpen, openMenu, selected, onSelect, rowKey });
+  useEffect(() => {
+    latest.current = { onOpen, openMenu, selected, onSelect, rowKey };
+  });
+  const [handlers] = useState<RowHandlers<Row>>(() => ({
+    open: row => latest.current.onOpen?.(row),
+    menu: (row, button) => latest.current.openMenu(row, button),
+    select: (row, on) => {
+      const { rowKey: keyOf, selected: before, onSelect: report } = latest.current;
+      report?.(ticked(before, [keyOf(row)], on));
+    },
+  }));
+  return handlers;
+}
+
+const howMany = (chosen: number, all: number) => (chosen === 0 ? 'none' : chosen < all ? 'some' : 'all');
+
+/** The row that somebody wants to open; -1 where they pressed a control in it, or marked a text to copy it. */
+function clickedIndex(event: MouseEvent<HTMLElement>): number {
+  const element = event.target as HTMLElement;
+  if (element.closest('a,button,input,label,select') || getSelection()?.toString()) return -1;
+  return Number(element.closest<HTMLElement>('tr[data-index]')?.dataset.index ?? -1);
 }
 
 /** Gives a text that is cut its full wording as a tooltip. */

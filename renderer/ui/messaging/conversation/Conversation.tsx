@@ -23,7 +23,7 @@ import { MessageItem } from './MessageItem';
 import { MessageList, MessageSkeleton } from './MessageList';
 import { sayLive } from './sayLive';
 import { useComposer } from './useComposer';
-import { useMessages } from './useMessages';
+import { type Messages, useMessages } from './useMessages';
 import { useTypists } from './useTyping';
 
 interface ConversationProps {
@@ -41,7 +41,6 @@ interface ConversationProps {
 /** The open room. Give it the room as `key`. */
 export function Conversation(props: ConversationProps) {
   const { room, rooms, me, line } = props;
-  const { socket, connected } = line;
   const roomId = room.id;
   const messages = useMessages(roomId, me, line);
   const composing = useComposer({
@@ -53,36 +52,13 @@ export function Conversation(props: ConversationProps) {
     onSent: props.onChanged,
   });
   const typists = useTypists(roomId, me, line);
-  const prompt = usePrompt();
+  useJoining(roomId, line);
+  const deletion = useDeletion(line, messages);
   const [search, setSearch] = useState('');
   const [forwarded, setForwarded] = useState<ChatMessage>();
   const [viewed, setViewed] = useState<ChatMessage>();
   const [details, setDetails] = useState(false);
 
-  const join = () => {
-    socket?.emit(CHAT_SOCKET_EVENTS.joinRoom, { roomId });
-    socket?.emit(CHAT_SOCKET_EVENTS.read, { roomId });
-  };
-  // After a break the server has forgotten who was in the room.
-  useSocketEvents(socket, { [CHAT_SOCKET_EVENTS.connected]: join });
-  useEffect(() => {
-    if (socket?.connected) socket.emit(CHAT_SOCKET_EVENTS.joinRoom, { roomId });
-  }, [socket, roomId]);
-
-  const remove = useAction(
-    async ({ id }: ChatMessage) => {
-      const { delete: event, messageDeleted } = CHAT_SOCKET_EVENTS;
-      const isIt = ({ messageId }: { messageId: string }) => messageId === id;
-      const heard =
-        socket && connected && (await sayLive(socket, event, { messageId: id }, messageDeleted, isIt));
-      if (!heard) await chatService.deleteMessage(id);
-    },
-    { reload: messages.newest, failed: 'The message could not be deleted.' },
-  );
-  const askToRemove = async (message: ChatMessage) => {
-    const title = 'Are you sure you want to delete this message?';
-    if (await prompt.confirm({ title, confirmLabel: 'Delete', danger: true })) void remove.run(message);
-  };
   const openFile = (message: ChatMessage) => {
     if (isPicture(message.attachmentMimeType)) setViewed(message);
     else void downloadAttachment(message.attachmentSignedUrl, message.attachmentFileName);
@@ -139,7 +115,7 @@ export function Conversation(props: ConversationProps) {
                   onReply={composing.reply}
                   onForward={setForwarded}
                   onEdit={composing.edit}
-                  onDelete={askToRemove}
+                  onDelete={deletion.ask}
                   onOpenFile={openFile}
                 />
               )}
@@ -148,7 +124,7 @@ export function Conversation(props: ConversationProps) {
         )}
         <div className="msg-typing" role="status">
           {typists.length > 0 && `${typists.join(', ')} ${typists.length > 1 ? 'are' : 'is'} typing…`}
-          {remove.error}
+          {deletion.error}
         </div>
       </div>
       <Composer composing={composing} />
@@ -181,4 +157,37 @@ export function Conversation(props: ConversationProps) {
       )}
     </section>
   );
+}
+
+/** The server tells only those who have joined a room what is said in it. */
+function useJoining(roomId: string, { socket }: ChatLine): void {
+  const join = () => {
+    socket?.emit(CHAT_SOCKET_EVENTS.joinRoom, { roomId });
+    socket?.emit(CHAT_SOCKET_EVENTS.read, { roomId });
+  };
+  // After a break it has forgotten who was there.
+  useSocketEvents(socket, { [CHAT_SOCKET_EVENTS.connected]: join });
+  useEffect(() => {
+    if (socket?.connected) socket.emit(CHAT_SOCKET_EVENTS.joinRoom, { roomId });
+  }, [socket, roomId]);
+}
+
+/** Asks before a message is deleted for everybody. */
+function useDeletion({ socket, connected }: ChatLine, { newest }: Messages) {
+  const prompt = usePrompt();
+  const { error, run } = useAction(
+    async ({ id }: ChatMessage) => {
+      const { delete: event, messageDeleted } = CHAT_SOCKET_EVENTS;
+      const isIt = ({ messageId }: { messageId: string }) => messageId === id;
+      const heard =
+        socket && connected && (await sayLive(socket, event, { messageId: id }, messageDeleted, isIt));
+      if (!heard) await chatService.deleteMessage(id);
+    },
+    { reload: newest, failed: 'The message could not be deleted.' },
+  );
+  const ask = async (message: ChatMessage) => {
+    const title = 'Are you sure you want to delete this message?';
+    if (await prompt.confirm({ title, confirmLabel: 'Delete', danger: true })) void run(message);
+  };
+  return { ask, error };
 }

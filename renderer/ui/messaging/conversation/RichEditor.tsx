@@ -3,7 +3,7 @@ import { RichTextEditor } from '@mantine/tiptap';
 import { useEditor } from '@tiptap/react';
 import StarterKit from '@tiptap/starter-kit';
 import { useEffect, useRef } from 'react';
-import type { Draft } from './useComposer';
+import type { Draft } from './messageDelivery';
 
 interface RichEditorProps {
   /** What it begins with; later changes are its own. */

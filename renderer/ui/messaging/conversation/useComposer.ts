@@ -1,45 +1,16 @@
 import { useEffect, useRef, useState } from 'react';
-import { recordOf } from '#core/kit/answers';
 import { createUuid } from '#core/offline/offlineWrites';
 import { useAction } from '../../data/useAction';
-import { hasFormatting, isRichText, plainTextOf, safeMarkup } from '../messageText';
-import { chatService } from '../services/chatService';
-import { CHAT_SOCKET_EVENTS } from '../services/chatSocket';
+import { isRichText, plainTextOf, safeMarkup } from '../messageText';
 import type { ChatMessage } from '../services/chatTypes';
 import type { ChatLine } from '../useChatSocket';
 import { chooseAttachment, isPicture } from './attachmentRules';
-import { isWaiting } from './conversationRules';
-import { sayLive } from './sayLive';
+import { type Draft, deliver, type Outgoing, type PendingAttachment } from './messageDelivery';
 import type { Messages } from './useMessages';
 import { useTyping } from './useTyping';
 
-export interface Draft {
-  text: string;
-  /** What the rich editor holds; none in the plain field. */
-  markup?: string;
-}
-
-/** A file that goes with the next message. */
-export interface PendingAttachment {
-  id: string;
-  file: File;
-  name: string;
-  size: number;
-  type: string;
-  previewUrl?: string;
-  status: 'pending';
-}
-
 const FAILED = 'Failed to send message.';
 const EMPTY: Draft = { text: '' };
-
-/** A message as it was when somebody sent it: they write the next one meanwhile. */
-interface Outgoing {
-  draft: Draft;
-  replyTo?: ChatMessage;
-  editing?: ChatMessage;
-  attachment?: PendingAttachment;
-}
 
 /** What was not sent stands in the field again, before what was written since. */
 function joined(drafts: readonly Draft[]): Draft {
@@ -85,61 +56,11 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
     setAttachment({ id: createUuid(), file, name, size, type, previewUrl, status: 'pending' });
   };
 
-  /** Into the room by the live channel; false when nobody there heard it. */
-  const sendLive = async (content: string, { draft: said, replyTo: to }: Outgoing) => {
-    const { socket, connected } = line;
-    if (!socket || !connected) return false;
-    const before = new Set(messages.current.current.map(({ id }) => id));
-    const isIt = (heard: ChatMessage) =>
-      heard.senderId === me && heard.content === content && !before.has(heard.id);
-    const { send, newMessage } = CHAT_SOCKET_EVENTS;
-    const isRich = said.markup !== undefined;
-    const payload = { roomId, content, ...(isRich && { contentType: 'text' }), parentMessageId: to?.id };
-    if (await sayLive(socket, send, payload, newMessage, isIt)) return true;
-    // Its echo may have been lost where the message was not.
-    await messages.newest.reload();
-    return messages.current.current.some(isIt);
-  };
-
-  const sendByRequest = async (content: string, { replyTo: to }: Outgoing) => {
-    const parentMessageId = to?.id;
-    const answer = await chatService.sendMessage(roomId, { content, parentMessageId, senderId: me });
-    const message = recordOf<ChatMessage>(answer, 'message');
-    if (!message) return;
-    const createdAt = message.createdAt ?? new Date().toISOString();
-    const waits = isWaiting(answer as object) && { _isLocal: true, parentMessage: to };
-    messages.add([{ ...message, roomId, senderId: me, content, createdAt, ...waits }]);
-  };
-
-  const editByLine = async (id: string, content: string, { markup }: Draft) => {
-    const { socket, connected } = line;
-    if (markup === undefined || !socket || !connected) return false;
-    const { edit, messageEdited } = CHAT_SOCKET_EVENTS;
-    return sayLive<ChatMessage>(
-      socket,
-      edit,
-      { messageId: id, content },
-      messageEdited,
-      heard => heard.id === id,
-    );
-  };
-
-  const deliver = async (message: Outgoing) => {
-    const { draft: said, editing: edited, attachment: file } = message;
-    const text = said.text.trim();
-    const content = text && said.markup && hasFormatting(said.markup) ? said.markup : text;
+  const sendNext = async (message: Outgoing) => {
     typing.stop();
-    if (edited) {
-      if (!(await editByLine(edited.id, content, said))) await chatService.editMessage(edited.id, content);
-      messages.add([{ ...edited, content }]);
-    } else if (file) {
-      await chatService.uploadAttachment(roomId, file.file, content);
-      await messages.newest.reload();
-    } else if (!(await sendLive(content, message))) {
-      await sendByRequest(content, message);
-    }
-    setEditing(now => (now === edited ? undefined : now));
-    setAttachment(now => (now === file ? undefined : now));
+    await deliver(message, { roomId, me, line, messages });
+    setEditing(now => (now === message.editing ? undefined : now));
+    setAttachment(now => (now === message.attachment ? undefined : now));
     onSent();
   };
   const send = useAction(
@@ -147,7 +68,7 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
       // In one go: those that wait also leave when the room is closed.
       for (let next = waiting.current.shift(); next; next = waiting.current.shift()) {
         underWay.current = next;
-        await deliver(next);
+        await sendNext(next);
       }
     },
     {

@@ -122,23 +122,13 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
       </Title>
       <Loaded from={members} failed="The people could not be loaded.">
         {list => (
-          <Stack gap={6} mb="md" mah={260} style={{ overflowY: 'auto' }}>
-            {list.map(person => (
-              <Group key={person.userId} justify="space-between" wrap="nowrap">
-                <PersonCell
-                  name={person.userId === me ? `${person.displayName} (you)` : (person.displayName ?? '')}
-                  detail={person.role === 'admin' && !isDirect(room) ? 'Administrator' : undefined}
-                />
-                {mayChange && person.userId !== me && (
-                  <CloseButton
-                    aria-label={`Remove ${person.displayName}`}
-                    disabled={remove.busy}
-                    onClick={() => askToRemove(person)}
-                  />
-                )}
-              </Group>
-            ))}
-          </Stack>
+          <People
+            people={list}
+            me={me}
+            isGroup={!isDirect(room)}
+            busy={remove.busy}
+            onRemove={mayChange ? askToRemove : undefined}
+          />
         )}
       </Loaded>
       {mayChange && (
@@ -153,3 +143,31 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
     </Dialog>
   );
 }
+
+interface PeopleProps {
+  people: readonly ChatParticipant[];
+  me: string;
+  isGroup: boolean;
+  busy: boolean;
+  onRemove?: (person: ChatParticipant) => void;
+}
+
+const People = ({ people, me, isGroup, busy, onRemove }: PeopleProps) => (
+  <Stack gap={6} mb="md" mah={260} style={{ overflowY: 'auto' }}>
+    {people.map(person => (
+      <Group key={person.userId} justify="space-between" wrap="nowrap">
+        <PersonCell
+          name={person.userId === me ? `${person.displayName} (you)` : (person.displayName ?? '')}
+          detail={person.role === 'admin' && isGroup ? 'Administrator' : undefined}
+        />
+        {onRemove && person.userId !== me && (
+          <CloseButton
+            aria-label={`Remove ${person.displayName}`}
+            disabled={busy}
+            onClick={() => onRemove(person)}
+          />
+        )}
+      </Group>
+    ))}
+  </Stack>
+);
