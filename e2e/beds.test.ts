@@ -1,10 +1,7 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { begin } from './kit';
-
-const button = (page: Page | Locator, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 const openWard = async (page: Page, ward: string) => {
   await button(page, /^Beds/).first().click();

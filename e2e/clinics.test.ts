@@ -2,10 +2,8 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
 const answer = (page: Page, label: string) => button(page.getByRole('dialog'), label).click();
 const typeDay = (field: Locator, day: string) => field.fill(day.split('-').reverse().join(''));
 

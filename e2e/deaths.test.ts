@@ -1,10 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { toIsoDay } from '#core/kit/dates';
-import { begin, press } from './kit';
-
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button, press } from './kit';
 
 /** A moment as its two fields take it: the day, and the time. */
 function typed(date: Date): [string, string] {

@@ -1,10 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: true });
 const field = (place: Page | Locator, name: string) => place.getByRole('textbox', { name, exact: true });
 
 async function orderInvestigations(page: Page): Promise<void> {

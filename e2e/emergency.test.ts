@@ -1,10 +1,6 @@
-import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { begin } from './kit';
-
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 test('an unknown person: triaged, in intensive care, a slip that alarms and is corrected, a bed given back', {
   timeout: 240_000,

@@ -2,10 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { openWorld } from '#servers/kit/testWorld';
-import { begin } from './kit';
-
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 const settings = (page: Page) => page.getByRole('region', { name: 'Settings' });
 const box = (page: Page, name: string) => settings(page).getByRole('textbox', { name, exact: true });

@@ -4,9 +4,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { begin, registerPatient } from './kit';
-
-const button = (place: Page | Locator, name: string) => place.getByRole('button', { name, exact: true });
+import { begin, button, registerPatient } from './kit';
 
 async function openForms(page: Page, name: string): Promise<void> {
   await page.getByRole('row').filter({ hasText: name }).click();

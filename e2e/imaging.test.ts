@@ -2,10 +2,8 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
 const field = (place: Page | Locator, name: string) => place.getByRole('textbox', { name, exact: true });
 const tab = (place: Page | Locator, name: string) =>
   place.locator('label').filter({ hasText: name }).first().click();

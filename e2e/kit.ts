@@ -71,13 +71,17 @@ export async function signIn(page: Page, username: string, password = SAMPLE_PAS
   await page.getByRole('button', { name: 'Sign in', exact: true }).click();
 }
 
+/** A button by its whole name, or by a part that a pattern finds. */
+export const button = (place: Page | Locator, name: string | RegExp): Locator =>
+  place.getByRole('button', { name, exact: typeof name === 'string' });
+
 /**
  * Presses a button in a list that loads by itself: it may move away just under the pointer, and whoever sees that
  * nothing came of it presses again.
  */
-export async function press(button: Locator, isDone: () => boolean | Promise<boolean>): Promise<void> {
+export async function press(wanted: Locator, isDone: () => boolean | Promise<boolean>): Promise<void> {
   const isSeen = () => expect.poll(isDone, { timeout: 5_000 }).toBe(true);
-  await button.click();
+  await wanted.click();
   const done = async () => {
     // On a busy machine it takes a moment, and where a dialog has just opened the same press would answer that.
     const isThere = await isSeen().then(
@@ -85,7 +89,7 @@ export async function press(button: Locator, isDone: () => boolean | Promise<boo
       () => false,
     );
     if (isThere) return true;
-    if (await button.isEnabled({ timeout: 100 }).catch(() => false)) await button.click();
+    if (await wanted.isEnabled({ timeout: 100 }).catch(() => false)) await wanted.click();
     return false;
   };
   await expect.poll(done).toBe(true);
@@ -98,7 +102,6 @@ export async function registerPatient(
   lastName: string,
   phone: string,
 ): Promise<void> {
-  const button = (place: Page | Locator, name: string) => place.getByRole('button', { name, exact: true });
   await button(page, 'Patients').click();
   await button(page, 'Register patient').click();
   const dialog = page.getByRole('dialog', { name: 'Add patient' });

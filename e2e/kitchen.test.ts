@@ -1,10 +1,6 @@
-import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { begin } from './kit';
-
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 test('who starts fasting after the list was signed gets no tray: the kitchen approves, sends, and the nurse signs', {
   timeout: 120_000,

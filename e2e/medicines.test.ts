@@ -3,10 +3,8 @@ import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import { sampleCode } from '#servers/sample/pharmacyStock';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
 const tab = (page: Page, name: string) => page.locator('label').filter({ hasText: name }).first();
 
 test('an administrator tries a list of medicines, and then imports it', async () => {

@@ -1,10 +1,9 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { addDays, parseDay, today, toIsoDay } from '#core/kit/dates';
-import { begin, press, registerPatient, signIn } from './kit';
+import { begin, button, press, registerPatient, signIn } from './kit';
 
-const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
 const show = (page: Page, choice: string) =>
   page.locator('label').filter({ hasText: choice }).first().click();
 

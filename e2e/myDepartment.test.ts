@@ -1,10 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
 const tab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
 const choose = async (place: Locator, page: Page, field: string, option: string) => {
   await place.getByRole('combobox', { name: field }).click();

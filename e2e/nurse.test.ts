@@ -1,12 +1,8 @@
-import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import type { Fields } from '#core/kit/answers';
 import { SAMPLE_PIN } from '#servers/sample/people';
-import { begin } from './kit';
-
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 test('a nurse takes her patients over, flags one to the doctor, hands over and ends her shift', async () => {
   const { page, world, problems } = await begin({ page: 'nurse', as: 'nurse' });

@@ -4,12 +4,11 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
 const SINA = { name: 'Sina Faletau', born: '03051984', phone: '79990001' };
 const LELA = { name: 'Lela Masi', born: '11021971', phone: '79990002' };
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).click();
 
 async function register(page: Page, { name, born, phone }: typeof SINA): Promise<void> {

@@ -1,11 +1,7 @@
-import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { sampleCode } from '#servers/sample/pharmacyStock';
-import { begin } from './kit';
-
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 test('a prescription is verified, half of it dispensed without the recalled batch, and collected', {
   timeout: 240_000,

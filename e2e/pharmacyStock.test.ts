@@ -1,12 +1,10 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { PURCHASE_ORDER_STATUSES as STATUS } from '#areas/pharmacy/services/pharmacyCodes';
 import type { Fields } from '#core/kit/answers';
 import { sampleCode } from '#servers/sample/pharmacyStock';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
 const choose = (page: Page, group: string, name: string) =>
   page
     .getByRole('radiogroup', { name: group, exact: true })

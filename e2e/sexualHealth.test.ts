@@ -2,10 +2,8 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
 const typeDay = (field: Locator, day: string) => field.fill(day.split('-').reverse().join(''));
 
 /** Opens a screen of a department in the sidebar. */

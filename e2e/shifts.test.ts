@@ -1,11 +1,9 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { toIsoDay } from '#core/kit/dates';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
 const list = (page: Page, name: string) => page.getByRole('list', { name, exact: true });
 
 const HOUR = 3_600_000;

@@ -1,10 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { addDays, today } from '#core/kit/dates';
-import { begin } from './kit';
-
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 async function choose(page: Page, place: Page | Locator, field: string, option: string) {
   await place.getByRole('combobox', { name: field, exact: true }).click();

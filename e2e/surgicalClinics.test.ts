@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { begin } from './kit';
+import { begin, button } from './kit';
 
 interface Waiting {
   _id: string;
@@ -16,8 +16,6 @@ interface Booking {
   procedureNameSnapshot: string;
   scheduledStart: string;
 }
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
 async function openClinic(page: Page, department: string, clinic: string) {
   await button(page, department).first().click();

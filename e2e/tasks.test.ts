@@ -1,9 +1,5 @@
-import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { begin } from './kit';
-
-const button = (page: Page | Locator, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 test('overdue work is given to a nurse, who sees it at once, begins it, holds it and does it late', async () => {
   const head = await begin({ page: 'admin', as: 'headnurse' });

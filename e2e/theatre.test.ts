@@ -1,10 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { toIsoDay } from '#core/kit/dates';
-import { begin } from './kit';
-
-const button = (place: Page | Locator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: typeof name === 'string' });
+import { begin, button } from './kit';
 
 /** A part of the record of the operation, or of what was written down of it. */
 const openPart = (record: Locator, name: string) =>
