@@ -23,6 +23,8 @@ export const CONSULTATION_OBJECTIVES = [
   { value: 'condition_report', label: 'Report on condition' },
   { value: 'treatment_suggestion', label: 'Further treatment suggested' },
 ] as const;
+export const objectivesInWords = (codes: readonly string[] = []): string =>
+  codes.map(code => CONSULTATION_OBJECTIVES.find(({ value }) => value === code)?.label ?? code).join(', ');
 
 export const CONSULTATION_FORM_STATUSES = {
   not_started: { label: 'Not Started', mark: '○', color: '#9CA3AF' },

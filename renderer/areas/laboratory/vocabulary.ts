@@ -69,3 +69,13 @@ export const LAB_TYPES = [
   { value: 'research', label: 'Research laboratory' },
   { value: 'blood_bank', label: 'Blood bank' },
 ];
+
+/** How far a request for blood is. */
+export const TRANSFUSION_REQUEST_STATUSES = vocabulary({
+  pending: ['Pending'],
+  ready: ['Ready'],
+  issued: ['Issued', 'info'],
+  completed: ['Completed'],
+  cancelled: ['Cancelled'],
+  rejected: ['Rejected'],
+});

@@ -1,6 +1,6 @@
 import { asText } from '#core/kit/answers';
 import { parseDay } from '#core/kit/dates';
-import { inCapitals } from '#core/kit/words';
+import { choicesOf, inCapitals } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export * from './vocabularyOfRosters';
@@ -121,11 +121,8 @@ export function dayTypesForDate(day: string): ('any' | 'weekday' | 'weekend')[] 
 /** "emergency_medicine" reads "Emergency Medicine". */
 export const titleCaseCode = (value: unknown): string => inCapitals(asText(value).toLowerCase());
 
-const specialisations = (words: Record<string, string>) =>
-  Object.entries(words).map(([value, label]) => ({ value, label }));
-
 /** What a doctor can be a specialist in. */
-export const STAFF_SPECIALIZATIONS = specialisations({
+export const STAFF_SPECIALIZATIONS = choicesOf({
   anesthesiology: 'Anesthesiology',
   cardiology: 'Cardiology',
   cardiothoracic_surgery: 'Cardiothoracic Surgery',
@@ -202,4 +199,12 @@ export const EMPLOYMENT_TYPES = vocabulary({
   casual: ['Casual'],
   agency: ['Agency'],
   student: ['Student'],
+});
+
+/** What became of a department's request for somebody, or to be rid of them. */
+export const STAFF_REQUEST_STATUS = vocabulary({
+  pending: ['Pending'],
+  approved: ['Approved'],
+  rejected: ['Rejected'],
+  completed: ['Done', 'neutral'],
 });

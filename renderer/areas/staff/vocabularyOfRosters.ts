@@ -213,3 +213,11 @@ export const LEAVE_TYPE_OPTIONS = [
   { label: 'Unpaid Leave', code: 'other' },
   { label: 'Other', code: 'other' },
 ] as const;
+
+/** How far ahead a roster is looked at. */
+export const HORIZONS = [
+  { value: '3', label: 'Next 3 days' },
+  { value: '7', label: 'Next 7 days' },
+  { value: '14', label: 'Next 14 days' },
+] as const;
+export type Horizon = (typeof HORIZONS)[number]['value'];

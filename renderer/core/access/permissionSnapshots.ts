@@ -1,6 +1,6 @@
 import { listen } from '#core/events/windowEvents';
 import { apiClient } from '#core/http/apiClient';
-import { asText, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { asText, entriesIn, idOf, isRecord, recordOf, recordsIn } from '#core/kit/answers';
 import { normalizeRoleName, type Role } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { forgetScreenCatalog } from './accessService';
@@ -20,15 +20,13 @@ const SUPER_ADMINS = ['super admin', 'superadmin'];
 
 export const signedInUserId = (): string => idOf(getCurrentUser());
 
-const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-
 const ASK_AGAIN_MS = 20_000;
 
 type Reading = Omit<PermissionSnapshot, 'failOpen' | 'userId'>;
 
 function readPermissions(answer: Record<string, unknown>): Reading {
-  const grants = listIn(answer.effectivePermissions).filter(isRecord);
-  const roles = listIn(answer.roles) as Role[];
+  const grants = recordsIn(answer.effectivePermissions);
+  const roles = entriesIn(answer.roles) as Role[];
   const isSuperAdmin =
     typeof answer.isSuperAdmin === 'boolean'
       ? answer.isSuperAdmin
@@ -37,7 +35,7 @@ function readPermissions(answer: Record<string, unknown>): Reading {
 }
 
 const readOperations = (answer: Record<string, unknown>): Reading => ({
-  set: new Set(listIn(answer.operations).map(asText)),
+  set: new Set(entriesIn(answer.operations).map(asText)),
   roles: [],
   isSuperAdmin: Boolean(answer.isSuperAdmin),
 });

@@ -96,6 +96,12 @@ export const CURRENCY_LIST: readonly Currency[] = TABLE.trim()
     return { code, symbol, flag: flagOf(region), name: name.join(' ') };
   });
 
+/** For a `Select`: "PGK — Papua New Guinean Kina (K)". */
+export const CURRENCY_OPTIONS = CURRENCY_LIST.map(({ code, name, symbol }) => ({
+  value: code,
+  label: `${code} — ${name} (${symbol})`,
+}));
+
 export const CURRENCY_SYMBOLS: Readonly<Record<string, string>> = Object.fromEntries(
   CURRENCY_LIST.map(({ code, symbol }) => [code, symbol]),
 );

@@ -3,7 +3,8 @@ import { type CachedItem, localCache } from '#core/cache/localCache';
 import { copyTime } from '#core/cache/roomyStorage';
 import { timeHere } from '#core/cache/savedHere';
 import { scopedKey } from '#core/cache/scopedStorage';
-import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { type Fields, idOf, isRecord } from '#core/kit/answers';
+import { plainText } from '#core/kit/words';
 import { isLocalId, segmentsOf } from '#core/offline/localIds';
 import { withRows } from './answerRows';
 import { type DeviceChanges, noChanges } from './deviceChanges';
@@ -42,8 +43,6 @@ export function answerOfDevice(read: Read, device: DeviceChanges): unknown {
   return isRecord(answer) ? { ...answer, _offlineCache: true } : answer;
 }
 
-const plain = (value: unknown) => asText(value).trim().toLowerCase();
-
 /** An answer of one record, alone and in the shape of a server's. */
 const found = (item: Fields) => ({ ...item, data: item, _offlineCache: true });
 const notFound = { data: null, _offlineCache: true, _notCached: true };
@@ -61,7 +60,7 @@ function madeUpAnswer(read: Read, device: DeviceChanges): unknown {
   const wanted = recordInPath(path);
   if (wanted) {
     const isWanted = (item: CachedItem) =>
-      [item._id, item.id, item.invoiceNumber].map(plain).includes(plain(wanted));
+      [item._id, item.id, item.invoiceNumber].map(plainText).includes(plainText(wanted));
     const item = items.find(isWanted);
     const record = (item && overlay.changed(item)) ?? overlay.entered(wanted);
     return record && found(record);
@@ -69,7 +68,7 @@ function madeUpAnswer(read: Read, device: DeviceChanges): unknown {
   if (read.noMerge || !collection) return listAnswer(read, []);
   const segments = segmentsOf(path);
   if (segments.at(-2) === 'lookup') {
-    const item = items.find(({ serviceCode }) => plain(serviceCode) === plain(segments.at(-1)));
+    const item = items.find(({ serviceCode }) => plainText(serviceCode) === plainText(segments.at(-1)));
     return item ? found(item) : notFound;
   }
   const rows = overlay.ofCollection(items);

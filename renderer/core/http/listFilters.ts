@@ -2,6 +2,7 @@ import { patientOf } from '#core/cache/collections';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { endOfDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
+import { plainText } from '#core/kit/words';
 import { looksLikeId } from '#core/offline/localIds';
 
 const words = (text: string) => new Set(text.split(' '));
@@ -34,8 +35,6 @@ const WHEN = [
 /** Identifiers that people read and type. */
 const NUMBERS = words('patientId veltoId');
 
-const plain = (value: unknown) => asText(value).trim().toLowerCase();
-
 function isFound(record: Fields, search: string): boolean {
   const isText = (name: string) => NUMBERS.has(name) || !/^_|Id$|At$|^id$/.test(name);
   const texts = Object.keys(record).filter(isText);
@@ -44,12 +43,12 @@ function isFound(record: Fields, search: string): boolean {
 
 function holds(field: unknown, wanted: readonly string[]): boolean {
   if (Array.isArray(field)) return field.some(each => holds(each, wanted));
-  return wanted.includes(plain(isRecord(field) ? idOf(field) : field));
+  return wanted.includes(plainText(isRecord(field) ? idOf(field) : field));
 }
 
 /** Whether a record names another one in any of its fields. */
 export const mentions = (record: Fields, id: string): boolean =>
-  Object.values(record).some(field => holds(field, [plain(id)]));
+  Object.values(record).some(field => holds(field, [plainText(id)]));
 
 function isInTime(record: Fields, name: string, limit: string): boolean {
   const moment = parseMoment(firstOf(...WHEN.map(field => asText(record[field]))));
@@ -62,10 +61,10 @@ function isInTime(record: Fields, name: string, limit: string): boolean {
 
 /** Whether a record is what one filter of a list asks for. One that it cannot answer keeps it out. */
 export function fitsFilter(record: Fields, name: string, value: unknown): boolean {
-  const wanted = (Array.isArray(value) ? value : asText(value).split(',')).map(plain);
+  const wanted = (Array.isArray(value) ? value : asText(value).split(',')).map(plainText);
   if (CONTROLS.has(name) || WIDENS.test(name) || wanted.includes('all')) return true;
   if (SEARCHES.has(name)) return isFound(record, asText(value));
-  if (name === 'patientId') return wanted.includes(plain(patientOf(record)));
+  if (name === 'patientId') return wanted.includes(plainText(patientOf(record)));
   if (DAYS.has(name) || STARTS.has(name) || ENDS.has(name)) return isInTime(record, name, asText(value));
   if (record[name] !== undefined) return holds(record[name], wanted);
   if (STATES.has(name)) return wanted.some(state => !ENDED.test(state));

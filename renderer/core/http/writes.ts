@@ -157,6 +157,21 @@ function refusal(failure: unknown, isAuth: boolean, mayHaveArrived: boolean): Ap
   return error;
 }
 
+/** What a write does to its record: by that later ones are known to repeat it, or to take its place. */
+function kindOf(source: SyncSource, { path, method, operation, itemId }: Write, body: unknown) {
+  const fields = isRecord(body) ? body : {};
+  // The part that was paid by card leaves the one in cash as unclear as it was.
+  const isPayment = method === 'POST' && fields.amount !== undefined;
+  const place =
+    itemId && operation !== 'create' && !isPayment
+      ? { record: `${source} ${itemId}`, address: `${method} ${path}` }
+      : undefined;
+  const isStep = Object.keys(fields).length === 0;
+  const isSetting = method !== 'POST';
+  // What is created anew under an empty body (an invoice of all charges) is no step of a record.
+  return { place, isSetting, isChange: isSetting || (isStep && place !== undefined) };
+}
+
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
 export function createWriter(source: SyncSource, request: Request, isSignedIn: () => boolean) {
   /**
@@ -197,17 +212,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const { key } = first;
     const row = { endpoint: path, method, source, operation, itemId, data: first.body, userId: user };
     const ofCopy = () => inCopies(() => knownFields({ ...row, collection }));
-    const fields = isRecord(first.body) ? first.body : {};
-    // The part that was paid by card leaves the one in cash as unclear as it was.
-    const isPayment = method === 'POST' && fields.amount !== undefined;
-    const place =
-      itemId && operation !== 'create' && !isPayment
-        ? { record: `${source} ${itemId}`, address: `${method} ${path}` }
-        : undefined;
-    const isStep = Object.keys(fields).length === 0;
-    const isSetting = method !== 'POST';
-    // What is created anew under an empty body (an invoice of all charges) is no step of a record.
-    const isChange = isSetting || (isStep && place !== undefined);
+    const { place, isSetting, isChange } = kindOf(source, given, first.body);
     /** It may have taken effect: whoever gives up now has to see on the lists what became of it. */
     const leaveOpen = async () => {
       if (place) forgetOvertaken(key, place, false);

@@ -14,8 +14,11 @@ export function isRecord(value: unknown): value is Fields {
 /** A record that stands in a field of another; without any fields where there is none. */
 export const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 
+/** The entries of a list that stands in a field of another; none where there is no list. */
+export const entriesIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
 /** The records of a list that stands in a field of another; none where there is no list. */
-export const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+export const recordsIn = (value: unknown): Fields[] => entriesIn(value).filter(isRecord);
 
 /** The answer without its wrapper: what stands in `data`, or the answer itself when it has none. */
 function unwrap(answer: unknown): unknown {
@@ -184,6 +187,9 @@ export function asNumber(value: unknown): number | undefined {
   const number = Number(value);
   return Number.isFinite(number) ? number : undefined;
 }
+
+/** How many there are, under the first name that is given. For figures that count nothing where they are left out. */
+export const numberOf = (...values: unknown[]): number => asNumber(firstOf(...values)) ?? 0;
 
 /** The identifier of a record (`_id`, else `id`), or of a field that holds either a record or an identifier. */
 export function idOf(value: unknown): string {

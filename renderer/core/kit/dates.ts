@@ -5,6 +5,7 @@ export type DateValue = string | number | Date | null | undefined;
 
 export const MONTHS =
   'January February March April May June July August September October November December'.split(' ');
+export const SHORT_MONTHS = MONTHS.map(month => month.slice(0, 3));
 const WEEKDAYS = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ');
 const DAY_ONLY = /^(\d{4})-(\d{2})-(\d{2})$/;
 // The platform reads a year into any text that holds one, so "about 1960" must not reach it.

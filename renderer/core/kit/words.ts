@@ -33,10 +33,7 @@ export const lettersIn = (text: string): string =>
     .trim();
 
 /** A text as it is compared: without its capitals, and blanks around it. */
-export const plainText = (value: unknown): string =>
-  String(value ?? '')
-    .trim()
-    .toLowerCase();
+export const plainText = (value: unknown): string => asText(value).trim().toLowerCase();
 
 /** Whether two texts say the same, whoever typed them: "Surgery " is "surgery". */
 export const isSameText = (one: unknown, other: unknown): boolean => plainText(one) === plainText(other);
@@ -47,6 +44,10 @@ export const typedList = (text: string): string[] =>
     .split(',')
     .map(part => part.trim())
     .filter(Boolean);
+
+/** What a `Select` offers, from a table of words by their codes. */
+export const choicesOf = (words: Readonly<Record<string, string>>) =>
+  Object.entries(words).map(([value, label]) => ({ value, label }));
 
 /** 7 as "07". */
 export const twoDigits = (number: number): string => String(number).padStart(2, '0');

@@ -17,6 +17,11 @@ export const SYNC_STRIPPED_FIELDS = [
   '_postPending',
 ] as const;
 
+const NO_CONTENT = new Set<string>([...SYNC_STRIPPED_FIELDS, '_id', 'id', 'createdAt', 'updatedAt', '__v']);
+
+/** Whether a field of a record holds something that people enter. */
+export const isEntered = (field: string): boolean => !NO_CONTENT.has(field);
+
 type QueuedWrite = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'itemId' | 'data'>;
 
 export const isLocalId = (value: unknown): value is string =>

@@ -3,7 +3,7 @@ import { inFacility } from '#core/cache/scopedStorage';
 import { isRecord } from '#core/kit/answers';
 import { whileNothingIsSent } from './authorsAtWork';
 import { onDiscarded } from './database';
-import { looksLikeId, SYNC_STRIPPED_FIELDS, segmentsOf } from './localIds';
+import { isEntered, looksLikeId, segmentsOf } from './localIds';
 import { reseed } from './pendingCounts';
 import type { OrderedWrite } from './recordOrder';
 import { db, isRefused, REFUSED, type SyncQueueRow } from './store';
@@ -11,7 +11,6 @@ import { createUuid } from './uuid';
 
 const CHANGED_LATER =
   'Somebody else has changed this later on this computer, so what you had entered before was not used.';
-const NO_CONTENT = new Set<string>([...SYNC_STRIPPED_FIELDS, '_id', 'id', 'createdAt', 'updatedAt', '__v']);
 
 type Change = OrderedWrite & Pick<SyncQueueRow, 'unchanged' | 'lists'>;
 
@@ -24,7 +23,7 @@ function actionOf({ endpoint }: Change): string | undefined {
 function fieldsOf(write: Change): Map<string, string> {
   const body = isRecord(write.data) ? Object.entries(write.data) : [];
   const fields = new Map(
-    body.filter(([name]) => !NO_CONTENT.has(name)).map(([name, value]) => [name, JSON.stringify(value)]),
+    body.filter(([name]) => isEntered(name)).map(([name, value]) => [name, JSON.stringify(value)]),
   );
   const action = actionOf(write);
   if (action) fields.set(action, JSON.stringify(body));

@@ -1,8 +1,6 @@
 import { type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
-import { SYNC_STRIPPED_FIELDS } from './localIds';
+import { isEntered } from './localIds';
 import type { SyncQueueRow } from './store';
-
-const NO_CONTENT = new Set<string>([...SYNC_STRIPPED_FIELDS, '_id', 'id', 'createdAt', 'updatedAt', '__v']);
 
 type Change = Pick<
   SyncQueueRow,
@@ -45,7 +43,7 @@ export function presentFields(change: Change, answer: unknown): Fields | undefin
   for (const [name, entered] of Object.entries(body)) {
     const value = isRecord(now[name]) && !isRecord(entered) ? idOf(now[name]) : now[name];
     const isOwnWord = !unchanged.includes(name);
-    const isContent = !NO_CONTENT.has(name) && !(name in lists) && name in now;
+    const isContent = isEntered(name) && !(name in lists) && name in now;
     if (isOwnWord || !isContent || isSame(value, entered)) left[name] = entered;
     // A PUT may have to be complete.
     else if (method === 'PUT') left[name] = value;
@@ -54,4 +52,4 @@ export function presentFields(change: Change, answer: unknown): Fields | undefin
   return isAsItWas ? undefined : left;
 }
 
-export const hasContent = (body: Fields): boolean => Object.keys(body).some(name => !NO_CONTENT.has(name));
+export const hasContent = (body: Fields): boolean => Object.keys(body).some(isEntered);

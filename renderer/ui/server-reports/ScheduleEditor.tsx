@@ -1,4 +1,5 @@
 import { Select, Text } from '@mantine/core';
+import { choicesOf } from '#core/kit/words';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { TimeInput } from '#ui/inputs/TimeInput';
@@ -24,7 +25,7 @@ interface ScheduleEditorProps {
   onClose: () => void;
 }
 
-const CADENCES = Object.entries(SCHEDULE_CADENCE_LABELS).map(([value, label]) => ({ value, label }));
+const CADENCES = choicesOf(SCHEDULE_CADENCE_LABELS);
 const WEEKDAYS = SCHEDULE_WEEKDAY_NAMES.map((label, index) => ({ value: String(index), label }));
 const DAYS = Array.from({ length: 28 }, (_, index) => String(index + 1));
 

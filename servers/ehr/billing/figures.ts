@@ -1,3 +1,4 @@
+import { SHORT_MONTHS } from '#core/kit/dates';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
@@ -10,11 +11,9 @@ import {
   isVoid,
   revenueOf,
 } from '#servers/shared/billing/invoices';
-import { cents, money } from '#servers/shared/billing/money';
+import { cents, money, OWED } from '#servers/shared/billing/money';
 import { answering } from '#servers/shared/billing/routes';
 
-const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
-const OWED = ['pending', 'overdue', 'unpaid', 'partially_paid', 'partially_written_off', 'on_plan'];
 const DAY = 86_400_000;
 
 /** Sums of cents by a name. */
@@ -127,7 +126,7 @@ function trend(call: Call) {
     date.setUTCMonth(date.getUTCMonth() - (months - 1 - index));
     const month = date.toISOString().slice(0, 7);
     return {
-      month: MONTHS[date.getUTCMonth()],
+      month: SHORT_MONTHS[date.getUTCMonth()],
       year: date.getUTCFullYear(),
       revenue: sums.of(`revenue ${month}`),
       writeOffs: sums.of(`writeOffs ${month}`),

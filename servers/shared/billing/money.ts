@@ -2,6 +2,9 @@ import { toCents as cents, fromCents as money, sumMoney as sum } from '#core/kit
 
 export { cents, money, sum };
 
+/** The states of an invoice of which something is still to be paid. */
+export const OWED = ['pending', 'overdue', 'unpaid', 'partially_paid', 'partially_written_off', 'on_plan'];
+
 export interface Line {
   id: string;
   category: string;

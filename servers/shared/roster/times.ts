@@ -1,4 +1,5 @@
 import { momentAt } from '#core/display/facilityTime';
+import { SHORT_MONTHS } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { wallTime } from '#servers/kit/query';
 import { hourOf, OWN_ZONE } from '#servers/kit/wallClock';
@@ -32,10 +33,9 @@ export const mondayOf = (day: string): string => addDays(day, -((weekdayOf(day) 
 export const weeksBetween = (from: string, to: string): number =>
   Math.round((Date.parse(`${to}T12:00:00Z`) - Date.parse(`${from}T12:00:00Z`)) / (7 * DAY));
 
-const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 /** "11 Jan" */
 export const shortDay = (day: string): string =>
-  `${Number(day.slice(8, 10))} ${MONTHS[Number(day.slice(5, 7)) - 1]}`;
+  `${Number(day.slice(8, 10))} ${SHORT_MONTHS[Number(day.slice(5, 7)) - 1]}`;
 
 /** "7 Jan", "7 Jan to 9 Jan" */
 export const shortDays = ({ startDate, endDate }: { startDate: string; endDate: string }): string =>

@@ -1,4 +1,5 @@
 import { formatMoney } from '#core/display/money';
+import { isUuid } from '#core/http/readPaths';
 import type { Fields } from '#core/kit/answers';
 import { minusMoney, percentOfMoney } from '#core/kit/cents';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
@@ -158,7 +159,6 @@ export function checkInvoice(form: InvoiceDraft, isNew: boolean, on = today()): 
   };
 }
 
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const atMidnight = (day: string) => `${day}T00:00:00.000Z`;
 
 const lineBody = (line: LineDraft): Fields => ({
@@ -190,7 +190,7 @@ export function invoiceBody(
     invoiceNumber: number || undefined,
     patientId: form.patient?._id,
     // A visit that only this device knows has no name yet that the server would understand.
-    encounterId: UUID.test(form.encounterId) ? form.encounterId : form.encounterId ? undefined : none,
+    encounterId: isUuid(form.encounterId) ? form.encounterId : form.encounterId ? undefined : none,
     department: form.department || (isNew ? '' : null),
     prescribingDoctorId: form.doctor?.id ?? none,
     invoiceDate: atMidnight(invoiceDate),

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord, type Page } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord, type Page } from '#core/kit/answers';
 import { minusMoney, roundMoney, timesMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
 import { pageWhere } from '#core/kit/pageWhere';
@@ -73,7 +73,6 @@ export interface InvoiceRecord {
 }
 
 const textOf = (...values: unknown[]): string => asText(firstOf(...values));
-const recordAt = (value: unknown): Fields => (isRecord(value) ? value : {});
 const listAt = (...values: unknown[]): Fields[] =>
   (values.find(Array.isArray) ?? []).filter(isRecord) as Fields[];
 /** Also of a moment: in the morning of the Pacific it is still yesterday by the servers' clock. */
@@ -115,8 +114,8 @@ const SOURCES: Record<string, InvoiceSource> = { lis: 'lis', lab: 'lis', pharmac
 /** Reads an invoice under any of the names that servers give its fields. */
 export function invoiceOf(record: Fields): InvoiceRecord {
   const patient = billedPatientOf(record);
-  const encounter = recordAt(record.encounter);
-  const payment = recordAt(firstOf(record.payment, record.lastPayment));
+  const encounter = inside(record.encounter);
+  const payment = inside(firstOf(record.payment, record.lastPayment));
   const { deletedAt, isDeleted, isInactive, active } = record;
   return {
     id: idOf(record),
@@ -143,9 +142,9 @@ export function invoiceOf(record: Fields): InvoiceRecord {
     encounterId: textOf(record.encounterId, idOf(encounter)),
     encounterType: textOf(record.encounterType, encounter.type),
     departmentId: textOf(record.departmentId, idOf(record.department)),
-    departmentName: textOf(record.departmentName, recordAt(record.department).name),
+    departmentName: textOf(record.departmentName, inside(record.department).name),
     prescribingDoctorId: textOf(record.prescribingDoctorId, idOf(record.prescribingDoctor)),
-    doctorName: textOf(record.doctorName, recordAt(record.prescribingDoctor).name),
+    doctorName: textOf(record.doctorName, inside(record.prescribingDoctor).name),
     paymentMethod: textOf(record.paymentMethod),
     insuranceProvider: textOf(record.insuranceProvider, patient.insuranceProvider),
     insurancePolicyNumber: textOf(record.insurancePolicyNumber, patient.insurancePolicyNumber),
@@ -155,7 +154,7 @@ export function invoiceOf(record: Fields): InvoiceRecord {
     sourceInvoiceNumber: textOf(record.sourceInvoiceNumber),
     notes: textOf(record.notes),
     isRemoved: Boolean(deletedAt || isDeleted || isInactive) || active === false,
-    replacedBy: textOf(record.supersededByNumber, recordAt(record.supersededBy).invoiceNumber),
+    replacedBy: textOf(record.supersededByNumber, inside(record.supersededBy).invoiceNumber),
     payments: Array.isArray(record.payments) ? paymentsOf(listAt(record.payments)) : undefined,
     lineItems: listAt(record.lineItems, record.items).map(invoiceLineOf),
     _isLocal: Boolean(record._isLocal || record._offlineQueued),

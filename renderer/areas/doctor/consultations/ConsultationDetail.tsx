@@ -11,7 +11,7 @@ import {
   type ConsultationRequest,
   consultationRequestsService,
 } from '../services/consultationRequestsService';
-import { CONSULTATION_OBJECTIVES, consultationStatusOf } from '../vocabulary';
+import { consultationStatusOf, objectivesInWords } from '../vocabulary';
 import { ConsultationFormsPanel } from './ConsultationFormsPanel';
 import { ConsultationStatus, ConsultationUrgency } from './consultationBadges';
 import { stepsOf } from './consultationRules';
@@ -21,9 +21,6 @@ interface ConsultationDetailProps {
   consultation: ConsultationRequest;
   onClose: () => void;
 }
-
-const objectives = (codes: readonly string[] = []) =>
-  codes.map(code => CONSULTATION_OBJECTIVES.find(({ value }) => value === code)?.label ?? code).join(', ');
 
 /** One request with its answer. */
 export function ConsultationDetail({ consultation: given, onClose }: ConsultationDetailProps) {
@@ -46,7 +43,7 @@ export function ConsultationDetail({ consultation: given, onClose }: Consultatio
     ['Consultant', consultation.consultantName],
     ...stepsOf(consultation),
     ['Provisional diagnosis', consultation.provisionalDiagnosis, true],
-    ['Object of consultation', objectives(consultation.objectOfConsultation), true],
+    ['Object of consultation', objectivesInWords(consultation.objectOfConsultation), true],
     ['Clinical notes', consultation.clinicalNotes, true],
     [
       status === 'declined' ? 'Reason' : 'Report',

@@ -1,13 +1,9 @@
 import { asText, firstOf } from '#core/kit/answers';
 import { dateOnly, localMoment } from '#core/kit/dates';
 import { casualtyReport, incidentReport, medicalBill } from '#ui/print/medical/incidentReports';
-import { MedicalDocumentDialog, type MedicalDocumentProps } from '#ui/print/medical/MedicalDocumentDialog';
+import { formOf } from '#ui/print/medical/MedicalDocumentDialog';
 import { allFields, type MedicalDocument } from '#ui/print/medical/medicalDocument';
 import { finalReport } from '#ui/print/medical/reports';
-
-const formOf = (document: MedicalDocument) => (props: MedicalDocumentProps) => (
-  <MedicalDocumentDialog document={document} {...props} />
-);
 
 /** Nobody has gone home because a report is written: the day is that of the stay, or empty. */
 const finalOfStay: MedicalDocument = {

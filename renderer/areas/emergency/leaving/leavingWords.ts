@@ -1,7 +1,6 @@
-const words = (entries: Readonly<Record<string, string>>) =>
-  Object.entries(entries).map(([value, label]) => ({ value, label }));
+import { choicesOf } from '#core/kit/words';
 
-export const DISCIPLINES = words({
+export const DISCIPLINES = choicesOf({
   emergency: 'Emergency',
   medical: 'Medicine',
   surgical: 'Surgery',
@@ -12,7 +11,7 @@ export const DISCIPLINES = words({
   mental_health: 'Mental health',
 });
 
-export const DISPOSITIONS = words({
+export const DISPOSITIONS = choicesOf({
   home: 'Home',
   ward: 'Ward',
   icu: 'Intensive care',
@@ -22,7 +21,7 @@ export const DISPOSITIONS = words({
   mortuary: 'Mortuary',
 });
 
-export const CONDITIONS_AT_DISPOSITION = words({
+export const CONDITIONS_AT_DISPOSITION = choicesOf({
   stable: 'Stable',
   improved: 'Improved',
   unchanged: 'Unchanged',

@@ -4,7 +4,13 @@ import {
   departmentsService,
 } from '#areas/departments/services/departmentsService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
-import { accountOf, hasRole, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
+import {
+  accountOf,
+  hasRole,
+  type StaffMember,
+  staffMemberOf,
+  worksAt,
+} from '#areas/staff/services/staffMember';
 import { localCache } from '#core/cache/localCache';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { lettersIn } from '#core/kit/words';
@@ -19,10 +25,6 @@ export interface DoctorChoice {
   departmentName: string;
 }
 
-/** A doctor may work in several facilities; one who names none works in all. */
-const worksHere = ({ facilityIds }: StaffMember, facilityId: string): boolean =>
-  facilityIds.length === 0 || facilityIds.includes(facilityId);
-
 const choiceOf = (doctor: StaffMember): DoctorChoice => ({
   value: accountOf(doctor),
   label: [doctor.name, doctor.employeeId].filter(Boolean).join(' · '),
@@ -31,7 +33,7 @@ const choiceOf = (doctor: StaffMember): DoctorChoice => ({
 });
 
 function doctorChoices(doctors: readonly StaffMember[], facilityId = getFacilityId()): DoctorChoice[] {
-  const here = facilityId ? doctors.filter(each => worksHere(each, facilityId)) : doctors;
+  const here = doctors.filter(each => worksAt(each, facilityId));
   const choices = (here.length > 0 ? here : doctors).map(choiceOf).filter(({ value }) => value !== '');
   return [...new Map(choices.map(each => [each.value, each])).values()];
 }

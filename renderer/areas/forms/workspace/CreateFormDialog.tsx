@@ -1,4 +1,5 @@
 import { Select, TextInput } from '@mantine/core';
+import { choicesOf } from '#core/kit/words';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { FORM_CATEGORIES } from '../services/builderWords';
@@ -61,7 +62,7 @@ export function CreateFormDialog(props: CreateFormDialogProps) {
       <Select
         label="Category"
         allowDeselect={false}
-        data={Object.entries(FORM_CATEGORIES).map(([value, label]) => ({ value, label }))}
+        data={choicesOf(FORM_CATEGORIES)}
         mb="md"
         {...field('category')}
       />

@@ -15,7 +15,7 @@ import { bloodBankService, type TransfusionRequest } from '../services/bloodBank
 import { BloodReactions } from '../shared/blood/BloodReactions';
 import { readPages } from '../shared/requests/readPages';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
-import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
+import { fromBloodComponentCode, fromBloodGroupCode, TRANSFUSION_REQUEST_STATUSES } from '../vocabulary';
 import {
   askedAt,
   byNeed,
@@ -30,7 +30,6 @@ import {
   requestPatient,
   requestStatus,
 } from './bloodRules';
-import { TRANSFUSION_REQUEST_STATUSES } from './bloodWords';
 import { MatchingUnits } from './MatchingUnits';
 import { BloodGroup } from './stockColumns';
 

@@ -10,16 +10,6 @@ export const BLOOD_UNIT_STATUSES = vocabulary({
   expired: ['Expired'],
 });
 
-/** How far a request for blood is. */
-export const TRANSFUSION_REQUEST_STATUSES = vocabulary({
-  pending: ['Pending'],
-  ready: ['Ready'],
-  issued: ['Issued', 'info'],
-  completed: ['Completed'],
-  cancelled: ['Cancelled'],
-  rejected: ['Rejected'],
-});
-
 /** Whether a unit goes with the patient's own blood. */
 export const CROSSMATCH_RESULTS = vocabulary({
   compatible: ['Compatible', 'good'],

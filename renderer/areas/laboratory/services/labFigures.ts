@@ -1,11 +1,5 @@
-import { asNumber, expectRecord, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asNumber, expectRecord, firstOf, inside, numberOf } from '#core/kit/answers';
 
-const within = (record: Fields, name: string): Fields => {
-  const part = record[name];
-  return isRecord(part) ? part : {};
-};
-/** The first of these that is a number; what an answer leaves out counts as none. */
-const count = (...values: unknown[]): number => asNumber(firstOf(...values)) ?? 0;
 const change = (...values: unknown[]): number | undefined => asNumber(firstOf(...values));
 
 /** How many requests there are, and how they stand. */
@@ -23,16 +17,16 @@ export interface LabStatistics {
 
 export function readStatistics(answer: unknown): LabStatistics {
   const found = expectRecord(answer);
-  const byStatus = within(found, 'byStatus');
+  const byStatus = inside(found.byStatus);
   return {
-    total: count(found.total, found.testRequests),
-    urgent: count(found.urgent, within(found, 'byPriority').urgent),
-    pending: count(found.pending, byStatus.pending),
-    inProgress: count(found.inProgress, byStatus.in_progress, found.in_progress),
-    completed: count(found.completed, byStatus.completed),
-    approved: count(found.approved, byStatus.approved),
-    newRequests: count(found.newRequests, found.new),
-    newRequestsChange: count(found.newRequestsChange),
+    total: numberOf(found.total, found.testRequests),
+    urgent: numberOf(found.urgent, inside(found.byPriority).urgent),
+    pending: numberOf(found.pending, byStatus.pending),
+    inProgress: numberOf(found.inProgress, byStatus.in_progress, found.in_progress),
+    completed: numberOf(found.completed, byStatus.completed),
+    approved: numberOf(found.approved, byStatus.approved),
+    newRequests: numberOf(found.newRequests, found.new),
+    newRequestsChange: numberOf(found.newRequestsChange),
     repeatedChange: change(found.repeatedChange, found.repeatChange),
   };
 }
@@ -50,7 +44,7 @@ export interface LabWorkload {
 export function readWorkload(answer: unknown): LabWorkload {
   const found = expectRecord(answer);
   return {
-    completionRate: count(found.workload, found.completionRate, found.percentage, found.completion_rate),
+    completionRate: numberOf(found.workload, found.completionRate, found.percentage, found.completion_rate),
     workloadChange: change(found.workloadChange, found.completionRateChange),
     urgentChange: change(found.urgentChange),
     pendingChange: change(found.pendingChange),
@@ -62,7 +56,7 @@ export function readWorkload(answer: unknown): LabWorkload {
 /** A record of counts: those that the answer leaves out are none. */
 export const readCounts = <Name extends string>(answer: unknown, ...names: Name[]): Record<Name, number> => {
   const found = expectRecord(answer);
-  return Object.fromEntries(names.map(name => [name, count(found[name])])) as Record<Name, number>;
+  return Object.fromEntries(names.map(name => [name, numberOf(found[name])])) as Record<Name, number>;
 };
 
 export interface DispatchOverview {
@@ -77,7 +71,7 @@ export interface DispatchOverview {
 }
 
 export function readDispatchOverview(answer: unknown): DispatchOverview {
-  const { email, print, fhir } = within(expectRecord(answer), 'dispatchMethods');
+  const { email, print, fhir } = inside(expectRecord(answer).dispatchMethods);
   return {
     ...readCounts(
       answer,
@@ -89,6 +83,6 @@ export function readDispatchOverview(answer: unknown): DispatchOverview {
       'criticalValues',
       'awaitingVerification',
     ),
-    dispatchMethods: { email: count(email), print: count(print), fhir: count(fhir) },
+    dispatchMethods: { email: numberOf(email), print: numberOf(print), fhir: numberOf(fhir) },
   };
 }

@@ -1,12 +1,4 @@
-import {
-  asNumber,
-  expectList,
-  expectPage,
-  expectRecord,
-  type Fields,
-  firstOf,
-  type Page,
-} from '#core/kit/answers';
+import { expectList, expectPage, expectRecord, type Fields, numberOf, type Page } from '#core/kit/answers';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { laboratory } from './labCalls';
 import type { LabQuery } from './labScope';
@@ -56,8 +48,6 @@ export interface LabStockMovement extends Fields {
   balanceAfter?: number;
 }
 
-const count = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
-
 /** The laboratory's stock. */
 export const labInventoryService = {
   listLabInventory: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabStockItem>> =>
@@ -71,10 +61,10 @@ export const labInventoryService = {
   getLabInventorySummary: async (query?: LabQuery, signal?: AbortSignal): Promise<LabInventorySummary> => {
     const found = expectRecord(await laboratory.read('getLabInventorySummary', [], query, signal));
     return {
-      total: count(found.totalItems, found.total),
-      low: count(found.lowStockCount, found.lowStock, found.low),
-      expired: count(found.expiredCount, found.expired),
-      totalValue: count(found.totalValue, found.totalCost),
+      total: numberOf(found.totalItems, found.total),
+      low: numberOf(found.lowStockCount, found.lowStock, found.low),
+      expired: numberOf(found.expiredCount, found.expired),
+      totalValue: numberOf(found.totalValue, found.totalCost),
     };
   },
   createLabInventoryItem: (item: NewStockItem): Promise<unknown> =>

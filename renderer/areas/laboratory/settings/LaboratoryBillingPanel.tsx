@@ -1,5 +1,5 @@
 import { Button, Group, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
-import { CURRENCY_LIST } from '#core/display/currencies';
+import { CURRENCY_OPTIONS } from '#core/display/currencies';
 import { isRecord } from '#core/kit/answers';
 import { lisAuthService } from '#core/lab/labSignIn';
 import { writeKey } from '#core/session/sessionKeys';
@@ -19,11 +19,6 @@ interface LaboratoryBillingPanelProps {
   onBar?: OnBar;
   onNavigate: Navigate;
 }
-
-const CURRENCIES = CURRENCY_LIST.map(({ code, name, symbol }) => ({
-  value: code,
-  label: `${code} — ${name} (${symbol})`,
-}));
 
 /** What reports and invoices say of the laboratory itself. */
 export function LaboratoryBillingPanel({ onBar, onNavigate }: LaboratoryBillingPanelProps) {
@@ -89,7 +84,12 @@ export function LaboratoryBillingPanel({ onBar, onNavigate }: LaboratoryBillingP
           Currency and tax applied to invoices this laboratory issues.
         </Text>
         <SimpleGrid cols={{ base: 1, '560px': 2 }} type="container" spacing="md">
-          <Select {...choice('currency', 'Currency')} searchable allowDeselect={false} data={CURRENCIES} />
+          <Select
+            {...choice('currency', 'Currency')}
+            searchable
+            allowDeselect={false}
+            data={CURRENCY_OPTIONS}
+          />
           <NumberText
             {...field('taxRate', 'Default tax rate (%)')}
             onChange={taxRate => form.change({ taxRate })}

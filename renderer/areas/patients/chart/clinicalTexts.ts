@@ -2,7 +2,7 @@ import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, entriesIn, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay, isToday } from '#core/kit/dates';
 import { cleanText, type PatientVisit } from '../services/patientVisit';
 import { distinctNames } from '../shared/record/healthLists';
@@ -11,7 +11,6 @@ import type { CurrentVitals } from './overview/currentVitals';
 
 export { cleanText };
 
-const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const fieldOf = (item: unknown, ...fields: readonly string[]): unknown =>
   isRecord(item) ? firstOf(...fields.map(field => cleanText(item[field]))) : item;
 
@@ -110,7 +109,7 @@ export function latestVitalsText(
 export function patientSummaryOf(answer: Fields | undefined): Fields | undefined {
   if (!answer) return undefined;
   const clinical = isRecord(answer.clinicalSummary) ? answer.clinicalSummary : {};
-  const procedures = distinctNames(asList(clinical.recentProcedures)).join(', ');
+  const procedures = distinctNames(entriesIn(clinical.recentProcedures)).join(', ');
   return {
     ...answer,
     activeDiagnosis: firstOf(clinical.activeDiagnosis, answer.activeDiagnosis),

@@ -11,10 +11,6 @@ export interface DoctorRow {
   avatar?: string;
 }
 
-/** Whether somebody works at the facility; one who names none may work anywhere. */
-export const worksAt = ({ facilityIds }: StaffMember, facilityId: string | null | undefined): boolean =>
-  !facilityId || facilityIds.length === 0 || facilityIds.includes(facilityId);
-
 export function doctorRow(person: StaffMember): DoctorRow {
   return {
     _id: person._id,

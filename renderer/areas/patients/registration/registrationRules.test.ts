@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import { staffMemberOf } from '#areas/staff/services/staffMember';
+import { staffMemberOf, worksAt } from '#areas/staff/services/staffMember';
 import { splitPhone } from '../shared/phoneNumbers';
 import { checkAppointment, emptyAppointment, startOf } from './appointmentRules';
-import { doctorRow, worksAt } from './doctorRules';
+import { doctorRow } from './doctorRules';
 import {
   checkRegistration,
   detailsQuery,

@@ -4,10 +4,10 @@ import {
   departmentsService,
 } from '#areas/departments/services/departmentsService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
-import { staffMemberOf } from '#areas/staff/services/staffMember';
+import { staffMemberOf, worksAt } from '#areas/staff/services/staffMember';
 import { type Fields, idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { doctorRow, worksAt } from './doctorRules';
+import { doctorRow } from './doctorRules';
 
 /** The doctors who can take a patient here; the screen around the dialog may know them already. */
 export const useDoctors = (facilityId: string | null | undefined, given?: readonly Fields[]) =>

@@ -1,5 +1,5 @@
 import { statusOf } from '#core/http/ApiError';
-import { asNumber, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asNumber, type Fields, firstOf, isRecord, numberOf } from '#core/kit/answers';
 import { pharmacyService } from '../services/pharmacyService';
 
 export interface PharmacyDashboardKpis {
@@ -31,21 +31,24 @@ function pharmacyKpis(
   quick: Fields = {},
   referredOrders: unknown = 0,
 ): PharmacyDashboardKpis {
-  const first = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
   return {
-    allPrescriptions: first(summary.allPrescriptions, summary.prescriptionsToday, quick.totalPrescriptions),
-    newPrescriptions: first(summary.newPrescriptions, summary.prescriptionsToday, quick.newPrescriptions),
-    pendingDispensing: first(
+    allPrescriptions: numberOf(
+      summary.allPrescriptions,
+      summary.prescriptionsToday,
+      quick.totalPrescriptions,
+    ),
+    newPrescriptions: numberOf(summary.newPrescriptions, summary.prescriptionsToday, quick.newPrescriptions),
+    pendingDispensing: numberOf(
       summary.pendingDispensing,
       summary.awaitingVerification,
       quick.pendingDispensing,
     ),
-    urgentDispensingCount: first(summary.urgentDispensingCount, quick.urgentOrders),
-    lowStockAlerts: first(summary.lowStock, summary.lowStockAlerts, quick.lowStockCount),
-    expiringBatches: first(summary.expiringBatches, quick.expiringItems),
-    refillRequests: first(summary.refillRequests, quick.refillRequests),
+    urgentDispensingCount: numberOf(summary.urgentDispensingCount, quick.urgentOrders),
+    lowStockAlerts: numberOf(summary.lowStock, summary.lowStockAlerts, quick.lowStockCount),
+    expiringBatches: numberOf(summary.expiringBatches, quick.expiringItems),
+    refillRequests: numberOf(summary.refillRequests, quick.refillRequests),
     referredOrders: asNumber(referredOrders) ?? null,
-    todayDispensed: first(quick.todayDispensed, quick.dispensedToday, summary.dispensedToday),
+    todayDispensed: numberOf(quick.todayDispensed, quick.dispensedToday, summary.dispensedToday),
   };
 }
 

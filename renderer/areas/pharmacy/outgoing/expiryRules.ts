@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, firstOf, idOf, inside } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import { packName } from '../services/medicineNames';
 import type { StockItem } from '../services/stockCalls';
@@ -33,10 +33,8 @@ export interface ExpiryAlert {
   isControlled: boolean;
 }
 
-const partOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-
 export function expiryAlertOf(alert: StockItem): ExpiryAlert {
-  const [medicine, stock] = [partOf(alert.medicine), partOf(alert.stockInventory)];
+  const [medicine, stock] = [inside(alert.medicine), inside(alert.stockInventory)];
   const name = firstOf(alert.medicineName, medicine.name, stock.medicineName, alert.drugName, alert.name);
   const prices = [alert.unitPrice, alert.price, alert.costPrice, medicine.unitPrice, stock.costPrice];
   const expiryDate = dateOnly(asText(firstOf(alert.expiryDate, alert.expiry)));

@@ -1,13 +1,13 @@
 import { readAllPages } from '#core/kit/allPages';
 import { asText, isRecord } from '#core/kit/answers';
+import { plainText } from '#core/kit/words';
 import { batchKey } from './batchNumbers';
 import { type StockRecall, stockProcurementApi } from './stockProcurementApi';
 
 /** What must not be given: "code" for a whole medicine, "code::batch" for one batch. */
 export type RecalledStockKeys = ReadonlySet<string>;
 
-const plain = (value: unknown): string => asText(value).trim().toLowerCase();
-const drugKey = (code: unknown): string => plain(code).replace(/^drug-/, '');
+const drugKey = (code: unknown): string => plainText(code).replace(/^drug-/, '');
 
 const batchesOf = ({ batchNumbers, affectedBatches }: StockRecall): string[] =>
   (batchNumbers?.length ? batchNumbers : (affectedBatches ?? []))
@@ -15,7 +15,7 @@ const batchesOf = ({ batchNumbers, affectedBatches }: StockRecall): string[] =>
     .filter(Boolean);
 
 export function recalledStockKeys(recalls: readonly StockRecall[]): RecalledStockKeys {
-  const open = recalls.filter(({ status }) => ['', 'open'].includes(plain(status)));
+  const open = recalls.filter(({ status }) => ['', 'open'].includes(plainText(status)));
   return new Set(
     open.flatMap(recall => {
       const key = drugKey(recall.drugCode);

@@ -7,6 +7,7 @@ import {
   firstOf,
   idOf,
   isRecord,
+  numberOf,
   type Page,
 } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
@@ -63,8 +64,6 @@ const RETURNS = 'ward-returns';
 const ISSUES = 'ward-issues';
 const LISTS = 'ward-stock-lists';
 const COUNTS = 'ward-stock-counts';
-
-const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 
 const lineOf = (line: Fields): WardLine => ({
   id: asText(firstOf(line.id, line._id)),

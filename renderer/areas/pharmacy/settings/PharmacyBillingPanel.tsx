@@ -1,6 +1,6 @@
 import { Button, Divider, Group, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { facilitySettingsService } from '#areas/facility/services/facilitySettingsService';
-import { CURRENCY_LIST } from '#core/display/currencies';
+import { CURRENCY_OPTIONS } from '#core/display/currencies';
 import { asNumber } from '#core/kit/answers';
 import {
   getCurrency,
@@ -18,11 +18,6 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import type { Navigate } from '#ui/shell/views';
 import './settings.css';
-
-const CURRENCIES = CURRENCY_LIST.map(({ code, name, symbol }) => ({
-  value: code,
-  label: `${code} — ${name} (${symbol})`,
-}));
 
 const here = (): string => {
   const id = getFacilityId();
@@ -85,7 +80,7 @@ export function PharmacyBillingPanel({ onNavigate }: { onNavigate: Navigate }) {
               label="Currency"
               searchable
               allowDeselect={false}
-              data={CURRENCIES}
+              data={CURRENCY_OPTIONS}
               {...billing.field('currency')}
             />
             <NumberField label="Default tax rate (%)" min={0} max={100} {...billing.field('taxRate')} />

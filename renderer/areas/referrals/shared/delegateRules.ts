@@ -1,5 +1,5 @@
 import { doctorsService } from '#areas/doctor/services/doctorsService';
-import { hasRole, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
+import { hasRole, type StaffMember, staffMemberOf, worksAt } from '#areas/staff/services/staffMember';
 import { localCache } from '#core/cache/localCache';
 import type { Fields } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -26,10 +26,6 @@ function doctorCard(doctor: StaffMember): DoctorCard {
   };
 }
 
-/** A doctor who names no facility serves every one. */
-const serves = ({ facilityIds }: StaffMember, facilityId: string): boolean =>
-  facilityIds.length === 0 || facilityIds.includes(facilityId);
-
 /** Everybody who may take the referral: the facility's doctors, or all when it has none, never the one who sent it. */
 function choiceOfDoctors(
   doctors: readonly StaffMember[],
@@ -39,7 +35,7 @@ function choiceOfDoctors(
   const others = doctors.filter(
     doctor => !referringClinicianId || ![doctor._id, doctor.userId].includes(referringClinicianId),
   );
-  const here = facilityId ? others.filter(doctor => serves(doctor, facilityId)) : others;
+  const here = others.filter(doctor => worksAt(doctor, facilityId));
   return (here.length > 0 ? here : others).map(doctorCard);
 }
 

@@ -3,7 +3,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 
 /** Whatever shows somebody who was here. */
-const SHOWN = [
+export const SHOW_WHO_IS_HERE = [
   ...['deceased', 'beds', 'allocations', 'admissions', 'patients', 'nicu', 'nicu-admissions', 'icu'],
   'morgue-bays',
 ];
@@ -23,11 +23,11 @@ export function releaseLocalBedAllocations(patientId: string): void {
       localCache.deleteItem('allocations', id);
       setTimeout(() => localCache.untrackDeletion('allocations', id), LATE_ANSWERS_MS);
     }
-  emitDataChanged(SHOWN);
+  emitDataChanged(SHOW_WHO_IS_HERE);
 }
 
 /** After a death was told. One that waits here has freed nothing yet: somebody could be sent to a bed that is taken. */
 export function afterDeath(patientId: string, answer: unknown): void {
-  if (isRecord(answer) && answer._offlineQueued) emitDataChanged(SHOWN);
+  if (isRecord(answer) && answer._offlineQueued) emitDataChanged(SHOW_WHO_IS_HERE);
   else releaseLocalBedAllocations(patientId);
 }

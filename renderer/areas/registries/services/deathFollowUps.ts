@@ -8,6 +8,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { asText } from '#core/kit/answers';
 import type { DeceasedListRow } from './death';
 import { deathCalls } from './deathCalls';
+import { SHOW_WHO_IS_HERE } from './deathCleanup';
 import { nicuCalls } from './nicuCalls';
 
 export interface DeathDetails {
@@ -66,12 +67,6 @@ export const endHeld = {
     emergencyService.discharge(visit._id, { outcome: 'Deceased' }),
 };
 
-/** Whatever shows somebody who was here. */
-const CHANGED = [
-  ...['deceased', 'beds', 'allocations', 'admissions', 'patients', 'nicu', 'nicu-admissions', 'icu'],
-  'morgue-bays',
-];
-
 /**
  * Ends all that somebody who has died still holds. What fails keeps nothing else back: the record of the death shows it,
  * and there it can be done.
@@ -92,5 +87,5 @@ export async function completeDeceasedCleanup(patientId: string, details: DeathD
   await attempt(stillHeld.beds(patientId), async beds => {
     for (const bed of beds) await endHeld.bed(bed).catch(() => {});
   });
-  emitDataChanged(CHANGED);
+  emitDataChanged(SHOW_WHO_IS_HERE);
 }

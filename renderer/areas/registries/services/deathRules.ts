@@ -1,4 +1,5 @@
 import { counted } from '#core/display/counts';
+import { isUuid } from '#core/http/readPaths';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDateTime, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { AutopsyOfDeath, DeceasedListRow } from './death';
@@ -34,7 +35,6 @@ export function isTimeLaterThanNowToday(day: string, time: string, now = new Dat
   return new Date(`${day}T${time}`).getTime() - now.getTime() > FIVE_MINUTES;
 }
 
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const NO_DOCTOR = 'Doctor not recorded';
 const nameOf = (person: Fields) =>
   asText(firstOf(person.fullName, person.name)) ||
@@ -49,7 +49,7 @@ export function formatCertifierName(certifiedBy: unknown, staff: readonly object
   const person = (staff as Fields[]).find(each =>
     [each.userId, idOf(each.user), idOf(each)].some(id => id && names.includes(asText(id))),
   );
-  const found = (person && nameOf(person).trim()) || names.findLast(each => !UUID.test(each));
+  const found = (person && nameOf(person).trim()) || names.findLast(each => !isUuid(each));
   if (!found) return NO_DOCTOR;
   return /^dr\.?\s/i.test(found) ? found : `Dr ${found}`;
 }

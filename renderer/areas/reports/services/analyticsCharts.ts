@@ -1,8 +1,8 @@
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { apiClient } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
-import { asText, type Fields, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment, today, toIsoDay } from '#core/kit/dates';
+import { asText, entriesIn, type Fields, isRecord } from '#core/kit/answers';
+import { type DateValue, parseMoment, SHORT_MONTHS, today, toIsoDay } from '#core/kit/dates';
 import { getFacilityScope } from '#core/session/requestScope';
 import { bodyOf, fieldOf, present, toAnalyticsNumber, upperPeriod } from './analyticsReading';
 
@@ -17,7 +17,6 @@ export interface AnalyticsChartSeries {
 }
 
 const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
-const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
 const REVENUE = ['revenue', 'revenueAmount', 'amount', 'totalRevenue'];
 const APPOINTMENTS = ['appointments', 'appointmentCount', 'count', 'totalAppointments'];
@@ -37,7 +36,7 @@ function madeLabel(period: string, at: number, count: number): string {
     case 'MONTHLY':
       return `Week ${at + 1}`;
     case 'YEARLY':
-      return MONTHS[at] ?? `Month ${at + 1}`;
+      return SHORT_MONTHS[at] ?? `Month ${at + 1}`;
     default:
       return `Point ${at + 1}`;
   }
@@ -69,9 +68,9 @@ function ofLists(body: Fields, period: unknown): AnalyticsChartSeries | undefine
   const revenue = fieldOf(body, ['revenue', 'revenueData', 'revenueSeries', 'revenueChart']);
   const names = ['appointments', 'appointmentsData', 'appointmentData', 'appointmentSeries', 'visits'];
   const appointments = fieldOf(body, names);
-  const points = { revenue: asList(revenue), appointments: asList(appointments) };
+  const points = { revenue: entriesIn(revenue), appointments: entriesIn(appointments) };
   if (points.revenue.length === 0 && points.appointments.length === 0) return undefined;
-  const own = asList(fieldOf(body, ['labels', 'dates', 'categories', 'xAxis', 'periods']));
+  const own = entriesIn(fieldOf(body, ['labels', 'dates', 'categories', 'xAxis', 'periods']));
   const [first, second] = [points.revenue.map(labelOf), points.appointments.map(labelOf)];
   const labelled = (labels: string[]) => labels.filter(Boolean).length;
   return normalizeChartSeries(
@@ -82,23 +81,21 @@ function ofLists(body: Fields, period: unknown): AnalyticsChartSeries | undefine
   );
 }
 
-const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-
 /** As chart libraries want it: sets of data that say what they are. */
 function ofSets(body: Fields, period: unknown): AnalyticsChartSeries | undefined {
-  const sets = asList(body.datasets ?? body.series).filter(isRecord);
+  const sets = entriesIn(body.datasets ?? body.series).filter(isRecord);
   const named = (words: RegExp) =>
     sets.find(set => words.test(asText(set.label || set.name || set.key))) as Fields | undefined;
   const revenue = named(/revenue|income|sales/i);
   const appointments = named(/appointment|visit|booking/i);
-  const pointsOf = (set?: Fields) => asList(set?.data || set?.values || set?.points);
+  const pointsOf = (set?: Fields) => entriesIn(set?.data || set?.values || set?.points);
   const [first, second] = [pointsOf(revenue), pointsOf(appointments)];
   if (first.length === 0 && second.length === 0) return undefined;
   const labels = present(body.labels, revenue?.labels, appointments?.labels, first.map(labelOf));
   return normalizeChartSeries(
     first.map(point => pointValue(point, REVENUE)),
     second.map(point => pointValue(point, APPOINTMENTS)),
-    asList(labels),
+    entriesIn(labels),
     period,
   );
 }
@@ -146,7 +143,7 @@ const BUCKETS: Record<string, Buckets> = {
   },
 };
 const YEAR: Buckets = {
-  labels: MONTHS,
+  labels: SHORT_MONTHS,
   from: now => new Date(now.getFullYear(), now.getMonth() - 11, 1),
   placeOf: moment => moment.getMonth(),
 };

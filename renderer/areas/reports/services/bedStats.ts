@@ -1,5 +1,14 @@
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
-import { asNumber, asText, expectKnown, expectList, type Fields, firstOf, recordOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectKnown,
+  expectList,
+  type Fields,
+  firstOf,
+  numberOf,
+  recordOf,
+} from '#core/kit/answers';
 
 export interface BedStats {
   totalBeds: number;
@@ -7,8 +16,6 @@ export interface BedStats {
   icuBeds: number;
   icuBedsLeft: number;
 }
-
-const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 
 function ofWards(wards: readonly Fields[]): BedStats {
   const stats = { totalBeds: 0, bedsOccupied: 0, icuBeds: 0, icuBedsLeft: 0 };

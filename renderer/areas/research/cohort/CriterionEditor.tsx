@@ -1,7 +1,7 @@
 import { Button, Checkbox, CloseButton, Group, Menu, Select, Text, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { capital, typedList } from '#core/kit/words';
+import { capital, choicesOf, typedList } from '#core/kit/words';
 import { NumberField } from '#ui/inputs/NumberField';
 import { countText } from '../pieces';
 import {
@@ -106,7 +106,7 @@ const Compared = ({ c, set, unit }: ComparedProps) => (
   <Group gap={6} wrap="nowrap">
     <Select
       aria-label="Comparison"
-      data={Object.entries(OPERATORS).map(([value, label]) => ({ value, label }))}
+      data={choicesOf(OPERATORS)}
       allowDeselect={false}
       w={150}
       value={c.operator}

@@ -10,6 +10,7 @@ import {
 import { useState } from 'react';
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { choicesOf } from '#core/kit/words';
 import { YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -57,7 +58,7 @@ import { IdentityCard } from './IdentityCard';
 
 const step = statusActionOf<Candidate>();
 
-const REASONS = Object.entries(LEAVING_REASONS).map(([value, label]) => ({ value, label }));
+const REASONS = choicesOf(LEAVING_REASONS);
 
 const IN_THE_LOG = 'It is kept in the screening log: no names, numbers or addresses.';
 

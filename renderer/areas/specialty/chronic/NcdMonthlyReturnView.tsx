@@ -4,14 +4,8 @@ import { formatDateTime } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { humanizeKey } from '../shared/clinicHelpers';
 import { MonthlyReturn } from '../shared/MonthlyReturn';
-import { type ReturnTable, rowsOf } from '../shared/monthlyReturnRules';
+import { BY_SEX, type ReturnTable, rowsOf } from '../shared/monthlyReturnRules';
 import { CHECK_LABELS, MEDICINE_CLASSES, TREATMENT_TARGETS } from './ncdWords';
-
-const COLUMNS = [
-  { key: 'M', label: 'Male' },
-  { key: 'F', label: 'Female' },
-  { key: 'total', label: 'Total' },
-];
 
 const CONDITION_ROWS = {
   onRegister: 'On the register',
@@ -43,7 +37,7 @@ function tablesOf(report: Fields): ReturnTable[] {
   return [
     {
       title: '1) Attendance',
-      columns: COLUMNS,
+      columns: BY_SEX,
       rows: rowsOf(
         report,
         'attendance',
@@ -62,19 +56,19 @@ function tablesOf(report: Fields): ReturnTable[] {
     },
     {
       title: '2) Hypertension',
-      columns: COLUMNS,
+      columns: BY_SEX,
       rows: rowsOf(report, 'hypertension', CONDITION_ROWS, 'controlled'),
       note: controlRate(report.hypertension),
     },
     {
       title: '3) Diabetes',
-      columns: COLUMNS,
+      columns: BY_SEX,
       rows: rowsOf(report, 'diabetes', CONDITION_ROWS, 'controlled'),
       note: controlRate(report.diabetes),
     },
     {
       title: '4) Cardiovascular risk',
-      columns: COLUMNS,
+      columns: BY_SEX,
       rows: rowsOf(
         report,
         'risk',
@@ -90,7 +84,7 @@ function tablesOf(report: Fields): ReturnTable[] {
     },
     {
       title: '5) Retention',
-      columns: COLUMNS,
+      columns: BY_SEX,
       rows: rowsOf(
         report,
         'retention',
@@ -107,7 +101,7 @@ function tablesOf(report: Fields): ReturnTable[] {
     },
     {
       title: '6) Complication screening & counselling',
-      columns: COLUMNS,
+      columns: BY_SEX,
       rows: [
         ...rowsOf(report, 'screening', { bundleComplete: 'Annual bundle complete' }, 'bundleComplete'),
         { label: 'Lifestyle advice given', cell: 'counselling', counts: report.counselling },

@@ -1,14 +1,8 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { MonthlyReturn } from '../shared/MonthlyReturn';
-import { rowsOf } from '../shared/monthlyReturnRules';
+import { BY_SEX, rowsOf } from '../shared/monthlyReturnRules';
 import type { ManualFigure } from '../shared/returnWords';
-
-const COLUMNS = [
-  { key: 'M', label: 'Male' },
-  { key: 'F', label: 'Female' },
-  { key: 'total', label: 'Total' },
-];
 
 const SEEN = { seen: 'Patients seen', new: 'Newly enrolled', caries: 'With new caries' };
 
@@ -43,10 +37,10 @@ export const DentalMonthlyReturn = ({ departmentId, user }: DentalMonthlyReturnP
     narrative
     manual={MANUAL}
     tables={report => [
-      { title: '1) Patients', columns: COLUMNS, rows: rowsOf(report, 'attendance', SEEN) },
+      { title: '1) Patients', columns: BY_SEX, rows: rowsOf(report, 'attendance', SEEN) },
       {
         title: '2) Treatments completed',
-        columns: COLUMNS,
+        columns: BY_SEX,
         rows: rowsOf(report, 'treatment', DONE),
         note: 'Each treatment counts, also several of one patient.',
       },

@@ -3,13 +3,7 @@ import { TRIAGE_LEVELS } from '#areas/emergency/services/triageLevels';
 import { type Fields, isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { MonthlyReturn } from '../shared/MonthlyReturn';
-import { rowsOf } from '../shared/monthlyReturnRules';
-
-const BY_SEX = [
-  { key: 'M', label: 'Male' },
-  { key: 'F', label: 'Female' },
-  { key: 'total', label: 'Total' },
-];
+import { BY_SEX, rowsOf } from '../shared/monthlyReturnRules';
 
 const OUTCOMES = {
   discharged: 'Discharged',

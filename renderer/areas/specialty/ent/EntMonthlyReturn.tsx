@@ -1,13 +1,7 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { MonthlyReturn } from '../shared/MonthlyReturn';
-import { rowsOf } from '../shared/monthlyReturnRules';
-
-const BY_SEX = [
-  { key: 'M', label: 'Male' },
-  { key: 'F', label: 'Female' },
-  { key: 'total', label: 'Total' },
-];
+import { BY_SEX, rowsOf } from '../shared/monthlyReturnRules';
 
 const SEEN = {
   new: 'Newly enrolled',

@@ -1,14 +1,8 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { MonthlyReturn } from '../shared/MonthlyReturn';
-import { rowsOf } from '../shared/monthlyReturnRules';
+import { BY_SEX, rowsOf } from '../shared/monthlyReturnRules';
 import type { ManualFigure } from '../shared/returnWords';
-
-const COLUMNS = [
-  { key: 'M', label: 'Male' },
-  { key: 'F', label: 'Female' },
-  { key: 'total', label: 'Total' },
-];
 
 const PATIENTS = {
   registered: 'On the register',
@@ -44,8 +38,8 @@ export const OncologyMonthlyReturn = ({ departmentId, user }: OncologyMonthlyRet
     narrative
     manual={MANUAL}
     tables={report => [
-      { title: '1) Patients', columns: COLUMNS, rows: rowsOf(report, 'patients', PATIENTS) },
-      { title: '2) Treatment', columns: COLUMNS, rows: rowsOf(report, 'treatment', TREATMENT) },
+      { title: '1) Patients', columns: BY_SEX, rows: rowsOf(report, 'patients', PATIENTS) },
+      { title: '2) Treatment', columns: BY_SEX, rows: rowsOf(report, 'treatment', TREATMENT) },
     ]}
     words={{ detail: 'Counted from the register. Only what the register can’t count is typed in.' }}
   />

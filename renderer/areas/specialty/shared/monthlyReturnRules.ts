@@ -117,7 +117,13 @@ export interface ReturnTable {
   empty?: string;
 }
 
-export const TOTAL_ONLY: readonly ReturnColumn[] = [{ key: 'total', label: 'Total' }];
+const TOTAL: ReturnColumn = { key: 'total', label: 'Total' };
+export const TOTAL_ONLY: readonly ReturnColumn[] = [TOTAL];
+export const BY_SEX: readonly ReturnColumn[] = [
+  { key: 'M', label: 'Male' },
+  { key: 'F', label: 'Female' },
+  TOTAL,
+];
 
 /** The rows of a section whose counts stand side by side: `rowsOf(report, 'hiv', { tested: 'Tests done' })`. */
 export const rowsOf = (

@@ -1,6 +1,7 @@
 import { defineForm, type FormAnswers, type FormField } from '#areas/forms/services/formDefinition';
 import { day, yesNo } from '#areas/forms/services/questions';
 import { type Fields, inside } from '#core/kit/answers';
+import { choicesOf } from '#core/kit/words';
 import type { ClinicChoice, StiCatalogue } from '../services/stiRecords';
 import { sexesForCode, toOptionList } from '../shared/clinicHelpers';
 
@@ -234,7 +235,7 @@ const CERVIX = words('normal discharge inflamed not_seen', { not_seen: 'Not seen
 
 function examFields(part: ExamPart): FormField[] {
   const at = (name: string) => `${part}.${name}`;
-  const places = Object.entries(ANOGENITAL_PLACES[part]).map(([value, label]) => ({ value, label }));
+  const places = choicesOf(ANOGENITAL_PLACES[part]);
   return [
     yesNo(at('sores'), 'Sores or ulcers?'),
     several(at('sores_location'), 'Where are the sores', places, when(at('sores'))),

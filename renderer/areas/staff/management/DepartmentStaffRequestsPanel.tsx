@@ -11,6 +11,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { STAFF_REQUEST_STATUS } from '../vocabulary';
 import { ApproveStaffRequestDialog } from './ApproveStaffRequestDialog';
 import { DepartmentChips } from './DepartmentChips';
 import {
@@ -20,7 +21,6 @@ import {
   requestInitials,
   requestTitle,
   STAFF_REQUEST_FILTERS,
-  STAFF_REQUEST_STATUS,
   type StaffRequestFilter,
   shownRequests,
 } from './requestRules';

@@ -1,14 +1,7 @@
 import type { StaffRequest } from '#areas/departments/services/workspace/people';
 import { nameInitials } from '#core/display/names';
 import { holdsTyped } from '#core/kit/searchText';
-import { vocabulary } from '#ui/badges/vocabulary';
 
-export const STAFF_REQUEST_STATUS = vocabulary({
-  pending: ['Pending'],
-  approved: ['Approved'],
-  rejected: ['Rejected'],
-  completed: ['Done', 'neutral'],
-});
 export const STAFF_REQUEST_FILTERS = ['pending', 'approved', 'rejected', 'all'] as const;
 export type StaffRequestFilter = (typeof STAFF_REQUEST_FILTERS)[number];
 

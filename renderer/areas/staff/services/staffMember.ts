@@ -111,6 +111,10 @@ export type StaffMember = RecordBy<typeof staffMemberOf>;
 export const hasRole = ({ roles }: StaffMember, role: string): boolean =>
   roles.some(each => normalizeRoleName(each).includes(role));
 
+/** Whether somebody works at the facility; one who names none may work anywhere. */
+export const worksAt = ({ facilityIds }: StaffMember, facilityId: string | null | undefined): boolean =>
+  !facilityId || facilityIds.length === 0 || facilityIds.includes(facilityId);
+
 /** Was added on this device and has no account yet, so that nobody can write to them. */
 export const isWaiting = (person: StaffMember): boolean =>
   (person as { _isLocal?: boolean })._isLocal === true;

@@ -1,5 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
+import { plainText } from '#core/kit/words';
 import type { ShiftCode } from '../vocabulary';
 
 export const WEEK = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'] as const;
@@ -44,8 +45,7 @@ export interface DayShift {
 }
 
 const hourAndMinute = (time: unknown) => asText(time).trim().slice(0, 5);
-const lower = (value: unknown) => asText(value).trim().toLowerCase();
-const firstWord = (...values: unknown[]) => values.map(lower).find(Boolean) ?? '';
+const firstWord = (...values: unknown[]) => values.map(plainText).find(Boolean) ?? '';
 
 /** A day of the week as records name it, and its place from Monday on. */
 export function todayDayKey(date: Date = serverNow()): { key: Weekday; index: number } {
@@ -106,9 +106,9 @@ const dayIn = (days: unknown, key: Weekday): unknown => (isRecord(days) ? days[k
 
 /** Rows count their days from Monday as 1, or have Sunday as 0; others name them. */
 function isRowOf({ dayOfWeek, day }: Fields, key: Weekday, index: number): boolean {
-  if (dayOfWeek === undefined || dayOfWeek === null) return lower(day).startsWith(key.slice(0, 3));
+  if (dayOfWeek === undefined || dayOfWeek === null) return plainText(day).startsWith(key.slice(0, 3));
   const number = Number(dayOfWeek);
-  return number === index + 1 || (index === 6 && number === 0) || lower(dayOfWeek) === key;
+  return number === index + 1 || (index === 6 && number === 0) || plainText(dayOfWeek) === key;
 }
 
 function rowsOf(shifts: unknown, key: Weekday, index: number): Fields[] | undefined {
@@ -156,8 +156,8 @@ export function resolveDayShift(
       ...(isRecord(worked.leave) && { leave: worked.leave }),
     };
   const isOff =
-    lower(worked) === 'off' ||
-    (isRecord(worked) && (lower(worked.shiftType) === 'off' || worked.off === true) && !listIn(worked));
+    plainText(worked) === 'off' ||
+    (isRecord(worked) && (plainText(worked.shiftType) === 'off' || worked.off === true) && !listIn(worked));
   // The roster knows this very day, the usual week does not.
   if (isOff) return OFF;
   const usual = dayIn(staff?.availability, key) ?? dayIn(entry?.availability, key);
@@ -174,12 +174,12 @@ export function resolveDayShift(
     if (name && name !== 'off') return single(worked, name);
   }
   if (isRecord(usual)) {
-    const name = lower(usual.shift);
+    const name = plainText(usual.shift);
     if (usual.enabled === false || name === 'off') return OFF;
     if (name || (usual.startTime && usual.endTime)) return single(usual, name);
   }
   const days = staff?.workingDays?.length ? staff.workingDays : (entry?.workingDays ?? []);
-  const works = days.length > 0 ? days.some(day => lower(day).startsWith(key.slice(0, 3))) : index < 5;
+  const works = days.length > 0 ? days.some(day => plainText(day).startsWith(key.slice(0, 3))) : index < 5;
   if (!works) return OFF;
   const of = (name: 'startTime' | 'endTime') => staff?.[name] || entry?.[name] || '';
   const name = firstWord(staff?.shift, staff?.timing, entry?.shift, entry?.timing);

@@ -1,8 +1,16 @@
-import { asNumber, asText, type Fields, firstOf, inside, isRecord, recordsIn } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  type Fields,
+  firstOf,
+  inside,
+  isRecord,
+  numberOf,
+  recordsIn,
+} from '#core/kit/answers';
 import type { ChartValue } from '../shared/indexChartRules';
 import { type AnomalyPoint, STAFF_ROLES } from './forecastRules';
 
-const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 export const dateOf = (row: Fields | undefined): string | undefined => asText(row?.date) || undefined;
 
 /**

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, inside, isRecord, numberOf } from '#core/kit/answers';
 import { capital, twoDigits } from '#core/kit/words';
 import { furtherDiseases } from '../shared/furtherDiseases';
 import type { InsightLevel } from '../vocabulary';
@@ -10,7 +10,6 @@ const bodyFields = (answer: unknown): Fields | undefined => {
   return isRecord(body) ? body : undefined;
 };
 
-const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 const listIn = (...values: unknown[]): Fields[] | undefined =>
   (values.find(Array.isArray) as unknown[] | undefined)?.filter(isRecord);
 

@@ -1,5 +1,5 @@
 import type { Feature, FeatureCollection } from 'geojson';
-import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord, numberOf } from '#core/kit/answers';
 import { pointInFeature } from '../services/geo/shapes';
 import type { FACILITY_TYPE_CODES, MapMetric } from './mapVocabulary';
 
@@ -60,8 +60,6 @@ export const DISTRICT_METRIC_SOURCES: Partial<Record<MapMetric, { domain: string
 
 export type AreaLevel = 'district' | 'village';
 export type AreaCounts = ReadonlyMap<string, number>;
-
-const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 
 function added(counts: Map<string, number>, area: string, value: number): void {
   if (area) counts.set(area, (counts.get(area) ?? 0) + value);

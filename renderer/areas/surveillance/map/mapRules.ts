@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, inside, isRecord, numberOf } from '#core/kit/answers';
 import { MONTHS, parseDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { FACILITY_TYPE_CODES } from './mapVocabulary';
@@ -8,7 +8,6 @@ export interface PeriodRange {
   to: string;
 }
 
-const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 const rowsIn = (...values: unknown[]): Fields[] => (values.find(Array.isArray) ?? []).filter(isRecord);
 
 /** Steps of the local calendar, written as days of UTC: so the server counts them. */

@@ -2,6 +2,7 @@ import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
+import { plainText } from '#core/kit/words';
 import { assigneeIdOf, type ClinicalTask, dueTimeOf, patientIdOf, taskStatusOf } from './clinicalTask';
 import { isOpenTaskStatus } from './taskStatuses';
 
@@ -31,10 +32,11 @@ export type TaskQuery = {
 };
 
 const HOUR = 3_600_000;
-const plain = (value: unknown) => asText(value).trim().toLowerCase();
-const isOneOf = (value: unknown, wanted: string) => wanted.toLowerCase().split(',').includes(plain(value));
+const isOneOf = (value: unknown, wanted: string) =>
+  wanted.toLowerCase().split(',').includes(plainText(value));
 /** The two words mean one priority. */
-const priorityOf = (value: unknown) => (plain(value) === 'normal' ? 'medium' : plain(value) || 'medium');
+const priorityOf = (value: unknown) =>
+  plainText(value) === 'normal' ? 'medium' : plainText(value) || 'medium';
 
 /** Open, and its time has passed. */
 export function isTaskOverdue(task: ClinicalTask, now = serverNow().getTime()): boolean {
@@ -63,7 +65,7 @@ export function fitsTaskQuery(task: ClinicalTask, query: TaskQuery, now = server
     (!query.patientId || patientIdOf(task) === query.patientId) &&
     (!status || status === 'all' || isOneOf(taskStatusOf(task), status)) &&
     (!priority || priorityOf(task.priority) === priorityOf(priority)) &&
-    (!type || plain(task.type) === plain(type)) &&
+    (!type || plainText(task.type) === plainText(type)) &&
     (!query.overdue || isTaskOverdue(task, now)) &&
     (!dueWithinHours ||
       (due !== undefined &&
@@ -71,9 +73,9 @@ export function fitsTaskQuery(task: ClinicalTask, query: TaskQuery, now = server
         due <= now + dueWithinHours * HOUR &&
         isOpenTaskStatus(task.status))) &&
     (!shiftDate || task.shiftDate === shiftDate) &&
-    (!shiftType || plain(task.shiftType) === plain(shiftType)) &&
+    (!shiftType || plainText(task.shiftType) === plainText(shiftType)) &&
     (!wardId || (wardId === 'none' ? !task.wardId : asText(task.wardId) === wardId)) &&
-    (!department || plain(task.department) === plain(department)) &&
+    (!department || plainText(task.department) === plainText(department)) &&
     (!search || isFound(task, search))
   );
 }
@@ -96,6 +98,6 @@ export function isNurseTask(task: ClinicalTask, nurseId: string, { shiftDate, sh
     !shiftDate ||
     !shiftType ||
     !task.shiftDate ||
-    (task.shiftDate === shiftDate && plain(task.shiftType) === plain(shiftType));
+    (task.shiftDate === shiftDate && plainText(task.shiftType) === plainText(shiftType));
   return isSameShift && ['pending', 'completed'].includes(status);
 }

@@ -1,6 +1,6 @@
 import { formatClock } from '#core/display/dates';
 import { narrowLength } from '#core/display/lengths';
-import { formatDay, isToday } from '#core/kit/dates';
+import { formatDay, isToday, SHORT_MONTHS } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { EmergencySlotResult, TheatreBoardEntry } from '../services/theatreRecords';
@@ -71,13 +71,12 @@ export function slotText({ immediate, slottedAt }: EmergencySlotResult): string 
 const STALE_MS = 60_000;
 
 const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
 /** "Wed, Mar 5, 02:30:15 PM" */
 export function wallClock(now: Date): string {
   const [time, half] = formatClock(now).split(' ');
   const seconds = twoDigits(now.getSeconds());
-  return `${WEEKDAYS[now.getDay()]}, ${MONTHS[now.getMonth()]} ${now.getDate()}, ${time}:${seconds} ${half}`;
+  return `${WEEKDAYS[now.getDay()]}, ${SHORT_MONTHS[now.getMonth()]} ${now.getDate()}, ${time}:${seconds} ${half}`;
 }
 
 /** How old the picture is, in words; empty while it is fresh. Opened without a line, it may be of yesterday. */

@@ -126,3 +126,8 @@ export function MedicalDocumentDialog({
     </Dialog>
   );
 }
+
+/** The dialog of one kind of document. */
+export const formOf = (document: MedicalDocument) => (props: MedicalDocumentProps) => (
+  <MedicalDocumentDialog document={document} {...props} />
+);

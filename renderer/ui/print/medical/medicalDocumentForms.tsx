@@ -1,12 +1,7 @@
 import { fitnessToTravel, medicalCertificate, nextOfKinCertificate } from './certificates';
-import { MedicalDocumentDialog, type MedicalDocumentProps } from './MedicalDocumentDialog';
-import type { MedicalDocument } from './medicalDocument';
+import { formOf } from './MedicalDocumentDialog';
 import { mortalityReport } from './mortalityReport';
 import { finalReport, interimReport, surgeonOpLog, traumaReport } from './reports';
-
-const formOf = (document: MedicalDocument) => (props: MedicalDocumentProps) => (
-  <MedicalDocumentDialog document={document} {...props} />
-);
 
 export const MedicalCertificateForm = formOf(medicalCertificate);
 export const TraumaReportForm = formOf(traumaReport);

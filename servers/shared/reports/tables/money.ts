@@ -5,7 +5,7 @@ import type { Call } from '../../../kit/routes';
 import type { Fields } from '../../../kit/table';
 import type { Sale } from '../../../sample/pharmacySales';
 import { AGES, invoicesOf, isVoid, revenueOf } from '../../billing/invoices';
-import { sum } from '../../billing/money';
+import { OWED, sum } from '../../billing/money';
 import { pharmacyOf } from '../../pharmacyShelves';
 import { eachDay, groupsOf, type ReportDays, share } from '../days';
 import { daysBetween, newest, type ReportTable, rowsIn } from './people';
@@ -67,8 +67,6 @@ const collections: ReportTable = (call, days) =>
       amount,
     })),
   );
-
-const OWED = ['pending', 'overdue', 'unpaid', 'partially_paid', 'partially_written_off', 'on_plan'];
 
 /** What is still owed of the invoices up to the end of the period, by its age of now: nobody keeps that of another day. */
 const owed: ReportTable = (call, { to, today }) =>

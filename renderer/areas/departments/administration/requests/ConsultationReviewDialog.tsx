@@ -5,7 +5,7 @@ import {
   consultationRequestsService,
 } from '#areas/doctor/services/consultationRequestsService';
 import { ConsultationUrgency } from '#areas/doctor/shared/consultations';
-import { CONSULTATION_OBJECTIVES } from '#areas/doctor/vocabulary';
+import { objectivesInWords } from '#areas/doctor/vocabulary';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
@@ -40,9 +40,6 @@ interface ConsultationReviewDialogProps {
 }
 
 const UNTIL_READ = 0;
-
-const objectives = (codes: readonly string[] = []) =>
-  codes.map(code => CONSULTATION_OBJECTIVES.find(({ value }) => value === code)?.label ?? code).join(', ');
 
 /** Somebody takes the case over, or the department says why not. */
 export function ConsultationReviewDialog({
@@ -131,7 +128,7 @@ export function ConsultationReviewDialog({
           ['Urgency', <ConsultationUrgency key="urgency" of={consultation.urgency} />],
           ['Requested', formatDateTime(consultation.createdAt, 'short', '--')],
           ['Provisional Diagnosis', consultation.provisionalDiagnosis || '--', true],
-          ['Object of Consultation', objectives(consultation.objectOfConsultation) || '--', true],
+          ['Object of Consultation', objectivesInWords(consultation.objectOfConsultation) || '--', true],
           ['Clinical Notes', consultation.clinicalNotes, true],
         ]}
       />

@@ -1,20 +1,13 @@
 import { Stack, Text } from '@mantine/core';
+import { STAFF_REQUEST_STATUS } from '#areas/staff/vocabulary';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { vocabulary } from '#ui/badges/vocabulary';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import type { StaffRequest } from '../../services/workspace/people';
-
-const STATUSES = vocabulary({
-  pending: ['Pending'],
-  approved: ['Approved'],
-  rejected: ['Rejected'],
-  completed: ['Done', 'neutral'],
-});
 
 const note = (text: string) => (
   <Text size="sm" c="dimmed" px="md" py="sm">
@@ -47,7 +40,7 @@ export function StaffRequestsPanel({ departmentId }: { departmentId: string }) {
                     title={lines(request.role || 'Staff', request.targetName)}
                     detail={<Detail of={request} word="Requested" />}
                   >
-                    <STATUSES.Badge of={request.status} />
+                    <STAFF_REQUEST_STATUS.Badge of={request.status} />
                   </Row>
                 )}
               </Rows>

@@ -5,6 +5,7 @@ import type { AllergyState } from '#core/clinical/allergyState';
 import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { plainText } from '#core/kit/words';
 import { isRefusedEntry } from '#core/offline/localIds';
 import type { ImagingDraft } from './imagingRequest';
 
@@ -13,7 +14,6 @@ type Wanted = Pick<ImagingDraft, 'modality' | 'bodyPart' | 'laterality' | 'requi
 const DAY = 86_400_000;
 const WITHDRAWN = /cancel|reject|revok|discontinu|declin|error/;
 const REPORTED = /reported|dispatched|completed/;
-const plain = (text: unknown) => asText(text).trim().toLowerCase();
 
 function contrastDoubts({ modality, requiresContrast }: Wanted, allergies: AllergyState): string[] {
   if (!requiresContrast) return [];
@@ -47,9 +47,9 @@ export function imagingDoubts(
     if (isRefusedEntry(request)) return false;
     const at = parseMoment(asText(request.requestedAt || request.createdAt))?.getTime() ?? 0;
     const isSame = (['modality', 'bodyPart', 'laterality'] as const).every(
-      part => plain(request[part]) === plain(wanted[part]),
+      part => plainText(request[part]) === plainText(wanted[part]),
     );
-    const status = plain(request.status);
+    const status = plainText(request.status);
     return isSame && !WITHDRAWN.test(status) && (!REPORTED.test(status) || now - at < DAY);
   });
   return [

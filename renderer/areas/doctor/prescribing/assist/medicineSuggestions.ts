@@ -8,6 +8,7 @@ import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { counted } from '#core/display/counts';
 import { asNumber, asText } from '#core/kit/answers';
+import { plainText } from '#core/kit/words';
 import type { ChildWeight } from '../childWeight';
 import type { PrescriptionDraft } from '../prescriptionDraft';
 
@@ -20,8 +21,6 @@ export type HeldBack = NonNullable<DiagnosisSuggestions['notSuggested']>[number]
 const ROUTES = new Set<string>(MEDICATION_ROUTES.map(({ value }) => value));
 const DURATIONS = new Set(['1', '3', '5', '7', '10', '14', '21', '30', '60', '90']);
 
-const plain = (name: unknown) => asText(name).trim().toLowerCase();
-
 /** One entry a medicine, with all the diagnoses that suggest it. */
 export function mergeSuggestions(
   answers: readonly { diagnosis: string; suggestions: readonly MedicineSuggestion[] }[],
@@ -29,7 +28,7 @@ export function mergeSuggestions(
   const merged = new Map<string, MergedSuggestion>();
   for (const { diagnosis, suggestions } of answers) {
     for (const each of suggestions) {
-      const key = plain(each.medicationName);
+      const key = plainText(each.medicationName);
       const known = merged.get(key);
       if (!key || known?.diagnoses.includes(diagnosis)) continue;
       merged.set(
@@ -46,7 +45,7 @@ export function mergeSuggestions(
 export function mergeNotSuggested(lists: readonly (readonly HeldBack[])[]): HeldBack[] {
   const merged = new Map<string, HeldBack>();
   for (const each of lists.flat()) {
-    const key = plain(each.medicationName);
+    const key = plainText(each.medicationName);
     if (key && !merged.has(key)) merged.set(key, each);
   }
   return [...merged.values()];
@@ -55,7 +54,7 @@ export function mergeNotSuggested(lists: readonly (readonly HeldBack[])[]): Held
 export const filterSuggestions = <T extends { medicationName?: string }>(
   list: readonly T[],
   query: string,
-): T[] => list.filter(({ medicationName }) => plain(medicationName).includes(plain(query)));
+): T[] => list.filter(({ medicationName }) => plainText(medicationName).includes(plainText(query)));
 
 const doseOf = ({ dosage, unit }: MedicineSuggestion): string =>
   asText(dosage) ? `${asText(dosage)} ${asText(unit)}`.trim() : '';

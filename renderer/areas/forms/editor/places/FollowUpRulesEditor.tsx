@@ -1,6 +1,7 @@
 import { ActionIcon, Autocomplete, Button, Select, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { DEPARTMENT_MEMBER_ROLES } from '#areas/departments/vocabulary';
+import { choicesOf } from '#core/kit/words';
 import { NumberField } from '#ui/inputs/NumberField';
 import { FOLLOW_UP_TYPES } from '../../services/builderWords';
 import { MOST_FOLLOW_UPS, newFollowUp } from '../../services/draftPlaces';
@@ -13,9 +14,6 @@ interface FollowUpRulesEditorProps {
   questions: readonly FormField[];
   onChange: (rules: readonly FollowUpRule[]) => void;
 }
-
-const options = (words: Readonly<Record<string, string>>) =>
-  Object.entries(words).map(([value, label]) => ({ value, label }));
 
 const MEMBERS = Object.entries(DEPARTMENT_MEMBER_ROLES).map(([value, { label }]) => ({ value, label }));
 
@@ -57,7 +55,7 @@ export function FollowUpRulesEditor({ rules, number, questions, onChange }: Foll
             w={120}
             allowDeselect={false}
             aria-label={`Type of follow-up ${place + 1}`}
-            data={options(FOLLOW_UP_TYPES)}
+            data={choicesOf(FOLLOW_UP_TYPES)}
             value={rule.type ?? 'visit'}
             onChange={type => change(place, { type: (type ?? 'visit') as FollowUpRule['type'] })}
           />

@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Select, UnstyledButton } from '@mantine/core';
 import { IconChevronDown, IconChevronUp, IconPlus, IconX } from '@tabler/icons-react';
 import { DEPARTMENT_MEMBER_ROLES, ENROLMENT_RECORD_TABS } from '#areas/departments/vocabulary';
+import { choicesOf } from '#core/kit/words';
 import { isError, type LintIssue } from '../../services/draftCheck';
 import {
   type BuilderTouchpoint,
@@ -30,9 +31,6 @@ const TAB_HINT =
   "Who sees and fills the form follows each member's access to this tab: no access hides it, view shows past entries read-only, edit can fill it.";
 
 const memberRole = (code: string) => DEPARTMENT_MEMBER_ROLES[code]?.label ?? code;
-
-const choices = (words: Readonly<Record<string, string>>) =>
-  Object.entries(words).map(([value, label]) => ({ value, label }));
 
 interface PlacementRowProps {
   draft: FormDraft;
@@ -143,7 +141,7 @@ export function PlacementRow(props: PlacementRowProps) {
             size="xs"
             aria-label={`How often for place ${number}`}
             allowDeselect={false}
-            data={choices(FORM_REQUIREMENTS.frequency)}
+            data={choicesOf(FORM_REQUIREMENTS.frequency)}
             value={place.frequency ?? 'unlimited'}
             onChange={frequency => change({ frequency: frequency as FormFrequency })}
           />
@@ -153,7 +151,7 @@ export function PlacementRow(props: PlacementRowProps) {
             size="xs"
             aria-label={`Requirement for place ${number}`}
             allowDeselect={false}
-            data={choices(FORM_REQUIREMENTS.requirement)}
+            data={choicesOf(FORM_REQUIREMENTS.requirement)}
             value={place.requirement ?? 'optional'}
             onChange={requirement => change({ requirement: requirement as FormRequirement })}
           />

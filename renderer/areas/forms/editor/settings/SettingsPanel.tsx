@@ -1,4 +1,5 @@
 import { Button, Select, Textarea, TextInput } from '@mantine/core';
+import { choicesOf } from '#core/kit/words';
 import { FORM_CATEGORIES } from '../../services/builderWords';
 import type { GroupedIssues } from '../../services/draftCheck';
 import type { StandardBlockTemplate } from '../../services/formBlocks';
@@ -108,7 +109,7 @@ export function SettingsPanel(props: SettingsPanelProps) {
       <Select
         label="Category"
         allowDeselect={false}
-        data={Object.entries(FORM_CATEGORIES).map(([value, label]) => ({ value, label }))}
+        data={choicesOf(FORM_CATEGORIES)}
         value={form.category}
         onChange={category => category && onChangeForm({ category })}
       />

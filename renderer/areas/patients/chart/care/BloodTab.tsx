@@ -1,11 +1,14 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { bloodBankService, type TransfusionRequest } from '#areas/laboratory/services/bloodBankService';
-import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
+import {
+  fromBloodComponentCode,
+  fromBloodGroupCode,
+  TRANSFUSION_REQUEST_STATUSES,
+} from '#areas/laboratory/vocabulary';
 import { counted } from '#core/display/counts';
 import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
-import { vocabulary } from '#ui/badges/vocabulary';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -16,15 +19,6 @@ import { keyOf } from '../../shared/cards/cardVocabulary';
 import { VisitCard } from '../../shared/cards/VisitCard';
 import { PatientView } from '../../shared/patientParts';
 import { isOfPatient } from '../../shared/record/ownRecords';
-
-const bloodStatus = vocabulary({
-  pending: ['Pending'],
-  ready: ['Ready'],
-  issued: ['Issued', 'info'],
-  completed: ['Completed'],
-  cancelled: ['Cancelled'],
-  rejected: ['Rejected'],
-});
 
 const CANCELLABLE = ['pending', 'ready'];
 
@@ -51,11 +45,9 @@ export function BloodRequestCard({ request, onCancel }: BloodRequestCardProps) {
       item={request}
       date={formatDay(request.createdAt, 'numeric', '--')}
       chip={
-        bloodStatus.has(status) ? (
-          <bloodStatus.Badge of={status} />
-        ) : (
-          <bloodStatus.Badge of={request.status} />
-        )
+        <TRANSFUSION_REQUEST_STATUSES.Badge
+          of={TRANSFUSION_REQUEST_STATUSES.has(status) ? status : request.status}
+        />
       }
       title={bloodName(request)}
       foot={

@@ -1,6 +1,7 @@
 import type { Immunization } from '#areas/registries/services/registryService';
 import { asText, type Fields, firstOf, idOf, recordOf } from '#core/kit/answers';
 import { formatDay, parseDay } from '#core/kit/dates';
+import { plainText } from '#core/kit/words';
 
 export interface VaccinationForm {
   vaccineName: string;
@@ -43,11 +44,10 @@ export function checkVaccination(form: VaccinationForm, born = ''): Partial<Vacc
 /** What may be right and has to be looked at once more before it stands on the card. */
 export function doubtsAbout(form: VaccinationForm, before: readonly Immunization[]): string[] {
   const { administeredDate: given, expirationDate: expires } = form;
-  const plain = (value: unknown) => asText(value).trim().toLowerCase();
   const same = before.find(
     each =>
-      plain(each.vaccineCode) === plain(form.vaccineCode) &&
-      plain(each.doseNumber) === plain(form.doseNumber),
+      plainText(each.vaccineCode) === plainText(form.vaccineCode) &&
+      plainText(each.doseNumber) === plainText(form.doseNumber),
   );
   const day = asText(same?.administeredDate);
   return [

@@ -4,6 +4,7 @@ import { IconDownload, IconFileUpload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { choicesOf } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -332,10 +333,7 @@ function GuidelineEditor({ row, reload, onClose }: GuidelineEditorProps) {
         <Select
           label="Frequency"
           allowDeselect={false}
-          data={[
-            { value: '', label: 'Doctor decides' },
-            ...Object.entries(GUIDELINE_FREQUENCY_LABELS).map(([value, label]) => ({ value, label })),
-          ]}
+          data={[{ value: '', label: 'Doctor decides' }, ...choicesOf(GUIDELINE_FREQUENCY_LABELS)]}
           {...field('frequency')}
         />
         <Select

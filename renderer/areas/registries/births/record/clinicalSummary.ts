@@ -1,7 +1,7 @@
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { type PatientVisit, patientVisitOf } from '#areas/patients/services/patientVisit';
-import { asText, type Fields, firstOf, idOf, inside, isRecord, recordOf } from '#core/kit/answers';
+import { asText, entriesIn, type Fields, firstOf, idOf, inside, isRecord, recordOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { newestFirst } from '#core/kit/words';
 
@@ -25,7 +25,6 @@ export const codedText = (value: unknown): string =>
     : asText(value).replace(/^--$/, '');
 
 const distinct = (texts: readonly unknown[]) => [...new Set(texts.map(codedText).filter(Boolean))];
-const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const VISITS = 5;
 
 /** What the last visits were about, the newest first. */
@@ -46,8 +45,8 @@ export function buildChildClinicalSummary(
     diagnosis: codedText(summary.activeDiagnosis) || diagnoses.slice(0, 3).join(', '),
     procedure: codedText(summary.recentProcedure),
     complaints: complaints.slice(0, 3).join(', '),
-    history: distinct(listIn(summary.ongoingConditions)).join(', '),
-    visits: listIn(summary.recentVisits)
+    history: distinct(entriesIn(summary.ongoingConditions)).join(', '),
+    visits: entriesIn(summary.recentVisits)
       .filter(isRecord)
       .slice(0, VISITS)
       .map(patientVisitOf)
@@ -63,7 +62,7 @@ export async function loadClinicalSummary(
   signal?: AbortSignal,
 ): Promise<ChildClinicalSummary> {
   const summary = recordOf(await doctorDashboardService.getPatientSummary(patientId, signal)) ?? {};
-  const ids = listIn(summary.recentVisits).map(idOf).filter(Boolean).slice(0, VISITS);
+  const ids = entriesIn(summary.recentVisits).map(idOf).filter(Boolean).slice(0, VISITS);
   // One visit that can't be read takes nothing from the others.
   const visits = await Promise.allSettled(ids.map(id => outpatientVisitsService.getById(id, signal)));
   const read = visits.flatMap(each =>

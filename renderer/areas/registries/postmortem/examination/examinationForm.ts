@@ -1,4 +1,4 @@
-import { asText, type Fields, isEmptyValue, isRecord } from '#core/kit/answers';
+import { asText, entriesIn, type Fields, isEmptyValue, isRecord } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import {
   collectPostmortemImages,
@@ -90,7 +90,6 @@ export function changedParts(before: AutopsyExamination, after: AutopsyExaminati
 }
 
 const isPhotoList = (place: string) => place.endsWith('.images');
-const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 const photosIn = (list: readonly unknown[]) =>
   new Map(list.filter(isRecord).map(photo => [asText(photo.id) || asText(photo.key), photo]));
@@ -140,7 +139,7 @@ export function joinExamination(
   let next = theirs;
   for (const place of changedPlaces(known, own)) {
     if (isPhotoList(place)) {
-      const photos = joinPhotos(listIn(now[place]), listIn(known[place]), listIn(own[place]));
+      const photos = joinPhotos(entriesIn(now[place]), entriesIn(known[place]), entriesIn(own[place]));
       form = setAtPath(form, place, photos);
       continue;
     }
@@ -173,7 +172,7 @@ export function entriesSince(base: AutopsyExamination, form: AutopsyExamination)
     .filter(place => !EXAMINER.includes(place))
     .map(place => [
       wordOfPlace(place),
-      isPhotoList(place) ? `${listIn(own[place]).length} attached` : textOf(own[place]) || 'emptied',
+      isPhotoList(place) ? `${entriesIn(own[place]).length} attached` : textOf(own[place]) || 'emptied',
     ]);
 }
 

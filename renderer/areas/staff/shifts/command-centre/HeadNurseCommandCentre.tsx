@@ -21,6 +21,7 @@ import {
   type UncoveredShift,
 } from '../../services/rosterService';
 import { dateLabel, dayOf } from '../../shared/my-shifts/shiftRules';
+import { HORIZONS, type Horizon } from '../../vocabulary';
 import { AccessRefusedNotice } from './AccessRefusedNotice';
 import { CommandCentreDecisions } from './CommandCentreDecisions';
 import { codeInWords, coveredText, gapsInOrder, joinHppd, untilText } from './commandCentreRules';
@@ -34,13 +35,6 @@ export interface LeadWard {
   id: string;
   name: string;
 }
-
-const HORIZONS = [
-  { value: '3', label: 'Next 3 days' },
-  { value: '7', label: 'Next 7 days' },
-  { value: '14', label: 'Next 14 days' },
-] as const;
-type Horizon = (typeof HORIZONS)[number]['value'];
 
 const TIER_COLOURS: Readonly<Record<string, string>> = { critical: 'critical', urgent: 'warning' };
 const changes = [ROSTERS];

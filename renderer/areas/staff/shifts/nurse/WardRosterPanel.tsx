@@ -15,17 +15,10 @@ import { onCallDay } from '../../roster/onCallRules';
 import { useRosterClock } from '../../roster/useRosterClock';
 import { ROSTERS, rosterService } from '../../services/rosterService';
 import { dateLabel, dayOf } from '../../shared/my-shifts/shiftRules';
-import { UNCOVERED_REASONS } from '../../vocabulary';
+import { HORIZONS, type Horizon, UNCOVERED_REASONS } from '../../vocabulary';
 import { ExtraNurseRequestDialog } from './ExtraNurseRequestDialog';
 import { byDayAndShift } from './wardRosterRules';
 import './nurse-shifts.css';
-
-const HORIZONS = [
-  { value: '3', label: 'Next 3 days' },
-  { value: '7', label: 'Next 7 days' },
-  { value: '14', label: 'Next 14 days' },
-] as const;
-type Horizon = (typeof HORIZONS)[number]['value'];
 
 const SHOWN_GAPS = 5;
 const MOST = 500;
