@@ -14,7 +14,8 @@ import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Fields, needOwn } from '#servers/kit/table';
 import { reportSchedules } from '#servers/sample/catering';
-import { countNow, countsOf } from '#servers/shared/catering/board';
+import { countNow } from '#servers/shared/catering/board';
+import { countsOf } from '#servers/shared/catering/counts';
 import {
   clockOf,
   facilityNameOf,

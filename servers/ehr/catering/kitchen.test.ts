@@ -133,7 +133,7 @@ test('a count of another day that stands in for a ward feeds whoever fasted then
   expect(await lunch()).toMatchObject(less);
 });
 
-test('a ward that signs after the count was approved tells what its beds get otherwise by now', async () => {
+test('a ward that had not signed when the count was approved tells at once who has come and what has changed, and once', async () => {
   const [kitchen, nurse] = [await as('catering'), await as('nurse')];
   const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };
   const ward = (await world.records('ehr', 'wards')).find(({ name }) => name === 'Orthopaedic Ward')!;
@@ -148,12 +148,28 @@ test('a ward that signs after the count was approved tells what its beds get oth
   const view = async () =>
     (await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[]; amendments: Fields[] };
   const patientId = String((await view()).lines.find(line => !line.fasting)!.patientId);
-  await nurse('setDiet', [patientId], fastingNow);
   expect((await view()).amendments).toEqual([]);
+  await nurse('setDiet', [patientId], fastingNow);
+  const others = (await nurse('wardMeals', [await surgicalWard()])).data as unknown as { lines: Fields[] };
+  const newcomer = others.lines.find(line => !line.fasting)!.patientId;
+  const stay = (await world.records<Fields>('ehr', 'encounters')).find(
+    each => each.patientId === newcomer && each.status === 'active',
+  )!;
+  const bed = { wardId, ward: ward.name, bedNumber: 'OW-99' };
+  await world.put('ehr', 'encounters', [{ ...stay, ...bed }] as never);
+  const changes = [
+    { patientId, meals: ['lunch'], line: { serve: 'none' }, afterCutoff: true },
+    { patientId: newcomer, meals: ['lunch'], summary: expect.stringMatching(/^OW-99 .* has come/) },
+  ];
+  expect((await view()).amendments).toMatchObject(changes);
+  const { wards } = (await kitchen('today', [], `?date=${date}&meal=lunch`)).data as unknown as {
+    wards: (Fields & { totals: Fields })[];
+  };
+  const row = wards.find(each => each.wardId === wardId)!;
+  expect(row.neededTrays).toBe(Number(row.totals.meals) + 1);
   const { lines } = await view();
   expect((await nurse('signStatement', [wardId, date], { lines, checked: true })).status).toBe(200);
-  const told = (await view()).amendments;
-  expect(told).toMatchObject([{ patientId, meals: ['lunch'], line: { serve: 'none' }, afterCutoff: true }]);
+  expect((await view()).amendments).toMatchObject(changes);
 });
 
 test('before the kitchen is open to the wards, nothing is signed or fasted for it', async () => {
@@ -224,6 +240,12 @@ test('whoever moves to a ward that had the meal already does not go without it',
   const { amendments } = await view();
   const saidOf = (patientId: unknown) => amendments.findLast(each => each.patientId === patientId)?.summary;
   expect(saidOf(eating)).toMatch(/is in MW-98, Medical Ward, now, .*take the tray there/);
+  const { wards: rows } = (await kitchen('today', [], `?date=${date}&meal=lunch`)).data as unknown as {
+    wards: { wardId: string; amendments: Fields[] }[];
+  };
+  const changes = rows.find(({ wardId }) => wardId === from?._id)!.amendments;
+  const following = changes.filter(({ follows }) => follows);
+  expect(following).toMatchObject([{ patientId: eating, follows: { place: 'MW-98, Medical Ward' } }]);
   expect(saidOf(fasting)).toMatch(/has left the ward: no tray$/);
   expect(saidOf(atHome)).toMatch(/has left the ward: no tray$/);
   const { lines } = (await nurse('wardMeals', [String(to?._id)])).data as unknown as { lines: Fields[] };

@@ -8,14 +8,8 @@ import { sampleId } from '#servers/kit/sample';
 import type { Fields } from '#servers/kit/table';
 import { UNSERVED } from '#servers/sample/catering';
 import { harbour } from '#servers/sample/facilities';
-import {
-  countFor,
-  countNow,
-  countsOf,
-  lateTrolleys,
-  openMeal,
-  wardRowOf,
-} from '#servers/shared/catering/board';
+import { countNow, lateTrolleys, openMeal, wardRowOf } from '#servers/shared/catering/board';
+import { countFor, countsOf } from '#servers/shared/catering/counts';
 import {
   changeSettings,
   clockOf,

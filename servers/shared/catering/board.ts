@@ -1,10 +1,10 @@
 import type { MealTotals } from '#areas/catering/services/cateringRecords';
-import { mealOfDay } from '#areas/catering/services/cateringRoutes';
 import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import { mealInHand } from '#areas/catering/services/mealInHand';
 import { addDaysIso, formatOpsDateShort } from '#core/display/facilityTime';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { countFor, type Told } from './counts';
 import { clockOf, servedWards, type WardHere } from './kitchen';
 import {
   amendmentsFor,
@@ -20,24 +20,9 @@ import {
   type StoredDelivery,
   servedMeals,
   statementOf,
-  type Told,
+  trayToFollow,
   wardNow,
 } from './wards';
-
-export interface StoredCount {
-  date: string;
-  meal: string;
-  approvedAt: string;
-  approvedByName: string;
-  totals: MealTotals;
-  /** Wards that had not signed by then: how many trays were approved for them, and what each bed got. */
-  unsigned?: Record<string, { trays: number; beds: Told }>;
-  facilityId: string;
-}
-
-export const countsOf = (call: Call) => call.table<StoredCount>('ehr:meal-counts');
-export const countFor = (call: Call, date: string, meal: string) =>
-  countsOf(call).get(`${call.facilityId}.${mealOfDay(date, meal)}`);
 
 /**
  * What the kitchen knows of a ward that signs. Of a meal whose count was approved without the ward's list that is what was
@@ -134,7 +119,14 @@ export function wardRowOf(
   const { lines } = now;
   const statement = statementOf(call, ward, date);
   const former = isSigned(statement) ? undefined : formerStatement(call, ward, date);
-  const amendments = amendmentsFor(call, ward._id, date).filter(each => each.meals.includes(meal));
+  const slot = isToday ? slots.find(each => each.meal === meal) : undefined;
+  const amendments = amendmentsFor(call, ward._id, date)
+    .filter(each => each.meals.includes(meal))
+    .map(each =>
+      Object.assign(each, {
+        follows: slot && !each.line ? trayToFollow(call, each.patientId, slot, slots) : undefined,
+      }),
+    );
   // What was counted by hand, or on another day, knows nothing of whoever fasts by now.
   const standing = (count: MealTotals | undefined, isByHand: boolean) =>
     count && isToday ? asTheyFastNow(count, countOf(lines, meal), isByHand) : count;
@@ -153,6 +145,9 @@ export function wardRowOf(
     totals: totals ?? NOBODY,
     provisional: !statement && Boolean(former),
     approvedTrays: countFor(call, date, meal)?.unsigned?.[ward._id]?.trays,
+    // An earlier count knows nobody who has come since.
+    neededTrays:
+      isToday && !isSigned(statement) && !delivery?.dispatchedAt ? countOf(lines, meal).meals : undefined,
     statement: {
       status: statement?.status ?? 'missing',
       date: using?.date,
@@ -216,7 +211,12 @@ const unsigned = (rows: readonly (Fields & { totals: MealTotals })[]) =>
     .filter(row => !['signed', 'paper'].includes(String((row.statement as Fields).status)))
     .map(row => {
       const { date } = row.statement as { date?: string };
-      return { wardName: row.wardName, using: date && formatOpsDateShort(date), meals: row.totals.meals };
+      return {
+        wardName: row.wardName,
+        using: date && formatOpsDateShort(date),
+        meals: row.totals.meals,
+        neededTrays: row.neededTrays,
+      };
     });
 
 const bedsIn = (rows: readonly Fields[], name: string, flag?: string): string =>

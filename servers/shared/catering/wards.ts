@@ -22,6 +22,7 @@ import { isolationNow } from '../isolation';
 import { notify } from '../notifications';
 import { allergyEntriesOf, type KnownAllergy } from '../patientNow';
 import { wardsOfStay } from '../wardsOfStay';
+import { approvedWithout, keepToldOfApproved, type Told, toldOfApproved } from './counts';
 import {
   clockOf,
   type MealTimes,
@@ -270,9 +271,6 @@ export const countOf = (lines: readonly ServedLine[], meal: string): MealTotals 
   countWardMeals(lines.map(asLine), meal);
 export const findingFor = (line: ServedLine, meal: string) => line.checks.find(each => each.meal === meal);
 
-/** What each patient of a ward gets at each meal, in words. */
-export type Told = Record<string, { bedLabel: string; patientName: string; meals: Record<string, string> }>;
-
 export interface StoredStatement {
   wardId: string;
   date: string;
@@ -403,26 +401,33 @@ export function wardNow(call: Call, ward: WardHere, meals?: readonly Asked[]): W
 }
 
 /**
- * Somebody who has gone on to a ward that had this meal before they came. No trolley goes there any more, so their tray has
- * to follow them, or they get nothing.
+ * Where the tray of somebody has to follow them who has gone on to a ward that had this meal before they came: no trolley
+ * goes there any more, and they would get nothing.
  */
-function withoutTrolley(call: Call, patientId: string, { meal }: MealTimes, meals: readonly Asked[]): string {
+export function trayToFollow(
+  call: Call,
+  patientId: string,
+  { date, meal }: MealTimes,
+  meals: readonly Asked[],
+): { place: string; serve: string; tray: string } | undefined {
   const stay = call
     .table<Encounter>('ehr:encounters')
     .by('patientId', patientId)
     .find(({ status, type }) => status === 'active' && type !== 'OPD');
   const ward = stay && servedWards(call).find(({ _id }) => _id === stay.wardId);
-  if (!ward) return '';
+  if (!ward || !deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt) return undefined;
   const line = linesOf(call, ward, meals).find(each => each.patientId === patientId);
-  if (!line?.checks.some(each => each.meal === meal && each.missed) || fastsAt(line, Date.now())) return '';
-  if (['none', 'milk'].includes(mealFor(line, meal).serve)) return '';
-  return `is in ${line.bedLabel}, ${ward.name}, now, where ${mealWord(meal)} has been: take the tray there (${trayText(line, meal)})`;
+  if (!line?.checks.some(each => each.meal === meal && each.missed) || fastsAt(line, Date.now()))
+    return undefined;
+  const { serve } = mealFor(line, meal);
+  if (serve === 'none' || serve === 'milk') return undefined;
+  return { place: `${line.bedLabel}, ${ward.name}`, serve, tray: trayText(line, meal) };
 }
 
 /**
- * Tells the kitchen what has changed on a ward since it signed, whatever changed it: a diet, a fast, a bed, a death, an
- * allergy, a dish. It is worked out from what the kitchen was told last, so that no place that changes something has to
- * think of it.
+ * Tells the kitchen what has changed on a ward since it signed, or since a count was approved without its list, whatever
+ * changed it: a diet, a fast, a bed, a death, an allergy, a dish. It is worked out from what the kitchen was told last, so
+ * that no place that changes something has to think of it.
  */
 export function followWard(
   call: Call,
@@ -432,14 +437,18 @@ export function followWard(
 ): StoredAmendment[] {
   const { date } = clockOf(call);
   const statement = statementOf(call, ward, date);
-  if (!statement?.told) return [];
+  const approved = statement ? undefined : approvedWithout(call, ward._id, date);
+  if (approved?.length === 0) return [];
+  const known = statement?.told ?? toldOfApproved(call, ward._id, date);
   const { meals, lines } = now;
   const trolleyOf = ({ meal, servedAt }: MealTimes) => {
     const delivery = deliveriesOf(call).get(deliveryId(ward._id, date, meal));
     return { servedAt, dispatchedAt: delivery?.dispatchedAt, receivedAt: delivery?.receivedAt };
   };
-  const open = mealsToCome(meals, trolleyOf, Date.now());
-  const told = { ...statement.told };
+  const open = mealsToCome(meals, trolleyOf, Date.now()).filter(
+    ({ meal }) => approved?.includes(meal) ?? true,
+  );
+  const told = { ...known };
   const made: StoredAmendment[] = [];
   const add = (
     patientId: string,
@@ -495,17 +504,22 @@ export function followWard(
       without,
     });
   }
-  for (const [patientId, { bedLabel, patientName, meals: known }] of Object.entries(statement.told)) {
+  for (const [patientId, { bedLabel, patientName, meals: trays }] of Object.entries(known)) {
     if (lines.some(line => line.patientId === patientId)) continue;
     delete told[patientId];
-    const missed = open.filter(({ meal }) => meal in known);
-    const [next] = missed;
-    if (!next) continue;
-    const where = withoutTrolley(call, patientId, next, meals) || 'has left the ward: no tray';
+    const missed = open.filter(({ meal }) => meal in trays);
+    if (missed.length === 0) continue;
+    const [where = 'has left the ward: no tray'] = missed.flatMap(slot => {
+      const { place, tray } = trayToFollow(call, patientId, slot, meals) ?? {};
+      return place
+        ? `is in ${place}, now, where ${mealWord(slot.meal)} has been: take the tray there (${tray})`
+        : [];
+    });
     add(patientId, bedLabel, missed, `${bedLabel} ${patientName} ${where}`, null);
   }
-  if (JSON.stringify(told) !== JSON.stringify(statement.told))
-    statementsOf(call).update(statement._id, { told });
+  if (JSON.stringify(told) === JSON.stringify(known)) return made;
+  if (statement) statementsOf(call).update(statement._id, { told });
+  else keepToldOfApproved(call, ward._id, date, told);
   return made;
 }
 

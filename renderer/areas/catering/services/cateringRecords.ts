@@ -187,6 +187,11 @@ const amendment = recordReader('amendment', {
     }),
     'line',
   ),
+  /** Of somebody who has left for a ward that had the meal already: where their tray has to go, and what it is. */
+  follows: part(
+    (tray: Fields) => ({ place: text('place')(tray), serve: code('serve')(tray), tray: text('tray')(tray) }),
+    'follows',
+  ),
 });
 export type Amendment = RecordBy<typeof amendment>;
 
@@ -206,6 +211,8 @@ export const wardRow = (record: Fields) => ({
   provisional: flag('provisional')(record),
   /** Of a ward that signed after the count was approved: how many trays were approved for it. */
   approvedTrays: asNumber(record.approvedTrays),
+  /** Of a ward that has not signed: how many trays whoever is there now needs. */
+  neededTrays: asNumber(record.neededTrays),
   alerts: many(readAlert, 'alerts')(record),
   fastingBeds: many(fastingBed, 'fastingBeds')(record),
   notes: textsIn(record.notes),
@@ -220,6 +227,7 @@ const unsignedWard = (record: Fields) => ({
   /** The count that stands in, such as "29 Dec". */
   using: text('using', 'usingDate')(record),
   meals: figure('meals')(record),
+  neededTrays: asNumber(record.neededTrays),
 });
 
 const mealState = (record: Fields) => ({

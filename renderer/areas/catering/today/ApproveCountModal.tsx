@@ -202,10 +202,11 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
                 : `All ${count.totalWards} wards signed.`}
             </Text>
           )}
-          {count.unsignedWards.map(({ wardName, using, meals }) => (
+          {count.unsignedWards.map(({ wardName, using, meals, neededTrays = meals }) => (
             <Alert key={wardName} color="warning" icon={<IconAlertTriangle size={18} />} mb="xs">
               <b>{wardName} has not signed.</b>{' '}
               {using ? `Its ${meals} trays are the count of ${using}.` : 'It has no count.'}
+              {neededTrays !== meals && ` Who is there now needs ${neededTrays}.`}
             </Alert>
           ))}
           {!count.menuPublished && (

@@ -97,7 +97,7 @@ function stageColumn(
             <small>With ward</small>
           </CellLines>
         );
-      if (row.totals.meals === 0) return <span className="ml-quiet">No trays</span>;
+      if (row.totals.meals === 0 && !row.neededTrays) return <span className="ml-quiet">No trays</span>;
       return dispatchOf(row);
     },
   };

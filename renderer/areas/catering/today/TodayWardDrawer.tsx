@@ -134,7 +134,7 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
       )}
       {amendments.length > 0 && (
         <section className="ml-history">
-          <h3>Changed since the statement</h3>
+          <h3>Changed since the {isSigned ? 'statement' : 'approval'}</h3>
           <ul>
             {amendments.map(({ _id, summary, createdAt, createdByName, afterCutoff, acknowledgedAt }) => (
               <li key={_id}>

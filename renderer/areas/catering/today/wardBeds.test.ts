@@ -53,9 +53,11 @@ test('a diet that was changed after the signature counts, and says so', () => {
   ]);
 });
 
-test('whoever has left gets no tray, and who has come with a diet is there', () => {
+test('whoever has left gets no tray unless it has to follow them, and who has come with a diet is there', () => {
+  const follows = { place: 'MW-98, Medical Ward', serve: 'safe', tray: 'safe meal without egg' };
   const row = wardRow({
     amendments: [
+      { ...bed('03'), line: null, follows, acknowledgedAt: 'x' },
       { patientId: 'p01', line: null },
       { patientId: 'p02', line: null, acknowledgedAt: 'x' },
       { ...bed('05'), line: { diet: 'special', specialDiet: 'Renal' } },
@@ -63,9 +65,10 @@ test('whoever has left gets no tray, and who has come with a diet is there', () 
   });
   const diabetic = { diet: 'special', specialDiet: 'Diabetic' };
   const beds = bedsOfWard(row, [line('01', diabetic), line('02', diabetic)], { today });
-  expect(beds.map(({ who, what }) => [who, what])).toEqual([
-    ['Patient 01', 'NO MEAL'],
-    ['Patient 05', 'Renal'],
+  expect(beds.map(({ who, what, why }) => [who, what, why])).toEqual([
+    ['Patient 01', 'NO MEAL', 'Has left the ward · told after the statement'],
+    ['Patient 03', 'Tray follows', 'Take it to MW-98, Medical Ward: safe meal without egg'],
+    ['Patient 05', 'Renal', 'told after the statement'],
   ]);
 });
 
@@ -78,7 +81,7 @@ test('an allergy does not hide that somebody began to fast after the count', () 
   expect(flagsOf(row, 'UTC').map(({ text }) => text)).toEqual(['Peanut allergy, 2', 'Amended 10:42']);
 });
 
-test('of a ward that signed after the approval every bed without a tray and every safe one is looked at', () => {
+test('of a ward that had not signed by the approval every bed without a tray and every safe one is looked at', () => {
   const statement = { status: 'signed', signedAt: '2026-03-04T10:30:00Z' };
   const row = { statement, fastingBeds: [bed('09')], alerts: [bed('02', peanut)], totals: { meals: 11 } };
   const beds = ['SW-09 Patient 09: NO MEAL', 'SW-02 Patient 02: SAFE MEAL, no peanut'];
@@ -88,6 +91,8 @@ test('of a ward that signed after the approval every bed without a tray and ever
     '12 trays approved; the list that was signed since has 11',
     ...beds,
   ]);
+  const unsigned = wardRow({ ...row, statement: { status: 'missing' }, neededTrays: 13 });
+  expect(toLookAt(unsigned)[0]).toBe('11 trays by an earlier count; who is there now needs 13');
 });
 
 test('a fast of yesterday names its day', () => {

@@ -50,16 +50,31 @@ export function bedsOfWard(
 ): WardBed[] {
   const keyOf = (each: { patientId: string; bedLabel: string }) => each.patientId || each.bedLabel;
   const known = new Map<string, { bedLabel: string; patientName: string }>();
-  const come = row.amendments.filter(({ line, patientId }) => line && patientId);
+  const come = row.amendments.filter(({ line, follows, patientId }) => (line || follows) && patientId);
+  const later = `told after the ${signedOn === today ? 'statement' : 'approval'}`;
   for (const each of [...row.fastingBeds, ...row.alerts, ...come, ...lines]) known.set(keyOf(each), each);
   return [...known]
-    .map(([key, { bedLabel, patientName }]): WardBed & { isGone: boolean; hasNote: boolean } => {
+    .map(([key, { bedLabel, patientName }]): WardBed & { isShown: boolean } => {
       const fast = row.fastingBeds.find(each => keyOf(each) === key);
       const alert = row.alerts.find(each => keyOf(each) === key);
       const line = lines.find(each => keyOf(each) === key);
       // What the ward has changed since it signed counts, not what was signed.
       const change = row.amendments.findLast(each => each.patientId && each.patientId === key);
       const hasLeft = change !== undefined && !change.line && !fast && !alert;
+      const isNew = fast?.isNew || Boolean(change && !change.acknowledgedAt);
+      if (hasLeft && change.follows) {
+        const { place, tray } = change.follows;
+        return {
+          key,
+          bed: bedLabel,
+          who: patientName,
+          isNew,
+          isShown: true,
+          why: `Take it to ${place}: ${tray}${isNew ? ` · ${later}` : ''}`,
+          serve: change.follows.serve === 'safe' ? 'safe' : 'check',
+          what: 'Tray follows',
+        };
+      }
       const eats = change?.line ?? line;
       const served = bedMeal({
         ...eats,
@@ -68,7 +83,6 @@ export function bedsOfWard(
         flag: alert?.flag,
         allergens: alert?.allergens,
       });
-      const isNew = fast?.isNew || Boolean(change && !change.acknowledgedAt);
       const harms = alert && small(alert.allergens);
       // "Pureed only": a tray with a note is no standard tray.
       const note = served.serve === 'none' || hasLeft ? '' : eats?.note;
@@ -84,24 +98,21 @@ export function bedsOfWard(
         served.serve === 'unchecked' && `${alert?.allergies.join(', ')}: no dish says what it holds`,
         served.serve === 'tray' && line?.recommendedBy,
         served.serve === 'tray' && signedOn !== today && `statement of ${formatOpsDateShort(signedOn)}`,
-        isNew && 'told after the statement',
+        isNew && later,
       ];
+      const isOther = tray.serve !== 'tray' || Boolean(note) || (withSoft && tray.what !== STANDARD);
       return {
         key,
         bed: bedLabel,
         who: patientName,
         isNew,
-        isGone: hasLeft && !isNew,
+        isShown: isNew || (isOther && !hasLeft),
         why: why.filter(Boolean).join(' · '),
         serve: tray.serve,
         what: note && tray.what === STANDARD ? 'See note' : tray.what,
-        hasNote: Boolean(note),
       };
     })
-    .filter(({ serve, what, isNew, isGone, hasNote }) => {
-      const isOther = serve !== 'tray' || hasNote || (withSoft && what !== STANDARD);
-      return (isOther || isNew) && !isGone;
-    })
+    .filter(({ isShown }) => isShown)
     .sort(
       (a, b) =>
         ORDER.indexOf(a.serve) - ORDER.indexOf(b.serve) ||
@@ -127,7 +138,7 @@ export interface WardFlag {
 
 /** Everything that somebody has to know of a ward: an allergy hides no fast that began after the count. */
 export function flagsOf(
-  { alerts, amendments, statement, provisional, approvedTrays, totals }: WardRow,
+  { alerts, amendments, statement, provisional, approvedTrays, totals, neededTrays = totals.meals }: WardRow,
   zone: string | undefined,
 ): WardFlag[] {
   const flags: WardFlag[] = [];
@@ -146,6 +157,8 @@ export function flagsOf(
     flags.push({ text: `Approved with ${approvedTrays}`, color: 'urgent' });
   if (!isStatementSigned(statement.status))
     flags.push({ text: 'Not signed', color: provisional ? 'urgent' : 'critical' });
+  if (neededTrays !== totals.meals)
+    flags.push({ text: `${counted(neededTrays, 'tray')} needed now`, color: 'urgent' });
   if (statement.status === 'paper') flags.push({ text: 'Paper', color: 'neutral' });
   return flags;
 }
@@ -155,10 +168,13 @@ export function flagsOf(
  * had not signed when it was approved rests on no list, so there it is every bed without a tray and every safe one, too.
  */
 export function toLookAt(
-  row: Pick<WardRow, 'amendments' | 'statement' | 'fastingBeds' | 'alerts' | 'totals' | 'approvedTrays'>,
+  row: Pick<
+    WardRow,
+    'amendments' | 'statement' | 'fastingBeds' | 'alerts' | 'totals' | 'approvedTrays' | 'neededTrays'
+  >,
   approvedAt = '',
 ): string[] {
-  const { statement, totals, approvedTrays } = row;
+  const { statement, totals, approvedTrays, neededTrays = totals.meals } = row;
   const changes = row.amendments.filter(({ acknowledgedAt }) => !acknowledgedAt);
   const summaries = changes.map(({ summary }) => summary);
   const isSigned = isStatementSigned(statement.status);
@@ -171,6 +187,11 @@ export function toLookAt(
     ...(isOther
       ? [`${counted(approvedTrays, 'tray')} approved; the list that was signed since has ${totals.meals}`]
       : []),
+    ...(neededTrays === totals.meals
+      ? []
+      : [
+          `${totals.meals > 0 ? `${counted(totals.meals, 'tray')} by an earlier count` : 'No trays were counted'}; who is there now needs ${neededTrays}`,
+        ]),
     ...summaries,
     ...row.fastingBeds
       .filter(each => !isNamed(each))
