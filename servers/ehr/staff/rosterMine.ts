@@ -29,6 +29,7 @@ import type { Person, Place, PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
 import { daysBetween, shortDay } from '#servers/shared/roster/times';
 import { needStaff } from '#servers/shared/staffPerson';
+import { runsDepartmentOf } from '#servers/shared/staffRights';
 
 const me = (call: Call) => personNamed(call, call.user._id);
 const needMe = (call: Call) => needPerson(call, call.user._id);
@@ -444,9 +445,11 @@ export default routes('everybody', ehr => {
   on('myLeaveBalances', call => balancesOf(call, needMe(call)));
   on('leaveCheck', checkLeave);
   on('leaveImpact', call => {
-    needPlanner(call, 'read');
     const { staffId, startDate = '', endDate = '' } = call.query;
-    return leaveImpact(call, needPerson(call, staffId), startDate.slice(0, 10), endDate.slice(0, 10));
+    const person = needPerson(call, staffId);
+    // Whoever may record leave reads first what it leaves behind.
+    if (!runsDepartmentOf(call, person.departmentId)) needPlanner(call, 'read');
+    return leaveImpact(call, person, startDate.slice(0, 10), endDate.slice(0, 10));
   });
 
   on('myWards', call => {

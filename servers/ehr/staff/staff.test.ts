@@ -328,6 +328,16 @@ test('leave is decided once, and frees the shifts', async () => {
     const { data: known } = await ask(as, 'GET', `/staff/${nurse._id}/leave`);
     expect([as, known[0].startDate, known[0].reason]).toEqual([as, day.startDate, reason]);
   }
+  // Whoever runs a department records leave of its people, and reads first what that leaves behind.
+  const { token, user: head, facilityId } = await world.signIn('department');
+  tokens.department = token;
+  const days = `startDate=${day.startDate}&endDate=${day.endDate}`;
+  const impact = () => ask('department', 'GET', `/rosters/leave-impact?staffId=${nurse._id}&${days}`);
+  expect((await impact()).status).toBe(403);
+  const runs = { departmentId: nurse.departmentId, memberRole: 'department_admin', status: 'active' };
+  await world.put('ehr', 'department-members', [{ ...runs, _id: 'head', userId: head.id, facilityId }]);
+  expect((await impact()).data.shiftsAffected).toBeGreaterThan(0);
+
   const path = `/staff/leave-requests/${leave._id}/review`;
   const review = () => ask('headnurse', 'PATCH', path, { decision: 'approved' });
   expect((await ask('nurse', 'PATCH', path, {})).status).toBe(403);

@@ -11,8 +11,8 @@ import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { leaveRecorded } from '../services/leaveRequest';
 import { rosterService } from '../services/rosterService';
 import { staffService } from '../services/staffService';
+import { isLeaveMeant } from '../shared/isLeaveMeant';
 import { COVER_IMPACT_LABELS, LEAVE_TYPE_OPTIONS } from '../vocabulary';
-import { isLeaveMeant } from './isLeaveMeant';
 
 const COLORS: Readonly<Record<string, string>> = { none: 'green', thin: 'yellow', critical: 'red' };
 

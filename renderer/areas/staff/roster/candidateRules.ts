@@ -21,7 +21,14 @@ export interface CandidateGroups {
   isAnybodyFree: boolean;
 }
 
-/** Who can work a shift, who could in another role, and who can't. Whoever has it already is left out. */
+/** A warning that nothing forbids: has asked for the day off, works too much, has beds on another ward. */
+const hasDoubts = ({ violations }: SlotCandidate): boolean =>
+  violations.some(({ code }) => code !== 'ROLE_MISMATCH');
+
+/**
+ * Who can work a shift, who could in another role, and who can't. Whoever has it already is left out. Somebody with a warning
+ * comes after all without one, unless they want the shift.
+ */
 export function groupCandidates(
   candidates: readonly SlotCandidate[],
   present: string,
@@ -31,7 +38,8 @@ export function groupCandidates(
   const matching = search.trim()
     ? others.filter(({ fullName, email }) => holdsTyped(`${fullName} ${email}`, search))
     : others;
-  const able = matching.filter(({ eligible }) => eligible);
+  const isLast = (each: SlotCandidate) => Number(hasDoubts(each) && !each.volunteered);
+  const able = matching.filter(({ eligible }) => eligible).toSorted((a, b) => isLast(a) - isLast(b));
   return {
     free: able.filter(each => !isOfOtherRole(each)),
     otherRole: able.filter(isOfOtherRole),

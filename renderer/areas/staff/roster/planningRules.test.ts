@@ -30,6 +30,7 @@ const candidate = (fullName: string, eligible: boolean, ...rules: [code: string,
 
 test('people are free, free in another role, or not available; whoever has the shift is none of them', () => {
   const people = [
+    candidate('Tired Eve', true, ['MAX_HOURS', 'warning']),
     candidate('Ana', true),
     candidate('Midwife Bea', true, ['ROLE_MISMATCH', 'warning']),
     candidate('Cathy', false, ['MIN_REST', 'hard']),
@@ -40,7 +41,7 @@ test('people are free, free in another role, or not available; whoever has the s
     const { free, otherRole, notAvailable } = groupCandidates(people, 'Present', search);
     return [free, otherRole, notAvailable].map(group => group.map(({ fullName }) => fullName));
   };
-  expect(names()).toEqual([['Ana'], ['Midwife Bea'], ['Cathy', 'Dora']]);
+  expect(names()).toEqual([['Ana', 'Tired Eve'], ['Midwife Bea'], ['Cathy', 'Dora']]);
   expect(names('cath')).toEqual([[], [], ['Cathy']]);
   expect(people.filter(mayBeOverruled).map(({ fullName }) => fullName)).not.toContain('Dora');
 });

@@ -1,9 +1,11 @@
 import { Select, SimpleGrid, Textarea } from '@mantine/core';
 import { leaveRecorded } from '#areas/staff/services/leaveRequest';
 import { staffService } from '#areas/staff/services/staffService';
+import { isLeaveMeant } from '#areas/staff/shared/isLeaveMeant';
 import { LEAVE_TYPE_OPTIONS } from '#areas/staff/vocabulary';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import type { Colleague } from './staffRules';
 
@@ -14,6 +16,7 @@ interface LeaveOfColleagueDialogProps {
 
 /** Records leave that a colleague has asked for. */
 export function LeaveOfColleagueDialog({ colleague, onClose }: LeaveOfColleagueDialogProps) {
+  const prompt = usePrompt();
   const draft = useDraft({
     first: { startDate: '', endDate: '', type: LEAVE_TYPE_OPTIONS[0].label as string, reason: '' },
     check: ({ startDate, endDate }) => ({
@@ -25,6 +28,9 @@ export function LeaveOfColleagueDialog({ colleague, onClose }: LeaveOfColleagueD
     save: async ({ startDate, endDate, type, reason }) => {
       const leaveType = LEAVE_TYPE_OPTIONS.find(({ label }) => label === type)?.code ?? 'other';
       const body = { startDate, endDate, leaveType, reason: reason.trim() || type };
+      const question = { title: `Record the leave of ${colleague.name}?`, confirmLabel: 'Record leave' };
+      if (!(await isLeaveMeant(prompt, { staffId: colleague._id, startDate, endDate }, question)))
+        throw new Error('Nothing was recorded.');
       return leaveRecorded(colleague.name, await staffService.createLeaveForStaff(colleague._id, body));
     },
     done: said => said,

@@ -1,6 +1,6 @@
 import type { Prompt, Question } from '#ui/dialogs/usePrompt';
+import { emptyShifts } from '../roster/leaveRules';
 import { rosterService } from '../services/rosterService';
-import { emptyShifts } from './leaveRules';
 
 interface Days {
   staffId: string;
