@@ -313,6 +313,21 @@ test('the nurse of the bed hears of a changed operation, under the patient’s n
   );
 });
 
+test('where the nurse of a bed has gone home early, her colleagues on the ward hear of its patient', async () => {
+  const { patientId, bedId, wardId } = await inpatient();
+  const colleague = people.headnurse!.user.id;
+  const gone = (await held('nurse-ward-assignments'))
+    .filter(each => (each.bedIds as unknown as string[]).includes(String(bedId)))
+    .map(each => ({ ...each, endedAt: new Date().toISOString() }));
+  const nextDoor = { nurseId: colleague, wardId, bedIds: ['next door'], facilityId: here() };
+  await world.put('ehr', 'nurse-ward-assignments', [...gone, { ...nextDoor, ...getCurrentShift() }]);
+  await become(await book(patientId), 'postponed', { postponedReason: 'No blood' });
+  const heard = (await world.records('ehr', 'notifications')).filter(each => each.patientId === patientId);
+  expect(heard).toContainEqual(
+    expect.objectContaining({ recipientUserId: colleague, title: 'Operation postponed' }),
+  );
+});
+
 test('what is measured in recovery alarms the ward’s doctor, and the operation is charged to its own stay', async () => {
   const stay = await inpatient();
   await world.put('ehr', 'encounters', [{ ...stay, doctorId: people.doctor!.user.id }]);

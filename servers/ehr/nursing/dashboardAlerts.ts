@@ -9,6 +9,7 @@ import { openCriticals, takeNote } from '#servers/shared/laboratoryCriticals';
 import { babiesBeside, patientNow } from '#servers/shared/patientNow';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { isIntensive } from '#servers/shared/units';
+import { wardWithoutBed } from '#servers/shared/whereNow';
 import { currentShift, ownPatients } from './nurseScope';
 import { type Assignment, ofNurse } from './nurseWardAssignments';
 
@@ -53,10 +54,8 @@ function uncoveredPatients(call: Call): string[] {
   const wards = new Set(ofNurse(call, call.user._id, { shiftDate, shiftType }).map(each => each.wardId));
   if (!isHead && wards.size === 0) return [];
   return staysHere(call)
-    .filter(
-      ({ type, bedId, wardId }) =>
-        (bedId ? !covered.has(String(bedId)) : type === 'IPD') && (isHead || wards.has(String(wardId))),
-    )
+    .filter(stay => (stay.bedId ? !covered.has(stay.bedId) : stay.type === 'IPD'))
+    .filter(stay => isHead || wards.has(String(stay.bedId ? stay.wardId : wardWithoutBed(call, stay))))
     .map(({ patientId }) => patientId);
 }
 
