@@ -22,6 +22,7 @@ import {
   codeSetsService,
 } from '../services/codeSetsService';
 import { CROSSWALK_MATCH_LABELS, CROSSWALK_ORIGIN_LABELS, CROSSWALK_REVIEW_LABELS } from '../vocabulary';
+import { CodeTable } from './CodeTable';
 import { CODES_PER_PAGE } from './codeSetRules';
 
 const STATES = ['pending_review', 'approved', 'rejected'] as const;
@@ -205,22 +206,7 @@ function WithoutCode({ of, typed }: { of: CodeSetCoverage['withoutCode']; typed:
   const { shown, ...pages } = usePageOf(found, CODES_PER_PAGE);
   return (
     <>
-      <table className="crl-cs-table" aria-label="Diagnoses without a code">
-        <thead>
-          <tr>
-            <th>Code</th>
-            <th>Description</th>
-          </tr>
-        </thead>
-        <tbody>
-          {shown.map(({ code, display }) => (
-            <tr key={code}>
-              <th scope="row">{code}</th>
-              <td>{display}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
+      <CodeTable label="Diagnoses without a code" rows={shown} />
       <ShortPager {...pages} label="Diagnoses without a code" />
     </>
   );

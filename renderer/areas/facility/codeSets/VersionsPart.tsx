@@ -9,6 +9,7 @@ import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { type CodeSetRecord, type CodeText, codeSetsService } from '../services/codeSetsService';
+import { CodeTable } from './CodeTable';
 import { logCodeSets } from './codeSetLog';
 import { counterpartOf, facilityIdsIn, isOlderVersion } from './codeSetRules';
 
@@ -124,22 +125,7 @@ function Codes({ title, rows }: { title: string; rows: readonly CodeText[] }) {
       <summary>
         {title} ({rows.length})
       </summary>
-      <table className="crl-cs-table">
-        <thead>
-          <tr>
-            <th>Code</th>
-            <th>Description</th>
-          </tr>
-        </thead>
-        <tbody>
-          {rows.map(({ code, display }) => (
-            <tr key={code}>
-              <th scope="row">{code}</th>
-              <td>{display}</td>
-            </tr>
-          ))}
-        </tbody>
-      </table>
+      <CodeTable rows={rows} />
     </details>
   );
 }

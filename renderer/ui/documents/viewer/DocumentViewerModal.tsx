@@ -4,8 +4,6 @@ import { useEffect, useState } from 'react';
 import { desktopBridge, openExternalLink } from '#core/bridge/bridge';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
-import { keptInside } from '#ui/dialogs/ModalFrame';
-import { useLayer } from '#ui/dialogs/useLayer';
 import { Toast } from '#ui/feedback/Toast';
 import { printSheets } from '#ui/files/print';
 import { useFileAddress } from '#ui/files/useFileAddress';
@@ -14,7 +12,7 @@ import { type Attachment, attachmentName, attachmentSource, magnify } from './at
 import { MagnifiedImage } from './MagnifiedImage';
 import { pictureSheet } from './sheets';
 import { type StoredDocument, useStoredDocument } from './useStoredDocument';
-import './viewer.css';
+import { ViewerFrame } from './ViewerFrame';
 
 const PdfPages = screen(async () => (await import('./PdfPages')).default);
 
@@ -27,23 +25,10 @@ interface DocumentViewerModalProps {
 export function DocumentViewerModal({ attachment, onClose }: DocumentViewerModalProps) {
   const source = attachmentSource(attachment);
   const name = attachmentName(attachment);
-  const layer = useLayer(onClose);
   return (
-    <Modal.Root
-      opened
-      onClose={onClose}
-      closeOnEscape={false}
-      size={1080}
-      centered
-      radius="lg"
-      {...layer}
-      {...keptInside}
-    >
-      <Modal.Overlay />
-      <Modal.Content aria-label={name} classNames={{ content: 'viewer' }}>
-        <Viewer key={source} source={source} name={name} onClose={onClose} />
-      </Modal.Content>
-    </Modal.Root>
+    <ViewerFrame name={name} size={1080} onClose={onClose}>
+      <Viewer key={source} source={source} name={name} onClose={onClose} />
+    </ViewerFrame>
   );
 }
 

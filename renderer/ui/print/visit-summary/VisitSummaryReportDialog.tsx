@@ -6,12 +6,10 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { Awaited, screen } from '#ui/shell/screen';
 import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
-import { keptInside } from '../../dialogs/ModalFrame';
-import { useLayer } from '../../dialogs/useLayer';
+import { ViewerFrame } from '../../documents/viewer/ViewerFrame';
 import { printSheets } from '../../files/print';
 import { download } from '../../files/saveFile';
 import { base64Of, fetchVisitSummary, type VisitSummary } from './visitSummary';
-import '../../documents/viewer/viewer.css';
 
 const PdfPages = screen(async () => (await import('../../documents/viewer/PdfPages')).default);
 
@@ -24,23 +22,10 @@ interface VisitSummaryReportDialogProps {
 /** Shows the server's report of a visit, to read, print or keep. Mount it to open it. */
 export function VisitSummaryReportDialog(props: VisitSummaryReportDialogProps) {
   const { visitId, title = 'Visit summary', onClose } = props;
-  const layer = useLayer(onClose);
   return (
-    <Modal.Root
-      opened
-      onClose={onClose}
-      closeOnEscape={false}
-      size={1000}
-      centered
-      radius="lg"
-      {...layer}
-      {...keptInside}
-    >
-      <Modal.Overlay />
-      <Modal.Content aria-label={title} classNames={{ content: 'viewer' }}>
-        <Report key={visitId} visitId={visitId} title={title} />
-      </Modal.Content>
-    </Modal.Root>
+    <ViewerFrame name={title} size={1000} onClose={onClose}>
+      <Report key={visitId} visitId={visitId} title={title} />
+    </ViewerFrame>
   );
 }
 
