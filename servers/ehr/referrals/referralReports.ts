@@ -3,7 +3,7 @@ import { dateTest } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
-import { governs } from '#servers/shared/levels';
+import { forAuthority, governs } from '#servers/shared/levels';
 import { casesOf, type StoredReferral } from '#servers/shared/referrals/cases';
 import { placesOf } from '#servers/shared/referrals/directory';
 import { overseasFigures, referralKpis } from '#servers/shared/referrals/kpis';
@@ -125,7 +125,7 @@ export default routes({ read: 'referral:read', write: 'referral:update' }, ehr =
   });
   ehr.get(
     '/level-authority/referral-kpis',
-    call => {
+    forAuthority(call => {
       const { countryCode } = call.query;
       const countryOf = ({ referredFromFacility }: StoredReferral) =>
         placesOf(call).get(referredFromFacility)?.countryCode ?? 'unknown';
@@ -142,7 +142,8 @@ export default routes({ read: 'referral:read', write: 'referral:update' }, ehr =
         }),
         byFacility: byFacility(call, rows),
       };
-    },
-    { roles: ['platform admin'] },
+    }),
+    // They work in no hospital, so no right of one opens it to them.
+    { who: 'everybody' },
   );
 });
