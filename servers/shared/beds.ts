@@ -205,6 +205,12 @@ export function leaveUnit(call: Call, stay: Stay, wardId?: unknown): Stay {
   });
 }
 
+/** An infectious patient lay there last: nobody else does before it was cleaned for that, whatever state it is put into. */
+export function refuseUnclean({ bedNumber, terminalClean }: Bed): void {
+  if (terminalClean)
+    refuse(422, `Bed ${bedNumber} needs a terminal clean first`, { code: 'TERMINAL_CLEAN_REQUIRED' });
+}
+
 /** Refuses a bed that somebody else has, or that nobody can lie in. */
 export function needFreeBed(call: Call, id: unknown): BedRow {
   const bed = bedHere(call, id);
@@ -212,6 +218,7 @@ export function needFreeBed(call: Call, id: unknown): BedRow {
   if (HELD.includes(status)) refuse(409, `Bed ${bed.bedNumber} is already occupied`, { code: 'BED_TAKEN' });
   if (!['available', 'reserved'].includes(status))
     refuse(409, `Bed ${bed.bedNumber} is not free: ${status.replace('_', ' ')}`, { code: 'BED_NOT_FREE' });
+  refuseUnclean(bed);
   return bed;
 }
 

@@ -19,6 +19,7 @@ import {
   leaveBed,
   needFreeBed,
   occupantOf,
+  refuseUnclean,
   type Stay,
   shownBed,
   stateOf,
@@ -212,8 +213,7 @@ function updateBed(call: Call<'id'>) {
   if (!MANUAL.includes(String(status))) refuse(400, `${status} is no state to set by hand`);
   if (state === 'cleaning' && status === 'available')
     refuse(422, `Bed ${bed.bedNumber} is free once its cleaning is completed`);
-  if (bed.terminalClean && status === 'available')
-    refuse(422, `Bed ${bed.bedNumber} needs a terminal clean first`, { code: 'TERMINAL_CLEAN_REQUIRED' });
+  if (status === 'available' || status === 'reserved') refuseUnclean(bed);
   return changeBed(call, bed, { ...fields, status: String(status) });
 }
 

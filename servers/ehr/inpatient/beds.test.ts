@@ -110,6 +110,14 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
     terminalClean: true,
     patientId: null,
   });
+  // Kept for the next patient it would be given away as it is, and stand on no list of beds to clean.
+  const reserve = { status: 'reserved' };
+  const dirty = { status: 422, message: expect.stringContaining('terminal clean') };
+  expect(await ask('PATCH', `/bed-management/beds/${target._id}`, reserve)).toMatchObject(dirty);
+  await world.put('ehr', 'beds', [{ _id: target._id, ...reserve }]);
+  const next = { patientId, bedId: target._id };
+  expect(await ask('POST', '/bed-management/allocations', next)).toMatchObject(dirty);
+  await world.put('ehr', 'beds', [{ _id: target._id, status: 'cleaning' }]);
   const clean = (terminalCleaningConfirmed: boolean) =>
     ask('PATCH', `/bed-management/beds/${target._id}/complete-cleaning`, { terminalCleaningConfirmed });
   expect(await clean(false)).toMatchObject({

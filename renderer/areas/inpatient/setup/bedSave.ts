@@ -49,9 +49,10 @@ export async function updateBed(bed: Bed, draft: BedDraft, isCleanConfirmed: boo
   // A cleared stream must reach the server too.
   const fields = { ...fieldsOf(draft, bed.wardId), stream: draft.stream || null };
   const isCleaning = bed.status === 'cleaning';
-  if (next === 'available' && (isCleaning || needsTerminalClean(bed, next))) {
+  if (next && ((isCleaning && next === 'available') || needsTerminalClean(bed, next))) {
     await bedManagementService.update(bed.id, isCleaning ? fields : { ...fields, status: 'cleaning' });
     await bedManagementService.completeCleaning(bed.id, isCleanConfirmed, bed);
+    if (next !== 'available') await bedManagementService.update(bed.id, { status: next });
   } else await bedManagementService.update(bed.id, next ? { ...fields, status: next } : fields);
 }
 

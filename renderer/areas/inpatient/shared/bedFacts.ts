@@ -22,7 +22,7 @@ export const isOpenTo = (bed: Bed): boolean => isFree(bed) || bed.status === 're
 
 /** An infectious patient lay there: also by way of another state nobody gets it before its terminal clean. */
 export const needsTerminalClean = (bed: Bed | undefined, next: string): boolean =>
-  bed?.terminalClean === true && next === 'available' && bed.status !== 'available';
+  bed?.terminalClean === true && (next === 'available' || next === 'reserved') && bed.status !== next;
 
 /** Lists are read one after the other: the hold of who lay here before says nothing of who lies here now. */
 export const holdOf = (bed: Bed, hold: BedAllocation | undefined): BedAllocation | undefined =>
