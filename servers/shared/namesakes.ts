@@ -1,3 +1,4 @@
+import { closedNumber, GOVERNMENT_ID_FIELDS } from '#areas/patients/services/patientRecord';
 import type { Call } from '../kit/routes';
 import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
@@ -51,6 +52,17 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
       isSameName(each.lastName, patient.lastName) &&
       mayBeOfOneSex(each, patient),
   );
+}
+
+/** Whose number it is, also where somebody writes it with gaps or in small letters. */
+export function holdersOf(
+  call: Call,
+  number: unknown,
+  fields: readonly string[] = GOVERNMENT_ID_FIELDS,
+): (Patient & Row)[] {
+  const table = call.table<Patient>('ehr:patients');
+  const writings = new Set([String(number), closedNumber(String(number))]);
+  return [...writings].flatMap(writing => fields.flatMap(name => table.by(name, writing)));
 }
 
 const MOST_NAMESAKES = 20;

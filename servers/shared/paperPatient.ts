@@ -12,7 +12,7 @@ import { isSameName } from '../kit/searchText';
 import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { templateOf } from '../sample/recognitionTemplates';
-import { namesakesOfAnyAge } from './namesakes';
+import { holdersOf, namesakesOfAnyAge } from './namesakes';
 
 export type Details = Record<string, string>;
 
@@ -80,7 +80,7 @@ function possibleDuplicates(call: Call, paper: Details): PossiblePatient[] {
     String(patient.dateOfBirth ?? '').slice(0, 10) === paper.dateOfBirth &&
     ['firstName', 'lastName'].some(name => isSameName(patient[name], paper[name]));
   const found = [
-    ...(paper.nationalId ? patients.by('nationalId', paper.nationalId) : []),
+    ...(paper.nationalId ? holdersOf(call, paper.nationalId) : []),
     ...patients.all().filter(isAlike),
     ...namesakesOfAnyAge(call, paper),
   ];

@@ -1,3 +1,4 @@
+import { closedNumber } from '#areas/patients/services/patientRecord';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -92,12 +93,12 @@ function whoCame(call: Call): Patient {
   const { patientId, mrn, nationalId } = call.body;
   const patients = call.table<Patient>('patients');
   if (patientId) return patients.need(patientId);
-  const typed = String(mrn ?? nationalId ?? '').toLowerCase();
+  const typed = closedNumber(String(mrn ?? nationalId ?? ''));
   const numbers = mrn ? ['veltoId', 'mrn'] : ['nationalId', 'passportNumber', 'driverLicenseNumber'];
   const found = typed && patients.all().find(each => numbers.some(name => same(each[name], typed)));
   return found || refuse(404, `No patient has the number ${String(mrn ?? nationalId ?? '')}`);
 }
-const same = (value: unknown, typed: string) => String(value ?? '').toLowerCase() === typed;
+const same = (value: unknown, typed: string) => closedNumber(String(value ?? '')) === typed;
 
 function arrive(call: Call, patient: Patient, fields: Fields): Visit {
   if (patient.isDeceased) refuse(422, `${patient.fullName} is recorded as deceased`);

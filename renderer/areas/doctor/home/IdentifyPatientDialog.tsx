@@ -1,6 +1,7 @@
 import { Select, TextInput } from '@mantine/core';
 import { recordIdOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
+import { storedText } from '#areas/patients/shared/governmentIds';
 import { isNobodyElse } from '#areas/patients/shared/OtherRecords';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -21,16 +22,15 @@ const checkIdentity = ({ firstName, lastName }: Identity): Problems<Identity> =>
 const identityFields = (identity: Identity): Partial<Identity> =>
   Object.fromEntries(
     Object.entries(identity)
-      .map(([name, value]) => [name, value.trim()])
+      .map(([name, value]) => [name, storedText(name, value)])
       .filter(([, value]) => value),
   );
 
 /** Whoever gets a name may have a record from before. */
 function isMeant(own: string, identity: Identity): Promise<boolean> {
-  const { firstName, lastName, dateOfBirth, gender, nationalId: identifier } = identity;
-  const query = identityFields({ firstName, lastName, dateOfBirth, gender, nationalId: '' });
+  const { nationalId: identifier, ...person } = identityFields(identity);
   return isNobodyElse({
-    query: { ...query, ...(identifier.trim() && { identifier: identifier.trim() }) },
+    queries: [{ ...person, ...(identifier && { identifier }) }],
     own,
     confirmLabel: 'Save identity',
   });

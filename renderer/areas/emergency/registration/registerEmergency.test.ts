@@ -122,7 +122,7 @@ test('a number that no authority gave is looked for among those of the hospital'
   await world.put('ehr', 'patients', [
     { _id: 'p1', mrn: 'MRN000176', fullName: 'Ada Low', dateOfBirth: '1990-02-01', condition: 'stable' },
   ]);
-  const form = { ...arrived, way: 'search' as const, searchId: 'MRN000176' };
+  const form = { ...arrived, way: 'search' as const, searchId: 'mrn 000176' };
   const registered = await registerEmergency(form, {}, {});
   expect(registered).toMatchObject({
     patientId: 'p1',

@@ -89,7 +89,7 @@ export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
     oneAtATime: true,
     isMeant: ({ dateOfBirth: callerDob, gender: callerGender, ...caller }) =>
       isNobodyElse({
-        query: duplicateQuery({ ...caller, callerDob, callerGender }),
+        queries: [duplicateQuery({ ...caller, callerDob, callerGender })],
         confirmLabel: 'Create patient',
         advice:
           'Whoever is a patient already needs no second record: book a usual appointment for them, and delete this one.',

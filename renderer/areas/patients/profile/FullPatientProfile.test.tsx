@@ -116,14 +116,24 @@ test('a blood group that a colleague has corrected since the form was opened is 
 
 test('whoever gets a name is compared with older records, also where the age was only guessed', async () => {
   const guessed = { _id: ANA, dateOfBirth: '1992-01-01', dateOfBirthEstimated: true };
-  await world.put('ehr', 'patients', [guessed]);
+  await world.put('ehr', 'patients', [guessed, { _id: BEN, voterId: 'V77' }]);
   await render(<Profile of={ANA} />);
   await button('Edit').click();
-  await page.getByRole('textbox', { name: 'First name' }).fill('Ben');
-  await button('Save changes').click();
+  const field = (name: string) => page.getByRole('textbox', { name, exact: true });
   const question = page.getByRole('dialog', { name: 'Is this the same person?' });
-  await expect.element(question).toHaveTextContent('Ben Kila');
-  await question.getByRole('button', { name: 'Go back' }).click();
+  const isAsked = async () => {
+    await button('Save changes').click();
+    await expect.element(question).toHaveTextContent('Ben Kila');
+    await question.getByRole('button', { name: 'Go back' }).click();
+    await expect.element(question).not.toBeInTheDocument();
+  };
+  // Also by the second of two numbers, written in another way.
+  await field('Passport').fill('P1');
+  await field('Voter ID').fill('v-77');
+  await isAsked();
+  await field('Voter ID').fill('');
+  await field('First name').fill('Ben');
+  await isAsked();
   const ana = (await world.records<Held>('ehr', 'patients')).find(({ _id }) => _id === ANA);
   expect(ana).toMatchObject({ firstName: 'Ana' });
 });

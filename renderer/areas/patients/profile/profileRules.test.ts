@@ -106,6 +106,11 @@ test('saving sends what was changed and nothing else', () => {
     educationLevel: null,
   });
   expect(changes({ condition: 'critical' }, true)).toEqual({ condition: 'critical' });
+  // One card has one writing, or nobody finds who has it.
+  expect(changes({ passportNumber: 'p-12 34', village: 'Ga-Ga' })).toEqual({
+    passportNumber: 'P1234',
+    village: 'Ga-Ga',
+  });
   // A local number that begins with the dial code keeps its digits; one typed with the code loses it.
   expect(changes({ phoneNumber: '9123456780' })).toEqual({
     phoneNumber: '9123456780',

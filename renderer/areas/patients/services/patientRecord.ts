@@ -1,5 +1,18 @@
 export { PLATFORM_PATIENT_ID_PATTERN } from './patient';
 
+/** Numbers that a state gives to one person alone. */
+export const GOVERNMENT_ID_FIELDS = [
+  'nationalId',
+  'passportNumber',
+  'birthCertificateNumber',
+  'driverLicenseNumber',
+  'npfNumber',
+  'voterId',
+] as const;
+
+/** One card is typed in several ways: "nid 12-345" is "NID12345". */
+export const closedNumber = (typed: string): string => typed.replace(/[\s-]+/g, '').toUpperCase();
+
 /** What a registration may say. Anything else that a caller's record holds stays here. */
 export const PATIENT_WRITABLE_FIELDS = [
   'firstName',
@@ -8,12 +21,7 @@ export const PATIENT_WRITABLE_FIELDS = [
   'gender',
   'dateOfBirth',
   'dateOfBirthEstimated',
-  'nationalId',
-  'passportNumber',
-  'birthCertificateNumber',
-  'driverLicenseNumber',
-  'npfNumber',
-  'voterId',
+  ...GOVERNMENT_ID_FIELDS,
   'placeOfBirth',
   'bloodGroup',
   'nationality',

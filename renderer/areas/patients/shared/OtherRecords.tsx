@@ -50,7 +50,8 @@ export const NOT_LOOKED_UP =
 const LOOK_UP_MS = 5_000;
 
 interface Asked {
-  query: DuplicateQuery;
+  /** Servers look for one number at a time: each further one is asked for by itself. */
+  queries: readonly DuplicateQuery[];
   /** The record that gets this name. */
   own?: string;
   /** What goes on where it is somebody else: "Save identity". */
@@ -63,13 +64,15 @@ interface Asked {
  * Asks before a person gets a second record, or a record the name of somebody who has one: allergies and medicines would
  * stand in two places. It asks only where somebody is found, and keeps nobody from going on.
  */
-export async function isNobodyElse({ query, own, confirmLabel, advice }: Asked): Promise<boolean> {
-  const found = await patientService
-    .findDuplicates(query, AbortSignal.timeout(LOOK_UP_MS))
-    .catch(() => undefined);
-  if (!found) Toast.warning(NOT_LOOKED_UP, 10_000);
+export async function isNobodyElse({ queries, own, confirmLabel, advice }: Asked): Promise<boolean> {
+  const signal = AbortSignal.timeout(LOOK_UP_MS);
+  const answers = await Promise.all(
+    queries.map(query => patientService.findDuplicates(query, signal).catch(() => undefined)),
+  );
+  if (answers.includes(undefined)) Toast.warning(NOT_LOOKED_UP, 10_000);
+  const found = new Map(answers.flatMap(each => each ?? []).map(each => [each._id, each]));
   // A family shares its telephone.
-  const others = (found ?? []).filter(({ _id, matchType }) => _id !== own && matchType !== 'phone');
+  const others = [...found.values()].filter(({ _id, matchType }) => _id !== own && matchType !== 'phone');
   if (others.length === 0) return true;
   return askPerson({
     title: 'Is this the same person?',

@@ -1,4 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
+import type { GOVERNMENT_ID_FIELDS } from '../services/patientRecord';
 import { identityStatus } from '../vocabulary';
 
 export const IDENTITY_VERIFICATION_STATUS = {
@@ -24,7 +25,7 @@ export const GOVERNMENT_IDS = {
   driverLicenseNumber: "Driver's licence",
   npfNumber: 'NPF number',
   voterId: 'Voter ID',
-} as const;
+} as const satisfies Record<(typeof GOVERNMENT_ID_FIELDS)[number], string>;
 
 const CONTACTS = {
   phone: 'Phone number',

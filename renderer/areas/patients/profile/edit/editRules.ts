@@ -5,6 +5,7 @@ import { isSameText } from '#core/kit/words';
 import type { Patient } from '../../services/patient';
 import { PATIENT_UPDATE_FIELDS } from '../../services/patientRecord';
 import type { ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
+import { storedText } from '../../shared/governmentIds';
 import { digitsOf, splitPhone } from '../../shared/phoneNumbers';
 
 const TEXT_FIELDS = [
@@ -122,7 +123,7 @@ export function recordChanges(
   const body: Fields = {};
   for (const name of names) {
     if (!changed.has(name) || !PATIENT_UPDATE_FIELDS.includes(name)) continue;
-    const value = typeof after[name] === 'string' ? after[name].trim() : after[name];
+    const value = typeof after[name] === 'string' ? storedText(name, after[name]) : after[name];
     if (value === '' && NEVER_EMPTY.includes(name)) continue;
     if (value === '' && NULL_WHEN_EMPTY.includes(name)) body[name] = null;
     else body[name] = name === 'lat' || name === 'long' ? asNumber(value) : value;

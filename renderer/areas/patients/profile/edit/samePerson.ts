@@ -1,14 +1,7 @@
+import { GOVERNMENT_ID_FIELDS } from '../../services/patientRecord';
+import { normalizeGovernmentId } from '../../shared/governmentIds';
 import { isNobodyElse } from '../../shared/OtherRecords';
 import type { PatientEditForm } from './editRules';
-
-const NUMBERS = [
-  'nationalId',
-  'passportNumber',
-  'birthCertificateNumber',
-  'driverLicenseNumber',
-  'npfNumber',
-  'voterId',
-] as const;
 
 /** Whoever gives a record another name, birth date or number may give it that of somebody who has one. */
 export async function isStillSamePerson(
@@ -21,10 +14,9 @@ export async function isStillSamePerson(
   const isRenamed = isChanged('firstName') || isChanged('lastName') || isChanged('dateOfBirth');
   const born = dateOfBirth && { dateOfBirth, dateOfBirthEstimated };
   const person = isRenamed && firstName.trim() && { firstName, lastName, gender, ...(born || {}) };
-  const identifier = NUMBERS.filter(isChanged)
-    .map(name => after[name].trim())
-    .find(Boolean);
-  if (!person && !identifier) return true;
-  const query = { ...(person || {}), ...(identifier && { identifier }) };
-  return isNobodyElse({ query, own, confirmLabel: 'Save all the same' });
+  const numbers = GOVERNMENT_ID_FIELDS.filter(isChanged)
+    .map(name => normalizeGovernmentId(name, after[name]))
+    .filter(Boolean);
+  const queries = [...(person ? [person] : []), ...numbers.map(identifier => ({ identifier }))];
+  return queries.length === 0 || isNobodyElse({ queries, own, confirmLabel: 'Save all the same' });
 }
