@@ -13,6 +13,7 @@ import { isOwnSlip, needOwnSlip } from '#servers/shared/ownSlips';
 import { carersNow } from '#servers/shared/patientNow';
 import { formOf, INTENSIVE, readingsOf } from '#servers/shared/readings';
 import { readable } from '#servers/shared/recordRows';
+import { takeOffSheet } from '#servers/shared/recoverySheet';
 
 /** They stand in a form of their own as well, and are corrected there. */
 const ELSEWHERE: readonly unknown[] = ['clinic', 'emergency', INTENSIVE];
@@ -61,6 +62,7 @@ function takeBack(call: Call<'patientId' | 'id'>): Fields {
   const alarm = criticalVitalsOf(call, patient).find(each => each.id === id);
   takeOut(call, reading);
   takeOutOfVisit(call, reading);
+  takeOffSheet(call, reading);
   for (const carer of alarm ? carersNow(call, patientId) : [])
     if (carer !== call.user._id)
       notify(call, carer, {

@@ -14,6 +14,7 @@ import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { carersNow, nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 import { READING_KINDS, takenAt } from '#servers/shared/readings';
+import { measuredIn } from '#servers/shared/recoverySheet';
 import { needRight } from '#servers/shared/rights';
 import { addressOf } from '#servers/shared/storage';
 import {
@@ -132,39 +133,18 @@ const recoveries = (call: Call) => call.table('theatre-recoveries');
 
 /** What is measured in recovery is measured of the patient: charts and alarms read it there. */
 function keepVitals(call: Call, recovery: Row, observation: Fields): void {
-  const vitals = (observation.vitalSigns ?? {}) as Fields;
-  const recordedAt = String(observation.recordedAt);
-  const numberOf = (name: string) => {
-    const value = Number(vitals[name]);
-    return vitals[name] === '' || vitals[name] === undefined || Number.isNaN(value) ? undefined : value;
-  };
-  const [systolic, diastolic] = [numberOf('systolicBP'), numberOf('diastolicBP')];
-  const add = (kind: string, value: unknown, fields: Fields) =>
+  const encounterId = presentEncounter(call, recovery.patientId)?._id;
+  for (const measured of measuredIn(observation))
     call.table<Reading>('patient-vitals').add({
-      kind,
-      value,
-      unit: READING_KINDS[kind]?.unit,
-      ...fields,
+      ...measured,
+      unit: READING_KINDS[measured.kind]?.unit,
       patientId: recovery.patientId,
-      encounterId: presentEncounter(call, recovery.patientId)?._id,
+      encounterId,
       facilityId: call.facilityId,
       recordedBy: call.user._id,
       recordedByName: accountName(call.user),
-      recordedAt,
+      recordedAt: observation.recordedAt,
     } as object);
-  // Of somebody in shock there is often only the first.
-  if (systolic !== undefined || diastolic !== undefined)
-    add('blood-pressure', `${systolic ?? '?'}/${diastolic ?? '?'}`, { systolic, diastolic });
-  for (const [kind, name] of [
-    ['heart-rate', 'heartRate'],
-    ['oxygen-saturation', 'spO2'],
-    ['temperature', 'temperature'],
-  ] as const) {
-    const value = numberOf(name);
-    if (value !== undefined) add(kind, value, { [READING_KINDS[kind]!.field]: value });
-  }
-  const pain = observation.painScore;
-  if (typeof pain === 'number') add('pain-score', pain, { score: pain });
   tellIfCritical(call, String(recovery.patientId));
 }
 

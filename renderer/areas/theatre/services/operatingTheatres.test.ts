@@ -111,7 +111,10 @@ test('an operation goes from booking to charge, and the server holds each step o
   await expect(leaves(0)).rejects.toThrow(/observations 1 \(before: none\)/);
   await leaves(1);
   const readings = await world.records('ehr', 'patient-vitals');
-  expect(readings.find(each => each.patientId === patientId && each.value === '118/70')).toBeDefined();
+  const pressure = readings.find(each => each.patientId === patientId && each.value === '118/70')!;
+  await apiClient.post(`/patient-vitals/${patientId}/slips/${pressure._id}`, { reason: 'Cuff too wide' });
+  const [observed] = (await theatres.getRecoveryByBooking(_id))!.observations;
+  expect([observed?.systolicBP, observed?.painScore]).toEqual([undefined, 2]);
 
   await theatres.generateCharge(_id);
   const charge = await theatres.getChargeByBooking(_id);
