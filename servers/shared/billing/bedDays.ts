@@ -68,6 +68,14 @@ function costs(call: Call, bedId: unknown, day: string): boolean {
   return bed !== undefined && rateOn(bed, day) > 0;
 }
 
+/** Charged there and voided, as after a mistaken admission: nobody has paid for it. */
+function isGivenUp(call: Call, stayId: string, day: string): boolean {
+  const charges = chargesOf(call)
+    .by('encounterId', stayId)
+    .filter(({ bedDay }) => bedDay === day);
+  return charges.length > 0 && charges.every(({ status }) => VOID.includes(status));
+}
+
 /** Whoever comes back on the day on which they went home has paid for it already. */
 function isOfFormerStay(call: Call, { _id, patientId, facilityId, startedAt }: Encounter, day: string) {
   return call
@@ -79,7 +87,8 @@ function isOfFormerStay(call: Call, { _id, patientId, facilityId, startedAt }: E
         each.type === 'IPD' &&
         each.facilityId === facilityId &&
         each.startedAt < startedAt &&
-        bedsOfStay(call, each).some(({ bedId, to }) => to === day && costs(call, bedId, day)),
+        bedsOfStay(call, each).some(({ bedId, to }) => to === day && costs(call, bedId, day)) &&
+        !isGivenUp(call, each._id, day),
     );
 }
 

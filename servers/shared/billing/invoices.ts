@@ -328,9 +328,9 @@ export function bookPayment(
   payment: Pick<Payment, 'patientId' | 'amount' | 'method' | 'kind'> & Partial<Payment>,
 ): Payment & Row {
   const shift = call
-    .table<{ cashierId: string; status: string }>('cashier-shifts')
+    .table<{ cashierId: string; status: string; facilityId: string }>('cashier-shifts')
     .by('cashierId', call.user._id)
-    .find(each => each.status === 'open');
+    .find(each => each.status === 'open' && each.facilityId === call.facilityId);
   return paymentsOf(call).add({
     ...payment,
     cashierId: call.user._id,

@@ -97,7 +97,12 @@ test('each day in a bed is owed once, at the rate of the bed of that day, charge
   const times = { startedAt: '2026-03-04T20:00:00Z', endedAt: '2026-03-05T09:00:00Z' };
   const lain = { bedId: 'ward', allocatedAt: times.startedAt, releasedAt: times.endedAt };
   const next = call.table('encounters').add({ ...again, ...times, formerBeds: [lain] }) as never;
-  expect(openBedDays(call, next).map(({ day }) => day)).toEqual(['2026-03-05']);
+  const openDays = () => openBedDays(call, next).map(({ day }) => day);
+  expect(openDays()).toEqual(['2026-03-05']);
+  // The former stay was a mistake on that day.
+  const shared = chargesOf(call).first('bedDay', '2026-03-04');
+  chargesOf(call).update(shared!._id, { status: 'voided' });
+  expect(openDays()).toEqual(['2026-03-04', '2026-03-05']);
 });
 
 test('a new rate of a bed counts from its day on, and a slip leaves nothing behind', () => {
