@@ -453,7 +453,14 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
     const { veltoId } = patient;
     return shown(
       call,
-      table(call).update(row._id, { isProvisional: false, patientId: patient._id, veltoId }),
+      table(call).update(row._id, {
+        isProvisional: false,
+        patientId: patient._id,
+        veltoId,
+        // Somebody who comes hours late may have been missed by then.
+        status: row.status === 'no_show' ? 'scheduled' : row.status,
+        confirmedAt: new Date().toISOString(),
+      }),
     );
   });
   for (const name of Object.keys(STEPS)) ehr.patch(`/appointments/:id/${name}`, step(name));

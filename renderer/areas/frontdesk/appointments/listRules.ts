@@ -86,13 +86,14 @@ function endOf(appointment: Appointment): Date | undefined {
 }
 
 /**
- * Those who did not come: still expected three hours after their appointment ended. By the server's clock, or a
- * workstation whose own is wrong would send everybody away.
+ * Those who did not come: still expected three hours after their appointment ended, or after a late caller was made a
+ * patient. By the server's clock, or a workstation whose own is wrong would send everybody away.
  */
 export function missedAppointments(rows: readonly Appointment[], now = serverNow().getTime()): Appointment[] {
   return rows.filter(row => {
     if (row._isLocal || row.isDeceased || !['scheduled', 'pending'].includes(row.status)) return false;
-    const end = endOf(row);
-    return end !== undefined && now - end.getTime() > GRACE_MS;
+    const end = endOf(row)?.getTime();
+    const confirmed = parseMoment(row.confirmedAt)?.getTime() ?? 0;
+    return end !== undefined && now - Math.max(end, confirmed) > GRACE_MS;
   });
 }

@@ -208,6 +208,8 @@ export const appointmentOf = recordReader(
     callerPhone: text('callerPhone'),
     callerPhoneCountryCode: text('callerPhoneCountryCode'),
     callerVillage: text('callerVillage'),
+    /** When the desk made the caller a patient. */
+    confirmedAt: text('confirmedAt'),
     /** The start, in UTC. */
     scheduledDate: moment(
       ...['startTime', 'scheduledDate', 'scheduledAt', 'scheduled_at', 'appointmentDate'],

@@ -121,9 +121,11 @@ test('nobody is cancelled or moved who has come meanwhile, whenever the line is 
   expect(await state()).toBe('in_progress');
 });
 
-test('making a caller a patient changes the booking and adds none', async () => {
+test('making a caller a patient changes the booking and adds none; who was missed before is expected again', async () => {
   const { _id: id } = await appointmentsService.createCall(caller('Mary'));
-  expect((await appointmentsService.confirmPatient(id)).patientId).toBeTruthy();
+  await world.put('ehr', 'appointments', [{ _id: id, status: 'no_show' }]);
+  const made = await appointmentsService.confirmPatient(id);
+  expect([Boolean(made.patientId), made.status]).toEqual([true, 'scheduled']);
   expect(localCache.getCollection('appointments').map(each => [idOf(each), each.isProvisional])).toEqual([
     [id, false],
   ]);
