@@ -3,7 +3,8 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { registryService } from '#areas/registries/services/registryService';
-import { getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
+import { db } from '#core/offline/database';
+import { dismissRefusedWrites, getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -11,9 +12,10 @@ import { IcuVitalsEntryDialog } from './icu/IcuVitalsEntryDialog';
 import { NicuVitalsDialog } from './nicu/NicuVitalsDialog';
 import { icuAdmissionsService } from './services/icuAdmissionsService';
 
-const forms: [unit: string, open: () => Promise<[name: string, form: ReactNode]>][] = [
+const forms: [unit: string, outcome: 'sent' | 'thrown away', () => Promise<[name: string, ReactNode]>][] = [
   [
     'intensive care',
+    'sent',
     async () => {
       const [stay] = await icuAdmissionsService.getActiveAdmissions({ scope: 'unit' });
       return [stay!.patient.name, <IcuVitalsEntryDialog key="" admissions={[stay!]} onClose={() => {}} />];
@@ -21,6 +23,7 @@ const forms: [unit: string, open: () => Promise<[name: string, form: ReactNode]>
   ],
   [
     'the newborn unit',
+    'thrown away',
     async () => {
       const [stay] = (await registryService.listNicuAdmissions({ filter: 'active' })).rows;
       return [stay!.patient.name, <NicuVitalsDialog key="" admission={stay!} onClose={() => {}} />];
@@ -32,7 +35,8 @@ const told = page.getByText(
   /nobody else hears of it before there is a connection\. Tell the doctor yourself\./,
 );
 
-test.each(forms)('%s: a critical value that waits on this device says whom to tell', async (_, open) => {
+test.each(forms)('%s: who has to be told of a critical value stands there until it is %s', async (...of) => {
+  const [, outcome, open] = of;
   const { world } = await startWork('headnurse');
   const [name, form] = await open();
   await render(<VeltoProvider>{form}</VeltoProvider>);
@@ -50,7 +54,14 @@ test.each(forms)('%s: a critical value that waits on this device says whom to te
   const refused = getRefusedWrites().map(({ id }) => id);
   await expect.element(told).toBeVisible();
   await world.heal();
-  await retryRefusedWrites(refused);
-  await processSyncQueue({ force: true });
-  await expect.element(told).not.toBeInTheDocument();
+  if (outcome === 'sent') {
+    await retryRefusedWrites(refused);
+    await processSyncQueue({ force: true });
+    await expect.element(told).not.toBeInTheDocument();
+  } else {
+    await dismissRefusedWrites(refused);
+    await expect.poll(() => db.syncQueue.count()).toBe(0);
+    await told.click();
+    await expect.element(told).not.toBeInTheDocument();
+  }
 });

@@ -1,22 +1,32 @@
 import { liveQuery } from 'dexie';
-import { db, isRefused } from '#core/offline/database';
+import { db, isRefused, type SyncQueueRow } from '#core/offline/database';
 import { getSyncUser } from '#core/offline/syncUser';
 import { Toast } from '../feedback/Toast';
 
 /** Stays until somebody has read it, or until the servers know it: then it would say what is no longer true. */
 const NO_END = 0;
 
-/** Calls `sent` once the server has all readings that this person's device keeps by now. A refused one has reached nobody. */
+/** Refused for want of a visit, a reading is recorded anew with one, and only its first try is thrown away. */
+const isStuck = (row: SyncQueueRow) => isRefused(row) && row.refusal?.status !== 404;
+
+/**
+ * Calls `sent` once the server has all readings that this person's device keeps by now. A refused one has reached nobody,
+ * also after its author has thrown it away.
+ */
 async function onceSent(sent: () => void): Promise<void> {
   const author = getSyncUser('ehr');
   const waiting = await db.syncQueue
     .filter(row => /vitals$/i.test(row.collection) && row.userId === author && !isRefused(row))
     .primaryKeys();
   if (waiting.length === 0) return;
+  let stuck: readonly number[] = [];
   // Whoever else sends their own meanwhile, or from another window, changes nothing of these.
-  const left = liveQuery(() => db.syncQueue.where(':id').anyOf(waiting).count()).subscribe({
-    next: count => {
-      if (count > 0) return;
+  const left = liveQuery(() => db.syncQueue.where(':id').anyOf(waiting).toArray()).subscribe({
+    next: rows => {
+      // Sent again, it is first put back in line.
+      if (stuck.some(id => rows.every(row => row.id !== id))) return left.unsubscribe();
+      stuck = rows.filter(isStuck).map(({ id }) => id);
+      if (rows.length > 0) return;
       sent();
       left.unsubscribe();
     },
