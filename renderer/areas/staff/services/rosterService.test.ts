@@ -57,7 +57,9 @@ test('every list of the sample hospital is read', async () => {
 });
 
 test('whoever got a shift while its dialog stood open does not lose it to the next press', async () => {
-  const [gap] = await rosterService.getUncovered({ withinDays: 28 });
+  const wards = (await world.records('ehr', 'wards')).map(({ _id }) => _id);
+  const gaps = await rosterService.getUncovered({ withinDays: 28 });
+  const gap = gaps.find(each => wards.includes(each.unitId));
   const shown = await rosterService.getSlot(gap!.slotId);
   const [first, second] = await freeFor(shown._id);
   await as('admin');
