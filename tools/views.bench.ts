@@ -12,6 +12,7 @@ import {
 import { type Measure, median } from './lib/measures.ts';
 import type { OpenApplication } from './lib/openApplication.ts';
 
+const ROUNDS = 3;
 let hospital: BenchHospital;
 
 export async function beforeAll(): Promise<void> {
@@ -57,9 +58,10 @@ const switching = ({ page: workplace, as }: { page: PageName; as: string }): Mea
     },
     async run() {
       times.clear();
-      for (let round = 0; round < 3; round++) await turnThrough();
-      // The browser tidies up now and then, whichever view comes next: one press says nothing of it.
-      return Math.max(...[...times.values()].map(median));
+      for (let round = 0; round < ROUNDS; round++) await turnThrough();
+      // The browser tidies up now and then, whichever view comes next: one press says nothing of it. An entry that has come
+      // meanwhile was pressed once, and brought its scripts along.
+      return Math.max(...[...times.values()].filter(({ length }) => length === ROUNDS).map(median));
     },
     after: () => application.close(),
   };

@@ -1,4 +1,5 @@
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { StandingAdminFrame } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useViews } from '#ui/shell/useViews';
 import { ViewSwitch } from '#ui/shell/ViewSwitch';
@@ -19,7 +20,14 @@ export function AdminDashboard({ first, ...props }: AdminDashboardProps) {
   const views = useViews(adminViews.table, first);
   return (
     <>
-      <ViewSwitch {...props} views={views} />
+      <StandingAdminFrame
+        user={props.user}
+        view={views.navigation.view}
+        onNavigate={views.navigate}
+        onLogout={props.onLogout}
+      >
+        <ViewSwitch {...props} views={views} />
+      </StandingAdminFrame>
       <SupportChatHost user={props.user} />
     </>
   );

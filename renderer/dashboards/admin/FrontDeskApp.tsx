@@ -1,5 +1,6 @@
 import { firstAdminView } from '#areas/auth/shared/firstAdminView';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { StandingAdminFrame } from '#ui/shell/AdminDashboardShell';
 import { bannerText, PageUnderBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
@@ -31,13 +32,15 @@ function Desk({ user, updateUser, leave }: DeskProps) {
   };
   return (
     <PageUnderBar bar={bannerText(connection)}>
-      <ViewSwitch
-        user={user}
-        views={views}
-        onNavigate={navigate}
-        onLogout={logout}
-        onUserUpdate={updateUser}
-      />
+      <StandingAdminFrame user={user} view={views.navigation.view} onNavigate={navigate} onLogout={logout}>
+        <ViewSwitch
+          user={user}
+          views={views}
+          onNavigate={navigate}
+          onLogout={logout}
+          onUserUpdate={updateUser}
+        />
+      </StandingAdminFrame>
       {dialog}
       <SupportChatHost user={user} />
     </PageUnderBar>

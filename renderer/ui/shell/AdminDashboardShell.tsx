@@ -1,4 +1,13 @@
-import { type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ContextType,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { getPageFeature, hasRoleGroup, usePermissions } from '#core/access/accessControl';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { getUserDisplayName, isEmailLike } from '#core/display/names';
@@ -24,7 +33,7 @@ import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
 import { ChatButton, ShellFrame } from './ShellFrame';
 import { Sidebar, type SidebarEntry } from './Sidebar';
 import { facilityModules } from './shellSlots';
-import { StandingFrame } from './standingFrame';
+import { type ScreenPlace, StandingFrame } from './standingFrame';
 import { useAppEvent } from './useAppEvent';
 import { usePresence } from './usePresence';
 import { type SidebarMemory, useSidebarState } from './useSidebarState';
@@ -70,7 +79,7 @@ const counted = (count: number, one: string, many: string) => ({
   title: count === 1 ? `1 ${one}` : `${count} ${many}`,
 });
 
-/** Keeps the sidebar where it was while each screen brings a frame of its own. */
+/** Keeps the sidebar where it was when another page of the application has been there meanwhile. */
 function useSidebarScroll() {
   const ref = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
@@ -91,15 +100,48 @@ function useSidebarScroll() {
   return { ref, remember };
 }
 
-/**
- * The frame of every screen of the administrators' and front-desk dashboard. A role's dashboard, which shows
- * some of these screens too, has a frame that stays: there they only say where they are.
- */
+/** Around a screen of the administrators' and front-desk dashboard. Where a frame stands already, it only says where it is. */
 export function AdminDashboardShell(props: AdminDashboardShellProps) {
+  const { activePage, className, backPage } = props;
   const standing = useContext(StandingFrame);
-  const place = (props.breadcrumbItems ?? []).join('\n');
-  useEffect(() => standing?.showPlace(place ? place.split('\n') : []), [standing, place]);
+  const breadcrumb = (props.breadcrumbItems ?? []).join('\n');
+  useLayoutEffect(
+    () => standing?.showPlace(breadcrumb ? breadcrumb.split('\n') : [], { activePage, className, backPage }),
+    [standing, breadcrumb, activePage, className, backPage],
+  );
   return standing ? props.children : <AdminFrame {...props} />;
+}
+
+interface StandingAdminFrameProps
+  extends Pick<AdminDashboardShellProps, 'user' | 'onNavigate' | 'onLogout' | 'children'> {
+  view: ViewName;
+}
+
+/** The frame of the administrators' and front-desk dashboard: it stays while the screens in it change. */
+export function StandingAdminFrame({ view, children, ...person }: StandingAdminFrameProps) {
+  const [shown, show] = useState<ScreenPlace & { view: ViewName; breadcrumbItems: string[] }>();
+  const current = useRef(view);
+  current.current = view;
+  const standing = useMemo<ContextType<typeof StandingFrame>>(
+    () => ({
+      showPlace: (breadcrumb, place) =>
+        show({ ...place, view: current.current, breadcrumbItems: [...breadcrumb] }),
+    }),
+    [],
+  );
+  // Of a screen that could not be drawn nobody hears.
+  const place = shown?.view === view ? shown : undefined;
+  return (
+    <AdminFrame
+      {...person}
+      activePage={place?.activePage ?? view}
+      breadcrumbItems={place?.breadcrumbItems}
+      className={place?.className}
+      backPage={place?.backPage}
+    >
+      <StandingFrame value={standing}>{children}</StandingFrame>
+    </AdminFrame>
+  );
 }
 
 function AdminFrame(props: AdminDashboardShellProps) {
