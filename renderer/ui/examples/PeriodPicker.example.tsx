@@ -23,7 +23,7 @@ export function PeriodPickerExample() {
     <Stack component="main" p="lg" bg="white" align="flex-start">
       <PeriodPicker value={period} onChange={setPeriod} />
       <Text size="sm">{days ? `${formatDay(days.start)} to ${formatDay(days.end)}` : 'Everything'}</Text>
-      <PeriodPicker row presets={REPORT_PERIODS} months={false} value={reported} onChange={setReported} />
+      <PeriodPicker presets={REPORT_PERIODS} months={false} value={reported} onChange={setReported} />
       <Text size="sm">
         {reportedDays && `${formatDay(reportedDays.start)} to ${formatDay(reportedDays.end)}`}
       </Text>

@@ -1,4 +1,4 @@
-import { Button, Group, Popover, Text, UnstyledButton } from '@mantine/core';
+import { Button, Popover, Text, UnstyledButton } from '@mantine/core';
 import { MonthPicker } from '@mantine/dates';
 import { IconCalendar, IconChevronDown } from '@tabler/icons-react';
 import { useState } from 'react';
@@ -29,8 +29,6 @@ interface PeriodPickerProps {
   range?: boolean;
   /** Days after today can be chosen, as for plans. */
   future?: boolean;
-  /** The named periods stand side by side, where a screen is all about its period. */
-  row?: boolean;
   label?: string;
   /** What the button says, where that is not the period's name. */
   text?: string;
@@ -38,8 +36,8 @@ interface PeriodPickerProps {
 
 /** Chooses the time that a screen speaks of: a usual period, a month, or any days. */
 export function PeriodPicker(props: PeriodPickerProps) {
-  const { value, onChange, presets = PERIODS, months = true, range = true, future = false, row } = props;
-  const { label = 'Period' } = props;
+  const { value, onChange, presets = PERIODS, months = true, range = true, future = false } = props;
+  const { label = 'Period', text = periodLabel(value, presets) } = props;
   const [opened, setOpened] = useState(false);
   // What was typed is there again when the menu is opened the next time.
   const [days, setDays] = useState<DayRange>(
@@ -50,23 +48,15 @@ export function PeriodPicker(props: PeriodPickerProps) {
     setOpened(false);
   };
 
-  const isNamed = presets.some(each => each.value === value);
-  const { text = row && isNamed ? 'Custom' : periodLabel(value, presets) } = props;
-  const named = presets.map(each => (
-    <UnstyledButton key={each.value} aria-pressed={each.value === value} onClick={() => choose(each.value)}>
-      {each.label}
-    </UnstyledButton>
-  ));
   const month = chosenMonth(value)?.start;
   const latest = future ? undefined : today();
 
-  const menu = (
+  return (
     <Popover opened={opened} onChange={setOpened} position="bottom-start" trapFocus withRoles>
       <Popover.Target>
         <Button
-          variant={row && !isNamed ? 'light' : 'default'}
-          size={row ? 'xs' : undefined}
-          aria-label={row && isNamed ? `Custom ${label.toLowerCase()}` : `${label}: ${text}`}
+          variant="default"
+          aria-label={`${label}: ${text}`}
           leftSection={<IconCalendar size={16} />}
           rightSection={<IconChevronDown size={14} />}
           onClick={() => setOpened(!opened)}
@@ -75,7 +65,17 @@ export function PeriodPicker(props: PeriodPickerProps) {
         </Button>
       </Popover.Target>
       <Popover.Dropdown aria-label={label} className="ui-period">
-        {!row && <div className="ui-period-named">{named}</div>}
+        <div className="ui-period-named">
+          {presets.map(each => (
+            <UnstyledButton
+              key={each.value}
+              aria-pressed={each.value === value}
+              onClick={() => choose(each.value)}
+            >
+              {each.label}
+            </UnstyledButton>
+          ))}
+        </div>
         {(months || range) && (
           <div>
             {months && (
@@ -92,13 +92,6 @@ export function PeriodPicker(props: PeriodPickerProps) {
         )}
       </Popover.Dropdown>
     </Popover>
-  );
-  if (!row) return menu;
-  return (
-    <Group className="ui-period-row" gap={2} role="group" aria-label={label}>
-      {named}
-      {(months || range) && menu}
-    </Group>
   );
 }
 

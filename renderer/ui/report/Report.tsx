@@ -9,6 +9,7 @@ import { type LoadedState, useLoaded } from '../data/useLoaded';
 import { saveFile } from '../files/saveFile';
 import { PeriodPicker } from '../inputs/PeriodPicker';
 import { PageHeader } from '../page/PageHeader';
+import { ViewTabs } from '../page/ViewTabs';
 import { type FilePart, reportCsv } from './reportFile';
 import type { ReportPeriod } from './usePeriod';
 import './report.css';
@@ -48,7 +49,16 @@ export function Report({ title, period, exportAs, named, tools, children }: Repo
   return (
     <ReportContext.Provider value={standing}>
       <PageHeader title={title} detail={datesOf(period)}>
-        <PeriodPicker {...period.field} row={named} months={!named} range={!named} />
+        {named ? (
+          <ViewTabs
+            label="Period"
+            value={period.field.value}
+            onChange={period.field.onChange}
+            options={period.field.presets}
+          />
+        ) : (
+          <PeriodPicker {...period.field} />
+        )}
         {tools}
         {exportAs && (
           <Button

@@ -1,5 +1,5 @@
 import { Text } from '@mantine/core';
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { isBlank } from '#core/kit/answers';
 import { ChartFrame } from '../charts/ChartFrame';
 import { Loaded, Oldness } from '../data/Loaded';
@@ -148,17 +148,25 @@ interface ReportChartProps<Row> extends ReportRowsProps<Row> {
   children: (rows: readonly Row[]) => ReactNode;
 }
 
+/** Stands where rows would, once what is above them has come or was awaited long enough. */
+function InItsTurn({ tell }: { tell: (isItsTurn: boolean) => void }) {
+  useLayoutEffect(() => tell(true), [tell]);
+  return null;
+}
+
 /** A chart, with its numbers as a table behind it. */
 export function ReportChart<Row>(props: ReportChartProps<Row>) {
   const { wide, columns, empty, summary, detail, tools, height, children, ...request } = props;
   const { of, time } = useReportPart(request, fileOf(columns));
   const { data } = of;
+  // The chart has a card of its own, which would come before those above it.
+  const [isItsTurn, setItsTurn] = useState(data !== undefined);
   return (
     <div className={wide ? 'ui-report-wide' : undefined}>
-      {data === undefined ? (
+      {data === undefined || !isItsTurn ? (
         <PageCard title={request.title}>
           <Loaded from={of} failed={failedText(request.title)}>
-            {() => null}
+            {() => <InItsTurn tell={setItsTurn} />}
           </Loaded>
         </PageCard>
       ) : (

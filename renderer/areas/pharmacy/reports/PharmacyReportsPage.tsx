@@ -11,6 +11,7 @@ import { ReportSchedules } from './ReportSchedules';
 import { ReportSection } from './ReportSection';
 import { RevenueChart } from './RevenueChart';
 import { REPORT_PERIODS } from './reportFigures';
+import { CHART_PERIODS } from './reportRange';
 import './reports.css';
 
 type Tab = 'overview' | ReportSectionName | 'audit' | 'schedules';
@@ -29,7 +30,11 @@ const TABS: readonly { value: Tab; label: string }[] = [
 /** The pharmacy's figures; every one of them is the server's. */
 export function PharmacyReportsPage() {
   const [tab, setTab] = useState<Tab>('overview');
-  const period = usePeriod('pharmacy report period', 'monthly', REPORT_PERIODS);
+  const period = usePeriod(
+    'pharmacy report period',
+    'monthly',
+    tab === 'overview' ? CHART_PERIODS : REPORT_PERIODS,
+  );
   const isReport = tab !== 'audit' && tab !== 'schedules';
   const tabs = (
     <Box mb={isReport ? 0 : 'md'} className="ui-report-wide">

@@ -84,6 +84,7 @@ const MORE: Partial<
   },
   inventory: {
     title: 'Days of stock by ABC',
+    detail: 'A: what most of the money is spent on. C: the least.',
     rows: data => {
       const groups = groupIn(data, 'daysOfStockByAbc');
       return ABC.filter(([group]) => isRecord(groups[group])).map(([group, color]) => {
@@ -164,6 +165,8 @@ function Turnaround({ of }: { of: Fields }) {
         ))}
       </div>
       Min: {minutes(of.min)} · Max: {minutes(of.max)} · Count: {count(of.count)}
+      <br />
+      <small>P50: half of them took no longer. P90: 90 of 100. P95: 95 of 100.</small>
     </>
   );
 }

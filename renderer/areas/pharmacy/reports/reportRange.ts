@@ -1,5 +1,6 @@
-import { MONTHS, monthsBefore } from '#core/kit/dates';
-import type { PharmacyPeriod } from '../vocabulary';
+import { MONTHS, monthsBefore, toIsoDay } from '#core/kit/dates';
+import type { PeriodPreset } from '#core/kit/periods';
+import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
 
 const DAY = 86_400_000;
 
@@ -17,6 +18,16 @@ export function reportRange(
   }
   return { startDate: start.toISOString(), endDate: now.toISOString() };
 }
+
+/** The periods with the days of the chart, which are not quite those of the other figures. */
+export const CHART_PERIODS: readonly PeriodPreset[] = PHARMACY_PERIODS.map(({ value, label }) => ({
+  value,
+  label,
+  days: () => {
+    const { startDate, endDate } = reportRange(value);
+    return { start: toIsoDay(new Date(startDate)), end: toIsoDay(new Date(endDate)) };
+  },
+}));
 
 /** "30 Nov" under a day of the chart and "Nov 2026" under a month; whatever else the server calls a point stays. */
 export function pointLabel(name: string): string {
