@@ -16,7 +16,12 @@ export function WardOverview({
   const share = (ward: Ward) => shareOf(ward.occupiedBeds, ward.totalBeds);
   const rows = wards.toSorted((a, b) => share(b) - share(a) || a.name.localeCompare(b.name));
   return (
-    <PageCard title="Occupancy by ward" count={wards.length} flush>
+    <PageCard
+      title="Occupancy by ward"
+      count={wards.length}
+      tools={<small>Orange from 70%, red from 90%</small>}
+      flush
+    >
       {rows.map(ward => {
         const percent = share(ward);
         const mark = fullnessOf(percent, ward.availableBeds);

@@ -280,6 +280,7 @@ export function SurveillanceFacilitiesPage({
             flush
             tools={
               <Group gap="sm">
+                <small>Colours only tell the columns apart</small>
                 <small>{isNewest}</small>
                 <Button
                   size="xs"

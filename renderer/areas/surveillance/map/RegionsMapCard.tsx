@@ -169,7 +169,7 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
               <Button
                 key={each}
                 size="compact-xs"
-                variant={each === base ? 'filled' : 'default'}
+                variant={each === base ? 'light' : 'default'}
                 aria-pressed={each === base}
                 onClick={() => {
                   setBaseFailed(undefined);

@@ -1,4 +1,4 @@
-import { Button, Group, UnstyledButton } from '@mantine/core';
+import { Group, UnstyledButton } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { expectAnswer } from '#core/kit/answers';
@@ -7,6 +7,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
+import { ViewTabs } from '#ui/page/ViewTabs';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { isoDateFromToday } from '../services/surveillanceDays';
 import { countText } from '../shared/counts';
@@ -94,19 +95,12 @@ export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilte
                   {FLOW_LABELS[series]}
                 </UnstyledButton>
               ))}
-              <Group gap={4} role="group" aria-label="Days of the trend">
-                {[7, 14, 30].map(count => (
-                  <Button
-                    key={count}
-                    size="compact-sm"
-                    variant={count === days ? 'filled' : 'default'}
-                    aria-pressed={count === days}
-                    onClick={() => setDays(count)}
-                  >
-                    {count}d
-                  </Button>
-                ))}
-              </Group>
+              <ViewTabs
+                label="Days of the trend"
+                value={String(days)}
+                onChange={count => setDays(Number(count))}
+                options={['7', '14', '30'].map(value => ({ value, label: `${value} days` }))}
+              />
             </Group>
           }
         >

@@ -68,7 +68,12 @@ export function SurveillancePatientsPage({
   );
   const { from, to } = page.period;
   const days = `${formatSurveillanceDate(from, 'short')} to ${formatSurveillanceDate(to, 'short')}`;
-  const header = <PageHeader title="Patients" detail={days} />;
+  const header = (
+    <PageHeader
+      title="Patients"
+      detail={`${days}. In colour: the change since the days before. Green is more and red fewer, of deaths the other way round.`}
+    />
+  );
   if (!isThere || [summary, activity, alerts, mix, nicu].every(part => part.loading)) {
     return (
       <>

@@ -188,7 +188,7 @@ function CaseCard({ booking, isOwn, ticks, isOpen, onOpen, onCheck, children }: 
       {isOwn && needsChecks(booking) && !isOpen && (
         <p className="tp-bar">
           Pre-op: {ticked}/{PREOP_READINESS_CHECKS.length}
-          <Button size="xs" onClick={onCheck}>
+          <Button size="xs" variant="outline" onClick={onCheck}>
             {ticked > 0 ? 'Continue Checklist' : 'Start Pre-op Checklist'}
           </Button>
         </p>
