@@ -76,9 +76,11 @@ function desk(sample: Sample): object[] {
   return DESK.flatMap(([state, count, from, to]) =>
     Array.from({ length: count }, (_, index) => {
       const minutes = from + Math.round(((to - from) * (index + dice.next())) / count);
-      const next = (number * 7 + 3) % stays.length;
-      const inTurn = [...stays.slice(next), ...stays.slice(0, next)];
-      const stay = inTurn.find(({ startedAt }) => startedAt <= ago(minutes)) ?? inTurn[0]!;
+      const inTurn = (of: typeof stays) => of[(number * 7 + 3) % of.length];
+      const next = inTurn(stays)!;
+      // Shortly after midnight half of them have only just come.
+      const wasHere = ({ startedAt }: Encounter) => startedAt <= ago(minutes);
+      const stay = wasHere(next) ? next : (inTurn(stays.filter(wasHere)) ?? next);
       const _id = sampleId('laboratory desk', number);
       number++;
       const isExternal = state === 'external' || (state === 'approved' && index === 5);
