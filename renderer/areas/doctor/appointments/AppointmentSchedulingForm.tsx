@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { COMMON_TYPES } from '#areas/frontdesk/vocabulary';
 import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
+import { inOtherWords } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -95,7 +96,8 @@ export function AppointmentSchedulingForm(props: AppointmentSchedulingFormProps)
         return await appointmentsService.create(request);
       } catch (error) {
         const reason = apiErrorMessage(error, 'HTTP');
-        throw new Error(
+        throw inOtherWords(
+          error,
           reason.startsWith('HTTP')
             ? 'Failed to schedule appointment. Please try again.'
             : `Failed to schedule appointment: ${reason}`,

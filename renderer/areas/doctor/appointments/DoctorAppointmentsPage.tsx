@@ -9,6 +9,7 @@ import {
 } from '#areas/frontdesk/services/appointmentsService';
 import { patientService } from '#areas/patients/services/patientService';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
+import { inOtherWords } from '#core/http/ApiError';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime, localMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -95,7 +96,8 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
         const patient = await findPatient(row);
         onNavigate('patientDetails', { ...patient, ...(openNewVisit && { openNewVisit }) });
       } catch (error) {
-        throw new Error(`Could not open the patient profile: ${apiErrorMessage(error, 'Please try again.')}`);
+        const reason = apiErrorMessage(error, 'Please try again.');
+        throw inOtherWords(error, `Could not open the patient profile: ${reason}`);
       }
     },
     { done: false },
@@ -106,7 +108,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
         await STEPS[name].call(row._id);
       } catch (error) {
         const reason = apiErrorMessage(error, 'Please try again.');
-        throw new Error(`Could not ${name} appointment: ${reason}`);
+        throw inOtherWords(error, `Could not ${name} appointment: ${reason}`);
       }
       if (name === 'start') void open.run(row, true);
     },

@@ -1,6 +1,7 @@
 import { Button, Radio } from '@mantine/core';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
+import { inOtherWords } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -28,7 +29,7 @@ async function unlinkPharmacy(facilityId: string, decision?: UnlinkDecision): Pr
   try {
     await facilitySettingsService.unlinkPharmacy(facilityId);
   } catch (error) {
-    if (back) throw new Error(`The pharmacy is still linked${back}. ${reasonOf(error)}`);
+    if (back) throw inOtherWords(error, `The pharmacy is still linked${back}. ${reasonOf(error)}`);
     throw error;
   }
   return `Pharmacy unlinked${back}`;

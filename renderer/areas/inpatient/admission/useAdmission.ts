@@ -4,7 +4,7 @@ import { namedVisitOf } from '#areas/patients/services/patient';
 import { userIdOfStaff } from '#areas/staff/services/staffService';
 import { usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
-import { isRefusal, statusOf } from '#core/http/ApiError';
+import { inOtherWords, isRefusal, statusOf } from '#core/http/ApiError';
 import { idOf, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -164,7 +164,7 @@ export function useAdmission(
       if (admitted) throw new Error(admitted);
       // Without a bed it says something else, such as that the patient is in the department already.
       if (statusOf(error) !== 409 || !needsBed(entered.mode))
-        throw without ? new Error(`${apiErrorMessage(error)}${without}`) : error;
+        throw without ? inOtherWords(error, `${apiErrorMessage(error)}${without}`) : error;
       setTaken(true);
       draft.change({ bedId: '' });
       void beds.reload();

@@ -1,6 +1,7 @@
 import { Autocomplete, Button, Select, Text, TextInput } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -90,7 +91,7 @@ export function CollectCard(props: CollectCardProps) {
           ...(notes.trim() && { notes: notes.trim() }),
         });
       } catch (failure) {
-        throw new Error(apiErrorMessage(failure, 'Failed to collect sample'));
+        throw inOtherWords(failure, apiErrorMessage(failure, 'Failed to collect sample'));
       }
       forgetPrintedBarcode(row.requestId);
       return row;

@@ -1,4 +1,5 @@
 import { Select, Textarea } from '@mantine/core';
+import { inOtherWords } from '#core/http/ApiError';
 import { isChangedMeanwhile } from '#core/http/decisions';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { ActionOptions } from '#ui/data/useAction';
@@ -46,7 +47,7 @@ const rejectStep = step({
       );
     } catch (failure) {
       if (isChangedMeanwhile(failure)) throw failure;
-      throw new Error(apiErrorMessage(failure, 'Failed to reject specimen. Please try again.'));
+      throw inOtherWords(failure, apiErrorMessage(failure, 'Failed to reject specimen. Please try again.'));
     }
   },
   done: ({ whose }) => `Specimen of ${labPatientName(whose)} rejected. It waits for another sample.`,

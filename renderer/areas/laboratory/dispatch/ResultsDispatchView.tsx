@@ -2,7 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
-import { isRefusal, statusOf } from '#core/http/ApiError';
+import { inOtherWords, isRefusal, statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
@@ -130,7 +130,8 @@ async function send({ id, patientLabel, rxId }: DispatchRow): Promise<boolean> {
     if (statusOf(failure) === 400 && /already dispatched/i.test(apiErrorMessage(failure))) return false;
     const reason = apiErrorMessage(failure, '');
     const isTold = isRefusal(failure) && reason !== '' && !/^HTTP/.test(reason);
-    throw new Error(
+    throw inOtherWords(
+      failure,
       isTold ? `${patientLabel || rxId}: ${reason}` : 'Failed to dispatch result. Please try again.',
     );
   }

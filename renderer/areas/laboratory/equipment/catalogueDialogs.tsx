@@ -2,6 +2,7 @@ import { ActionIcon, Alert, Button, Group, Select, SimpleGrid, Switch, Text, Tex
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { counted } from '#core/display/counts';
 import { readableUnits } from '#core/display/measures';
+import { inOtherWords } from '#core/http/ApiError';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getLaboratoryScope } from '#core/session/requestScope';
@@ -132,7 +133,7 @@ export function EquipmentStatusDialog({ equipment, catalogue, onClose }: Equipme
       try {
         return await labEquipmentService.updateStatus(equipment.id, { status: statusCodeOf(status) });
       } catch (error) {
-        throw new Error(`Failed to update status: ${apiErrorMessage(error, 'Unknown error')}`);
+        throw inOtherWords(error, `Failed to update status: ${apiErrorMessage(error, 'Unknown error')}`);
       }
     },
     reload: catalogue.equipment,
@@ -198,7 +199,7 @@ export function EditTestDialog({ test, catalogue, onClose }: EditTestDialogProps
             availability: edit.isAvailable ? 'available' : 'not available',
           });
       } catch (error) {
-        throw new Error(`Failed to update test: ${apiErrorMessage(error, 'Unknown error')}`);
+        throw inOtherWords(error, `Failed to update test: ${apiErrorMessage(error, 'Unknown error')}`);
       }
     },
     reload: catalogue.tests,

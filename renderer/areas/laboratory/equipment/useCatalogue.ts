@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { statusOf } from '#core/http/ApiError';
+import { inOtherWords, statusOf } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -138,7 +138,7 @@ export function useCatalogue(period: string) {
         entity: 'Department',
         code: departmentCode(name),
       };
-      throw new Error(catalogueErrorText(error, attempt));
+      throw inOtherWords(error, catalogueErrorText(error, attempt));
     }
   }
 
@@ -188,7 +188,10 @@ export function useCatalogue(period: string) {
         customTurnaroundHours: hours,
       });
     } catch (error) {
-      throw new Error(catalogueErrorText(error, { action: 'Failed to add test', entity: 'Test', code }));
+      throw inOtherWords(
+        error,
+        catalogueErrorText(error, { action: 'Failed to add test', entity: 'Test', code }),
+      );
     }
   }
 
@@ -207,7 +210,7 @@ export function useCatalogue(period: string) {
         status: statusCodeOf(form.status),
       });
     } catch (error) {
-      throw new Error(catalogueErrorText(error, attempt));
+      throw inOtherWords(error, catalogueErrorText(error, attempt));
     }
   }
 

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
@@ -135,7 +136,7 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     try {
       return await labPatientsService.createLabPatient({ ...body, ...(veltoId && { veltoId }) });
     } catch (failure) {
-      throw new Error(apiErrorMessage(failure, 'Failed to add patient. Please try again.'));
+      throw inOtherWords(failure, apiErrorMessage(failure, 'Failed to add patient. Please try again.'));
     } finally {
       isSure.current = false;
     }

@@ -1,7 +1,7 @@
 import { Button, Checkbox, Group, SegmentedControl } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import { counted } from '#core/display/counts';
-import { isOfflineError, statusOf } from '#core/http/ApiError';
+import { inOtherWords, isOfflineError, statusOf } from '#core/http/ApiError';
 import type { DateValue } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -126,7 +126,7 @@ function Maps(props: BodyMapsPanelProps & { patientId: string }) {
         throw new Error('You are offline. Body maps can only be removed online.');
       if (isOfflineError(error))
         throw new Error('No answer came: check whether the body map is still there.');
-      throw new Error(bodyMapErrorMessage(error) || 'Failed to remove the body map.');
+      throw inOtherWords(error, bodyMapErrorMessage(error) || 'Failed to remove the body map.');
     }
     setChosenId('');
     loaded.reload();

@@ -1,5 +1,5 @@
 import { storageService } from '#core/files/storageService';
-import { statusOf } from '#core/http/ApiError';
+import { inOtherWords, statusOf } from '#core/http/ApiError';
 import { isRecord, listOf, recordOf } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -99,7 +99,8 @@ async function restore(id: string): Promise<void> {
         'You do not have permission to restore a deactivated patient record. Ask an administrator to restore it, then add them again.',
       );
     const reason = apiErrorMessage(error, 'unknown error').replace(/\.$/, '');
-    throw new Error(
+    throw inOtherWords(
+      error,
       `Could not restore this deactivated patient record: ${reason}. The patient was not added.`,
     );
   });

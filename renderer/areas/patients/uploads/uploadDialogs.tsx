@@ -1,5 +1,6 @@
 import { Anchor, Button, Checkbox, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -39,7 +40,7 @@ export function EditPreviousUploadDialog({ patientId, upload, onClose, onDone }:
         ...(note !== first.caption && { caption: note || null }),
       };
       return previousUploadsService.update(patientId, upload.id, changes).catch(error => {
-        throw new Error(uploadErrorText(error, 'Could not save the change.'));
+        throw inOtherWords(error, uploadErrorText(error, 'Could not save the change.'));
       });
     },
     onDone,

@@ -1,3 +1,4 @@
+import { inOtherWords } from '#core/http/ApiError';
 import { type ActionOptions, useAction } from '#ui/data/useAction';
 import { uploadErrorText } from './uploadRules';
 
@@ -10,6 +11,6 @@ export const useUploadAction = <Args extends readonly unknown[], Result>(
     try {
       return await act(...args);
     } catch (error) {
-      throw new Error(uploadErrorText(error, failed));
+      throw inOtherWords(error, uploadErrorText(error, failed));
     }
   }, options);

@@ -8,7 +8,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { CdsBadge } from '../prescriptions/CdsBadge';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 
@@ -42,7 +42,10 @@ export function OverrideReview({ row, reload, onClose }: OverrideReviewProps) {
       try {
         for (const id of orderIds) await pharmacyService.acknowledgeOverride(id, note.trim());
       } catch (error) {
-        throw new Error(pharmacyErrorMessage(error, 'Failed to record acknowledgement. Please try again.'));
+        throw reworded(
+          error,
+          pharmacyErrorMessage(error, 'Failed to record acknowledgement. Please try again.'),
+        );
       }
     },
     done: 'Override acknowledged',

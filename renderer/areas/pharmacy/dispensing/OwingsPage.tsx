@@ -11,7 +11,7 @@ import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { countText } from '../services/countedUnits';
 import type { OwingRecord } from '../services/owings';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
 
@@ -130,7 +130,8 @@ export function OwingsPage({ onDispense }: OwingsPageProps) {
             try {
               await pharmacyService.writeOffOwing(written.id, reason);
             } catch (error) {
-              throw new Error(
+              throw reworded(
+                error,
                 pharmacyErrorMessage(error, 'Failed to write off this owing. Please try again.'),
               );
             }

@@ -11,7 +11,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { countText } from '../services/countedUnits';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { findPending } from './findPending';
 import { findPharmacies, type OfferedPharmacy } from './findPharmacies';
@@ -132,7 +132,8 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
       } catch (error) {
         const reason = pharmacyErrorMessage(error, 'Failed to send referral.');
         const gone = row.lines.filter(line => sent.current.has(line.orderId)).map(line => line.name);
-        throw new Error(
+        throw reworded(
+          error,
           gone.length > 0 ? `Sent already: ${gone.join(', ')}. The rest was not sent. ${reason}` : reason,
         );
       }

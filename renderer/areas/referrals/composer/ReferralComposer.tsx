@@ -5,6 +5,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { isAdminUser } from '#core/access/accessControl';
+import { inOtherWords } from '#core/http/ApiError';
 import { type Fields, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
@@ -146,7 +147,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
           placeNameOf(judged),
         );
       } catch (error) {
-        throw new Error(referralCreateErrorMessage(error));
+        throw inOtherWords(error, referralCreateErrorMessage(error));
       }
     },
     {

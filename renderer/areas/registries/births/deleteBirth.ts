@@ -3,7 +3,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
 import { nameWithMark } from '#core/display/babies';
 import { emitDataChanged } from '#core/events/dataChanged';
-import { ApiError, statusOf } from '#core/http/ApiError';
+import { inOtherWords, statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { Birth } from '../services/birth';
 import { registryService } from '../services/registryService';
@@ -51,12 +51,16 @@ export async function deleteRegistration(
     await registryService.dischargeNicuAdmission(stay, { dischargeSummary: `${REASON}.` }).catch(error => {
       // Without its record nobody could free the cot any more.
       const why = apiErrorMessage(error, 'unknown error');
-      throw new ApiError(
+      throw inOtherWords(
+        error,
         `The registration is deleted, but the baby still lies in the newborn unit, so its own record is still there: ${why}`,
       );
     });
   await patientService.delete(birth.childPatientId, REASON).catch(error => {
     const why = apiErrorMessage(error, 'unknown error');
-    throw new ApiError(`The registration is deleted, but the child's own record is still there: ${why}`);
+    throw inOtherWords(
+      error,
+      `The registration is deleted, but the child's own record is still there: ${why}`,
+    );
   });
 }

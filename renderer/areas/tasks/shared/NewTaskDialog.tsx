@@ -2,7 +2,7 @@ import { Checkbox, Select, TagsInput, Textarea, TextInput } from '@mantine/core'
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { careTeamService } from '#areas/patients/services/careTeamService';
-import { ApiError } from '#core/http/ApiError';
+import { inOtherWords } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -90,7 +90,7 @@ export function NewTaskDialog({ staff: given, onClose }: NewTaskDialogProps) {
       try {
         await clinicalTasksService.create(body, shown);
       } catch (error) {
-        throw new ApiError(newTaskError(error));
+        throw inOtherWords(error, newTaskError(error));
       }
       const joins = form.joinsCareTeam && form.patient && careTeamPlace(form.staff);
       if (joins && body.assignedToId) await joinCareTeam(form, body.assignedToId);

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { storageService } from '#core/files/storageService';
+import { inOtherWords } from '#core/http/ApiError';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import {
@@ -109,7 +110,7 @@ export function useProfileForm({ onBar, onUserUpdate }: ProfileFormOptions) {
         await userSettingsService.updateFacilityContactDetails(facilityId, contacts.edited);
       } catch (error) {
         const reason = apiErrorMessage(error, 'please try again.');
-        throw new Error(`${told} The contact details are not saved: ${reason}`.trim());
+        throw inOtherWords(error, `${told} The contact details are not saved: ${reason}`.trim());
       }
       contacts.keep(contacts.edited);
     }

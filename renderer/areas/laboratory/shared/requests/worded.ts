@@ -1,3 +1,4 @@
+import { inOtherWords } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 
 /** Says what failed before the server's own words: "Failed to add stock item: No such department". */
@@ -5,6 +6,6 @@ export async function worded<T>(problem: string, sending: Promise<T>): Promise<T
   try {
     return await sending;
   } catch (failure) {
-    throw new Error(`${problem}: ${apiErrorMessage(failure, 'Unknown error')}`, { cause: failure });
+    throw inOtherWords(failure, `${problem}: ${apiErrorMessage(failure, 'Unknown error')}`);
   }
 }

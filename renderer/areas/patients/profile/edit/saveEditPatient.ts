@@ -1,4 +1,4 @@
-import { statusOf } from '#core/http/ApiError';
+import { inOtherWords, statusOf } from '#core/http/ApiError';
 import type { Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -26,7 +26,7 @@ export async function savePhoto(patientId: string, file: File): Promise<SavedPho
   } catch (error) {
     // A server's refusal has a status; what has none is this device that cannot keep the photo.
     if (statusOf(error))
-      throw new Error(`Photo upload failed: ${apiErrorMessage(error, 'please try again')}`);
+      throw inOtherWords(error, `Photo upload failed: ${apiErrorMessage(error, 'please try again')}`);
     return { notice: apiErrorMessage(error, PHOTO_LOST) };
   }
 }

@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
 import { asText, firstOf, idOf } from '#core/kit/answers';
-import { apiErrorMessage } from '#core/kit/errors';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
@@ -85,8 +85,18 @@ function AssignStaffDialog(props: AssignStaffModalProps) {
   const [doctor, setDoctor] = useState<FoundStaff | null>(null);
   const [nurse, setNurse] = useState<FoundStaff | null>(null);
   const [isAsking, setIsAsking] = useState(false);
-  const [busy, setBusy] = useState(false);
-  const [message, setMessage] = useState('');
+  const [problem, setProblem] = useState('');
+  const assign = useAction(async (decision: StaffDecision) => onConfirm(decision), {
+    done: false,
+    failed: 'The staff could not be assigned. Please try again.',
+    onFailed: () => setIsAsking(false),
+  });
+  const { busy } = assign;
+  const message = problem || assign.error;
+  const forget = () => {
+    setProblem('');
+    assign.clearError();
+  };
   const clinician = pickedOf(doctor ?? nurse);
   const own = departmentIn({ ...clinician });
 
@@ -106,30 +116,21 @@ function AssignStaffDialog(props: AssignStaffModalProps) {
     const { departmentId, mode, transferFromId } = decision;
     // Without a department to leave nothing would be transferred, though it would look so.
     if (mode === 'transfer' && !transferFromId) {
-      setMessage(NO_SOURCE);
+      setProblem(NO_SOURCE);
       setIsAsking(false);
       return;
     }
-    setBusy(true);
-    setMessage('');
-    try {
-      await onConfirm({
-        doctor: pickedOf(doctor),
-        nurse: pickedOf(nurse),
-        departmentId,
-        mode,
-        transferFromDepartmentId: transferFromId,
-      });
-    } catch (error) {
-      setMessage(apiErrorMessage(error, 'The staff could not be assigned. Please try again.'));
-      setIsAsking(false);
-    } finally {
-      setBusy(false);
-    }
+    await assign.run({
+      doctor: pickedOf(doctor),
+      nurse: pickedOf(nurse),
+      departmentId,
+      mode,
+      transferFromDepartmentId: transferFromId,
+    });
   };
   const goOn = () => {
-    if (!clinician) return setMessage(NOBODY);
-    setMessage('');
+    if (!clinician) return setProblem(NOBODY);
+    forget();
     if (!fixedDepartmentId) return setIsAsking(true);
     void finish({ departmentId: fixedDepartmentId, mode: 'coManage', transferFromId: null });
   };

@@ -1,4 +1,4 @@
-import { statusOf } from '#core/http/ApiError';
+import { inOtherWords, statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { type CareAssignmentRequest, careTeamService } from '../../services/careTeamService';
@@ -34,6 +34,6 @@ export async function transferPatient(patientId: string, decision: StaffDecision
     return [moved, await assignClinician(patientId, { doctorId: nurse.userId, role: 'nurse', departmentId })];
   } catch (error) {
     const reason = apiErrorMessage(error, 'Please try again.');
-    throw new Error(`The patient was transferred, but the nurse could not be assigned: ${reason}`);
+    throw inOtherWords(error, `The patient was transferred, but the nurse could not be assigned: ${reason}`);
   }
 }

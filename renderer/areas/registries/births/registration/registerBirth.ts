@@ -1,6 +1,6 @@
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { patientService } from '#areas/patients/services/patientService';
-import { ApiError, statusOf } from '#core/http/ApiError';
+import { ApiError, inOtherWords, statusOf } from '#core/http/ApiError';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { isServerAvailable } from '#core/offline/availability';
@@ -218,7 +218,7 @@ export async function changeBirth(
       );
     await patientService.update(child, { bloodGroup: after.bloodGroup || 'Unknown' }).catch(error => {
       const why = apiErrorMessage(error, 'unknown error');
-      throw new ApiError(`${SAVED} the blood group could not be saved: ${why}`);
+      throw inOtherWords(error, `${SAVED} the blood group could not be saved: ${why}`);
     });
     ({ bloodGroup } = after);
   }
@@ -231,7 +231,7 @@ export async function changeBirth(
     await registryService.admitToNicu(asked, { name: birth.name }).catch(error => {
       const why = apiErrorMessage(error, 'unknown error');
       if (/already has an active NICU admission/i.test(why)) return;
-      throw new ApiError(`${SAVED} NICU admission failed: ${why}`);
+      throw inOtherWords(error, `${SAVED} NICU admission failed: ${why}`);
     });
   }
   const module = BIRTH_FORM_RULES[desk].logsChanged;
