@@ -47,9 +47,9 @@ export function NewRoomDialog({ me, rooms, onlineOnly, onCreated, onClose }: New
     async () => {
       const participants = chosen.map(participantOf);
       if (direct && participants[0]) return createDirectRoom(participants[0]);
-      const { picture, ...words } = group;
+      const { name, description, picture } = group;
       const avatar = picture ?? undefined;
-      return madeRoom(await chatService.createRoom({ type, ...words, avatar, participants }));
+      return madeRoom(await chatService.createRoom({ type, name, description, avatar, participants }));
     },
     { onDone: onCreated },
   );
