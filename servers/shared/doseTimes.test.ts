@@ -38,8 +38,8 @@ const inWeek = (order: object) =>
 test.each<[string, object, string[]]>([
   [
     'once a week',
-    { frequency: 'custom', instructions: 'Once a week, on Monday. With food' },
-    ['2027-01-04 10:00'],
+    { frequency: 'custom', instructions: 'Once a week, on Monday. Before breakfast' },
+    ['2027-01-04 06:00'],
   ],
   ['on two days', { frequency: 'every Tuesday and Friday' }, ['2027-01-01 10:00', '2027-01-05 10:00']],
   [
@@ -67,6 +67,27 @@ test.each<[string, object, string[]]>([
     { frequency: 'once_daily', instructions: 'Not in the evening', startDate: '2027-01-07' },
     ['2027-01-07 10:00'],
   ],
+  ...(
+    [
+      ['once_daily', 'Before breakfast. Do not lie down before lunch', '06'],
+      ['once_daily', 'In the evening, not with dinner', '20'],
+      ['once_daily', 'With the evening meal', '18'],
+      ['once_daily', 'Before food', '06'],
+      ['once_daily', 'On an empty stomach', '10'],
+      ['once_daily', 'With or without food', '10'],
+      ['custom', 'Before breakfast and dinner. No milk', '06 17'],
+      ['twice_daily', 'With food', '07 18'],
+      ['twice_daily', 'Morning and midday', '08 12'],
+      ['twice_daily', 'Weigh him in the morning', '08 20'],
+      ['twice_daily', 'Two hours after food', '08 20'],
+      ['three_times_daily', '30 minutes before meals', '06 11 17'],
+      ['every_8_hours', 'With food', '06 14 22'],
+    ] as const
+  ).map(([frequency, instructions, hours]): [string, object, string[]] => [
+    `${frequency}, ${instructions}`,
+    { frequency, instructions, startDate: '2027-01-07' },
+    hours.split(' ').map(hour => `2027-01-07 ${hour}:00`),
+  ]),
   [
     'another dose at night',
     { frequency: 'custom', instructions: '2 tablets in the morning, 1 at night' },

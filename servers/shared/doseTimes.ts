@@ -1,6 +1,6 @@
 import { daysOfCourse, isOnceOnly, rhythmOf } from '#areas/pharmacy/services/currentMedicines';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
-import { wordedFrequency } from '#core/clinical/medicineFacts';
+import { wantedIn, wordedFrequency } from '#core/clinical/medicineFacts';
 import { wallTime } from '../kit/query';
 import { hourOf, OWN_ZONE } from '../kit/wallClock';
 
@@ -39,25 +39,76 @@ const PARTS_OF_DAY = new Map([
   ['night', 22],
   ['nightly', 22],
   ['bedtime', 22],
+  ['mane', 8],
+  ['nocte', 22],
 ]);
 const BETWEEN = /^(once|daily|in|the|at|every|each|and)$/;
 
-/** "At night", "every morning and evening". What says more, such as half a tablet in the evening, nobody guesses. */
-function hoursIn(rhythm: string): readonly number[] {
-  const words = rhythm.split(/[\s,]+/).filter(word => word !== '' && !BETWEEN.test(word));
-  const hours = words.flatMap(word => PARTS_OF_DAY.get(word) ?? []);
-  return hours.length === words.length ? [...new Set(hours)].sort((a, b) => a - b) : [];
+/** As kitchens usually serve them. */
+const MEALS = { breakfast: 7, lunch: 12, dinner: 18 };
+const BESIDE_MEAL = { before: -1, with: 0, after: 1 };
+type Beside = keyof typeof BESIDE_MEAL;
+const NAMED_MEALS =
+  /\b(?:(before|with|after) )?(?:(?:the|your) )?(breakfast|lunch|dinner|supper|(?:morning|midday|evening) meal)\b/g;
+const MEAL_OF: Readonly<Record<string, number>> = {
+  breakfast: MEALS.breakfast,
+  lunch: MEALS.lunch,
+  dinner: MEALS.dinner,
+  supper: MEALS.dinner,
+  'morning meal': MEALS.breakfast,
+  'midday meal': MEALS.lunch,
+  'evening meal': MEALS.dinner,
+};
+
+const BEDTIME = /\b(?:before|to) (?:bed|sleep)\b|\bbed[- ]time\b/g;
+
+/** "Before breakfast" as its hour, in a word of its own: "@6". "Before breakfast and dinner" speaks of both. */
+function withHours(text: string): string {
+  let beside: Beside = 'with';
+  return text
+    .replace(BEDTIME, 'bedtime')
+    .replace(NAMED_MEALS, (_, said: Beside | undefined, meal: string) => {
+      beside = said ?? beside;
+      return `@${MEAL_OF[meal]! + BESIDE_MEAL[beside]}`;
+    });
 }
 
-/** "Once daily" with "At bedtime" beside it: the hour that the instructions name, where they name one. */
-function hourBeside(instructions: unknown): readonly number[] | undefined {
-  const words = String(instructions ?? '')
-    .toLowerCase()
-    .split(/[^a-z]+/);
-  // "Not in the evening"
-  if (words.some(word => ['not', 'don', 'never', 'avoid'].includes(word))) return undefined;
-  const named = new Set(words.flatMap(word => PARTS_OF_DAY.get(word) ?? []));
-  return named.size === 1 ? [...named] : undefined;
+const hoursOf = (word: string): number[] => {
+  const hour = word.startsWith('@') ? Number(word.slice(1)) : PARTS_OF_DAY.get(word);
+  return hour === undefined ? [] : [hour];
+};
+const inOrder = (hours: readonly number[]) => [...new Set(hours)].sort((a, b) => a - b);
+
+/** "At night", "every morning and evening". What says more, such as half a tablet in the evening, nobody guesses. */
+function hoursIn(rhythm: string): readonly number[] {
+  const words = withHours(rhythm)
+    .split(/[\s,]+/)
+    .filter(word => word !== '' && !BETWEEN.test(word));
+  const hours = words.flatMap(hoursOf);
+  return hours.length === words.length ? inOrder(hours) : [];
+}
+
+const AT_MEALS: Readonly<Record<string, readonly number[]>> = {
+  'once daily': [MEALS.breakfast],
+  'twice daily': [MEALS.breakfast, MEALS.dinner],
+  'three times daily': Object.values(MEALS),
+};
+/** "Two hours after food" means an empty stomach, and so does "an hour before or two after it". */
+const WITH_FOOD = /\b(before|with|after) (?:(?:each|every|a|the|your|main) )*(?:food|meals?|eating)\b/;
+
+/**
+ * "Once daily" with "At bedtime" beside it: the hour that the instructions name, where they name one. "With food" means
+ * the meals, of which there are three.
+ */
+function hoursBeside(rhythm: string, instructions: unknown): readonly number[] | undefined {
+  const meals = AT_MEALS[rhythm];
+  if (!meals) return undefined;
+  const text = withHours(wantedIn(instructions));
+  const named = inOrder((text.match(/@\d+|[a-z]+/g) ?? []).flatMap(hoursOf));
+  if (named.length > 0) return named.length === meals.length ? named : undefined;
+  const beside = WITH_FOOD.exec(text)?.[1] as Beside | undefined;
+  if (!beside || (beside === 'after' && /\bhours?\b/.test(text))) return undefined;
+  return meals.map(hour => hour + BESIDE_MEAL[beside]);
 }
 
 interface Planned {
@@ -98,9 +149,9 @@ function onceAt({ startDate, createdAt }: Planned, zone: string): number | undef
 function planOf(order: Planned): { weekdays: number[]; hours: readonly number[] } {
   const rhythm = wordedFrequency(rhythmOf(order)).replace(/ a day$/, ' daily');
   const weekdays = weekdaysIn(rhythm);
-  if (weekdays.length > 0) return { weekdays, hours: [ONCE_A_DAY] };
-  const named = rhythm === 'once daily' ? hourBeside(order.instructions) : undefined;
-  return { weekdays, hours: named ?? HOURS[rhythm] ?? hoursIn(rhythm) };
+  if (weekdays.length > 0)
+    return { weekdays, hours: hoursBeside('once daily', order.instructions) ?? [ONCE_A_DAY] };
+  return { weekdays, hours: hoursBeside(rhythm, order.instructions) ?? HOURS[rhythm] ?? hoursIn(rhythm) };
 }
 
 /** Whether anybody but the order's own words tells when it is given. */

@@ -131,6 +131,12 @@ export const writtenRhythm = (instructions: unknown): string =>
     .trim()
     .split(/(?<!\b[ap]\.m)\.(?=\s|$)/i)[0]!;
 
+/** What instructions ask for, in small letters; what they forbid, as in "not at bedtime" or "do not crush", is left out. */
+export const wantedIn = (instructions: unknown): string =>
+  asText(instructions)
+    .toLowerCase()
+    .replace(/\b(?:not?|never|avoid|without|except|\w+n['’]t)\b[^.;\n]*/g, '');
+
 const ONCE =
   /^(stat|immediately|at once|once|once[ _-]only|one[ _-]time([ _-]only)?|(one|single)[ _-]dose([ _-]only)?)( \(stat\))?$/i;
 
