@@ -15,7 +15,8 @@ indometacin|NSAIDs|gout, joint pain|capsule 25 mg,50 mg|
 aspirin|NSAIDs|heart attack, stroke|tablet 75 mg,100 mg,300 mg|Disprin
 tramadol|opioids|moderate pain|capsule 50 mg;injection 50 mg/mL|Tramal
 codeine|opioids|pain, cough|tablet 15 mg,30 mg|
-morphine|opioids|severe pain|tablet 10 mg,30 mg;oral solution 10 mg/5 mL;injection 10 mg/mL|MS Contin
+morphine|opioids|severe pain|tablet 10 mg;oral solution 10 mg/5 mL;injection 10 mg/mL|
+morphine|opioids|severe pain|extended-release tablet 30 mg|MS Contin
 pethidine|opioids|severe pain|injection 50 mg/mL,100 mg/mL|
 fentanyl|opioids|severe pain, anaesthesia|injection 50 mcg/mL;patch 25 mcg/h|Durogesic|R Anaesthesia
 naloxone|opioid antagonists|opioid overdose|injection 400 mcg/mL|

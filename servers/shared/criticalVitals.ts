@@ -23,17 +23,23 @@ const LABELS: readonly [list: string, kind: VitalKind, label: string, unit: stri
   ['glucose', 'sugar', 'Blood sugar', 'mg/dL'],
 ];
 
-/** What was measured last and is dangerous at the patient's age, in whatever ward; a reading of long ago alarms nobody. */
-export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] {
-  if (patient.isDeceased) return [];
+/** What was measured last of each, and whether it still speaks of now. */
+function presentReadings(call: Call, patient: Patient) {
   const began = presentEncounter(call, patient._id)?.startedAt;
   const latest = latestOf(readingsOf(call, patient._id));
-  const about = ({ _id, recordedAt }: Reading) => ({ id: _id, recordedAt });
   const isOfNow = (reading: Reading | undefined): reading is Reading =>
     reading !== undefined &&
     // What the laboratory found alarms as a critical result.
     reading.source !== LABORATORY &&
     isPresentReading(reading.recordedAt, began);
+  return { latest, isOfNow };
+}
+
+/** What was measured last and is dangerous at the patient's age, in whatever ward; a reading of long ago alarms nobody. */
+export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] {
+  if (patient.isDeceased) return [];
+  const { latest, isOfNow } = presentReadings(call, patient);
+  const about = ({ _id, recordedAt }: Reading) => ({ id: _id, recordedAt });
   const found = LABELS.flatMap(([list, kind, label, unit]) => {
     const reading = latest[list] as Reading | undefined;
     if (!isOfNow(reading)) return [];
@@ -55,25 +61,38 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   return [...found, { ...about(pressure), kind: 'bp', isLow, text }];
 }
 
-const LOW = ['respiration', 'heartRate', 'bp'];
 /** A pharmacy's queue asks for the same patients again and again. */
-const asked = new WeakMap<Call, Map<string, CriticalVital[]>>();
+function askedOnce<T>(tell: (call: Call, patient: Patient) => T) {
+  const asked = new WeakMap<Call, Map<string, T>>();
+  return (call: Call, patient: Patient): T => {
+    const known = asked.get(call) ?? new Map<string, T>();
+    asked.set(call, known);
+    const found = known.get(patient._id) ?? tell(call, patient);
+    known.set(patient._id, found);
+    return found;
+  };
+}
+
+const LOW = ['respiration', 'heartRate', 'bp'];
 
 /**
  * Of all that is measured at the bed, this decides over medicines that others are about to give: morphine stops a slow breath,
  * and a beta blocker a slow heart.
  */
-export function vitalsAgainstMedicines(call: Call, patient: Patient): CriticalVital[] {
-  const known = asked.get(call) ?? new Map<string, CriticalVital[]>();
-  asked.set(call, known);
-  const found =
-    known.get(patient._id) ??
-    criticalVitalsOf(call, patient).filter(
-      ({ kind, isLow }) => kind === 'sugar' || (isLow && LOW.includes(kind)),
-    );
-  known.set(patient._id, found);
-  return found;
-}
+export const vitalsAgainstMedicines = askedOnce((call, patient) =>
+  criticalVitalsOf(call, patient).filter(
+    ({ kind, isLow }) => kind === 'sugar' || (isLow && LOW.includes(kind)),
+  ),
+);
+
+/** "Blood pressure 84/50 mmHg": it alarms nobody, but a dose that lowers it further is held back. Else empty. */
+export const lowPressureOf = askedOnce((call, patient) => {
+  const { latest, isOfNow } = presentReadings(call, patient);
+  const pressure = latest.bloodPressure as (Reading & { systolic?: number }) | undefined;
+  if (patient.isDeceased || !isOfNow(pressure)) return '';
+  const judged = judgeVital('systolic', pressure.systolic, contextOf(patient, pressure.recordedAt));
+  return judged?.level === 'low' ? `Blood pressure ${String(pressure.value)} mmHg` : '';
+});
 
 /** After a reading was saved: whoever looks after the patient has to hear at once, not when their screen asks next. */
 export function tellIfCritical(call: Call, patientId: string): readonly CriticalVital[] {

@@ -8,6 +8,7 @@ import { wordedDose, wordedFrequency } from './medicineFacts';
 import { OTHER_NAMES } from './medicineNames';
 import { NOT_DAILY } from './notDaily';
 import { CYCLE_COUNTS, RESULT_DANGERS, WATCHED_MEDICINES } from './resultDangers';
+import { SLOW_RELEASE } from './slowRelease';
 import { STI_DOSES } from './stiDoses';
 import { POSSIBLE_VALUES } from './testFacts';
 import { VACCINES } from './vaccineFacts';
@@ -90,6 +91,17 @@ ${table(
 )}
 
 Sources: ISMP, IMSN, WHO, BNF.
+
+## Slow-release medicines
+
+Of these a slow-release dose lasts 12 hours or more: more than two a day, as needed, crushed or through a tube are asked about.
+
+- By a word such as “SR”, “MR”, “XL” or “retard”: ${SLOW_RELEASE.medicines}.
+- By their brand alone: those that end in “contin”, ${SLOW_RELEASE.brands}.
+- By their strength alone: ${SLOW_RELEASE.strengths}.
+- Taken oftener though it is called slow: ${SLOW_RELEASE.oftener}.
+
+Source: BNF.
 
 ## What must not meet
 

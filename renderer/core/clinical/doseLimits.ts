@@ -288,6 +288,9 @@ function timesInWords(written: string): number | undefined {
 export const timesADay = (frequency = ''): number | undefined =>
   Object.hasOwn(TIMES_A_DAY, frequency) ? TIMES_A_DAY[frequency] : timesInWords(frequency);
 
+const AS_NEEDED = /\bprn\b|(as|when|if).(needed|required)/i;
+export const isAsNeeded = (frequency = ''): boolean => AS_NEEDED.test(frequency);
+
 /** Each dose is meant for more than a day: what nobody can read, such as "by the chart", is not. */
 function isForLonger(frequency: string): boolean {
   const text = frequency.toLowerCase().replaceAll('_', ' ');
@@ -711,8 +714,6 @@ interface DayLimit {
   part?: string;
 }
 
-const AS_NEEDED = /\bprn\b|as.needed/i;
-
 /** Nothing where it has none: it is taken by the week, or goes by a weight that nobody knows. */
 function dayLimitOf(entry: Entry, medicine: DosedMedicine, patient: DosedPatient): DayLimit | undefined {
   const { frequency = '' } = medicine;
@@ -750,7 +751,7 @@ export function tooMuchInDay<Had extends DoseHad>(
       const amount = amountIn(entry, limit, each);
       return amount ? [{ each, amount }] : [];
     });
-    const isPlanned = !AS_NEEDED.test(next.frequency ?? '');
+    const isPlanned = !isAsNeeded(next.frequency);
     if (counted.length === 0 || (isPlanned && counted.every(({ each }) => each.isOfSameOrder))) continue;
     // A combined tablet has limits of its own.
     if (own && entry !== own && counted.every(({ each }) => entryOf(each) === own)) continue;

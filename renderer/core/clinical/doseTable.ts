@@ -114,9 +114,11 @@ ceftazidime|mg, g|||||BNF
   child: 50 mg per kg, 3000 mg
 cefepime|mg, g|||||BNF
   adult: 2000 mg, 6000 mg a day
+  adult (order daily; kidneys under 30): 2000 mg, 2000 mg a day
   child: 50 mg per kg, 2000 mg
 meropenem|mg, g|||||BNF
   adult: 2000 mg, 6000 mg a day
+  adult (order daily; kidneys under 26): 1000 mg, 2000 mg a day
   child: 40 mg per kg, 2000 mg
 gentamicin|mg, drops||||once a day, then by level|MSF
   adult (injected): 7 mg per kg, 7 mg per kg a day
@@ -174,6 +176,7 @@ chloramphenicol|mg, g, applications||1 months||newborns: only by a specialist, i
   child: 25 mg per kg, 1000 mg, 100 mg per kg a day
 vancomycin|mg, g||||then by level; slowly|BNF
   adult: 30 mg per kg, 2000 mg, 4000 mg a day
+  adult (order daily; kidneys under 30): 1000 mg, 1000 mg a day
   child: 15 mg per kg, 2000 mg, 60 mg per kg a day
 linezolid|mg|||||BNF
   adult: 600 mg, 1200 mg a day
@@ -278,6 +281,7 @@ amphotericin B|mg||||the name has to say which of the two: mixing them up kills;
 aciclovir|mg, applications|||||BNF
   adult (oral): 800 mg, 4000 mg a day
   adult (injected): 10 mg per kg, 30 mg per kg a day
+  adult (injected; order daily; kidneys under 25): 10 mg per kg, 10 mg per kg a day
   child (oral): 40 mg per kg, 800 mg
   child (injected; under 144 months): 20 mg per kg, 60 mg per kg a day
   child (injected; from 144 months): 10 mg per kg, 30 mg per kg a day
@@ -660,6 +664,7 @@ magnesium sulfate|g, mg, mL|g per hour|||muscle: 5 g in each buttock; 1 g = 4 mm
   adult (intramuscular; order once): 10000 mg
   adult (intramuscular; order daily): 5000 mg
   adult (intravenous): rate 2 g per hour
+  adult (intravenous; order daily; kidneys under 30): rate 1 g per hour
   child: 50 mg per kg, 2000 mg
 sodium bicarbonate|mL, mmol, mg, tablets||||8.4%: 1 mL = 1 mmol|BNF
   adult (injected): 50 mL

@@ -86,6 +86,24 @@ test.each([
     { ...OLD, eGFR: 25 },
     '1 mg per kg × 60 kg = 60 mg at most a day',
   ],
+  [
+    'aciclovir into a vein as often as usual',
+    {
+      medicationName: 'aciclovir',
+      dosage: 600,
+      dosageUnit: 'mg',
+      frequency: 'every_8_hours',
+      route: 'intravenous',
+    },
+    { ...OLD, eGFR: 20 },
+    '10 mg per kg × 60 kg = 600 mg at most a day, with kidneys at 20',
+  ],
+  [
+    'the first large dose of vancomycin',
+    { medicationName: 'vancomycin', dosage: 1500, dosageUnit: 'mg', frequency: 'stat', route: 'intravenous' },
+    { ...OLD, eGFR: 20 },
+    '',
+  ],
   ['an anti-inflammatory', { medicationName: 'ibuprofen' }, { ...OLD, eGFR: 20 }, 'Not given'],
   [
     'the same on the skin',
@@ -193,6 +211,31 @@ test.each([
     ADULT,
     'Only into a vein: ',
   ],
+  ...(
+    [
+      ['Morphine', { brandName: 'MS Contin', frequency: 'every_4_hours' }, 'more than twice a day'],
+      ['Zomorph 30 mg capsule', { frequency: 'prn' }, 'ordered as needed'],
+      [
+        'Oxycodone',
+        { form: 'Extended-release Tablet', frequency: 'every 6 hours (PRN)' },
+        'ordered as needed',
+      ],
+      ['MST 10 mg tablet', { frequency: 'every_12_hours', dosage: '10 mg' }, ''],
+      ['Metformin XR 500 mg', { instructions: 'Crush, and give by the tube' }, 'crushed, chewed'],
+      ['Metformin XR 500 mg', { instructions: 'Swallow whole, do not crush' }, ''],
+      ['Nifedipine', { strength: '30 mg', frequency: 'three_times_daily' }, 'more than twice a day'],
+      ['Morphine', { brandName: 'MS Contin', form: 'oral solution', frequency: 'every_4_hours' }, ''],
+      ['Diltiazem SR 120 mg', { frequency: 'three_times_daily' }, 'more than twice a day'],
+      ['Diltiazem MR 60 mg', { frequency: 'three_times_daily' }, ''],
+      ['Potassium chloride SR', { frequency: 'three_times_daily' }, ''],
+      ['Diclofenac', { route: 'PR', frequency: 'three_times_daily' }, ''],
+    ] as const
+  ).map(([medicationName, more, says]): [string, object, object, string] => [
+    `slow-release or not: ${medicationName} ${JSON.stringify(more)}`,
+    { medicationName, ...more },
+    ADULT,
+    says,
+  ]),
   [
     'a capsule of soft gel',
     { medicationName: 'ibuprofen', form: 'soft gel capsule' },

@@ -8,11 +8,12 @@ paracetamol=APAP=Tylenol=Calpol
 ibuprofen=Advil=Motrin
 diclofenac=Voltarol=Cataflam
 naproxen=Aleve
-morphine=Oramorph=Sevredol=Zomorph=MST Continus=MSO4
+morphine=Oramorph=Sevredol=Zomorph=MST=MST Continus=Kapanol=MSO4
+oxycodone=OxyContin=OxyNorm=Endone
 pethidine=Demerol
 fentanyl=Duragesic=Sublimaze
 naloxone=Narcan
-tramadol=Ultram
+tramadol=Ultram=Zydol
 amoxicillin-clavulanate=amoxicillin-clavulanic acid=coamoxiclav=amoxiclav=Clavulin
 benzylpenicillin=benzyl penicillin=penicillin G=Pen G=crystalline penicillin=X-Pen
 benzathine benzylpenicillin=benzathine penicillin=benzathine penicillin G=benzathine benzyl penicillin=penicillin benzathine=penicillin G benzathine=Penadur
@@ -76,7 +77,7 @@ phenobarbital=phenobarb
 phenytoin=Epanutin
 sodium valproate=valproate=valproic acid=divalproex=Depakote=Depakene
 haloperidol=Haldol
-lithium carbonate=lithium
+lithium carbonate=lithium=Priadel=Lithobid
 benzatropine=benztropine
 levodopa-carbidopa=carbidopa-levodopa=co-careldopa
 oxytocin=Pitocin

@@ -149,7 +149,7 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     test: /^heart rate/i,
     middle: [[110]],
     side: 'low',
-    medicines: 'beta blockers, digoxin, verapamil, amiodarone',
+    medicines: 'beta blockers, digoxin, verapamil, diltiazem, amiodarone',
     harm: 'slows the heart further.',
     advice: 'Hold it, and ask the responsible doctor.',
     source: 'BNF',
@@ -159,7 +159,7 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     middle: [[100]],
     side: 'low',
     medicines:
-      'ACE inhibitors, angiotensin blockers, beta blockers, diuretics, nitrates, amlodipine, nifedipine, verapamil, hydralazine, methyldopa',
+      'ACE inhibitors, angiotensin blockers, beta blockers, diuretics, nitrates, amlodipine, nifedipine, felodipine, verapamil, diltiazem, hydralazine, methyldopa, doxazosin, prazosin, clonidine',
     harm: 'lowers it further.',
     advice: 'Hold it, and ask the responsible doctor.',
     source: 'BNF',

@@ -4,7 +4,8 @@ import { withUsualNames } from './medicineWords';
 
 const INTO_THE_BODY = /intra(ven|musc)|subcut|infusion|injection|\b(iv|im|sc)\b/i;
 const INTO_A_VEIN = /intraven|\biv\b/i;
-const OPIOIDS = /morphine|fentanyl|pethidine|oxycodone|hydromorphone|methadone|ketamine/i;
+/** Kept under lock. Codeine and tramadol are opioids too, and many take them at home. */
+const UNDER_LOCK = /morphine|fentanyl|pethidine|oxycodone|hydromorphone|methadone|ketamine/i;
 
 interface GivenMedicine {
   medicationName: string;
@@ -23,7 +24,7 @@ export function isOfTheWard(order: GivenMedicine, day = today()): boolean {
   const { medicationName, route, form, startDate } = order;
   // By what they hold: "Oramorph" is morphine, and whoever needs "Lantus" needs it at home.
   const names = withUsualNames(medicationName);
-  if (OPIOIDS.test(names)) return true;
+  if (UNDER_LOCK.test(names)) return true;
   const way = `${route} ${form} ${medicationName}`;
   // Into a vein nobody gives themselves insulin.
   const isOfHome = /insulin/i.test(names) && !INTO_A_VEIN.test(way);

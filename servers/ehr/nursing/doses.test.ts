@@ -140,6 +140,23 @@ test('a nurse who has answered an interaction answers for both medicines, until 
   expect(await give(0)).toMatchObject({ status: 422, code: 'INTERACTION_WARNING' });
 });
 
+test('a pressure that is too low for a dose, and no alarm yet, is told with the doses', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const told = async (value: string) => {
+    const [systolic, diastolic] = value.split('/').map(Number);
+    const reading = { patientId: 'mary', facilityId: row?.facilityId, kind: 'blood-pressure', value };
+    await world.put('ehr', 'patient-vitals', [
+      { ...reading, _id: 'bp', systolic, diastolic, recordedAt: minutesAgo(5) },
+    ]);
+    return ((await ask('/medications/patients/mary/mar')).data as { lowPressure: string }).lowPressure;
+  };
+  expect([await told('84/50'), await told('110/50'), await told('74/40')]).toEqual([
+    'Blood pressure 84/50 mmHg',
+    '',
+    '',
+  ]);
+});
+
 test('a single dose that was held is not due again in the next shift, which reads that it was', async () => {
   const [row] = await world.records('ehr', 'orders');
   await world.put('ehr', 'orders', [{ ...row, frequency: 'stat', createdAt: minutesAgo(600) }]);

@@ -23,6 +23,7 @@ import type { Patient } from '#servers/sample/patients';
 import { SAMPLE_PIN } from '#servers/sample/people';
 import { medicationAdministrations } from '#servers/sample/wardMedicines';
 import { isCarer } from '#servers/shared/carers';
+import { lowPressureOf } from '#servers/shared/criticalVitals';
 import { givenInTheatre } from '#servers/shared/dosesInTheatre';
 import { type DoseTime, doseTimes, isPlanned, onceSlotOf, shiftAround } from '#servers/shared/doseTimes';
 import { interactionsAtDose } from '#servers/shared/interactionsAtDose';
@@ -100,6 +101,7 @@ function shiftView(call: Call<'patientId'>) {
     .by('patientId', patientId)
     .filter(order => order.kind === 'medication');
   const taken = takenBy(call, patientId);
+  const patient = call.table<Patient>('patients').get(patientId);
   const medications = orders.flatMap(order => {
     const own = given.filter(each => each.medicationOrderId === order._id);
     const first = own.filter(each => !each.secondOf);
@@ -149,7 +151,8 @@ function shiftView(call: Call<'patientId'>) {
     patientId,
     shiftStart: new Date(from).toISOString(),
     shiftEnd: new Date(to).toISOString(),
-    dosedFor: bodyOfPatient(call, patientId),
+    dosedFor: patient && bodyOf(call, patient),
+    lowPressure: patient && lowPressureOf(call, patient),
     medications,
   };
 }

@@ -333,6 +333,9 @@ test.each<[medicine: string, measured: object, asked: string]>([
   ['Morphine', { kind: 'respiratory-rate', value: 38 }, ''],
   ['Atenolol', { kind: 'heart-rate', value: 36 }, 'Heart rate 36 bpm'],
   ['Enalapril', { kind: 'blood-pressure', value: '74/40', systolic: 74, diastolic: 40 }, '74/40 mmHg'],
+  ['Enalapril', { kind: 'blood-pressure', value: '84/50', systolic: 84, diastolic: 50 }, '84/50 mmHg'],
+  ['Enalapril', { kind: 'blood-pressure', value: '96/50', systolic: 96, diastolic: 50 }, ''],
+  ['Morphine', { kind: 'blood-pressure', value: '84/50', systolic: 84, diastolic: 50 }, ''],
   ['Paracetamol', { kind: 'blood-pressure', value: '74/40', systolic: 74, diastolic: 40 }, ''],
 ])('%s is asked about by what was measured at the bed: %o', async (medicine, measured, asked) => {
   const recordedAt = new Date(Date.now() - 600_000).toISOString();
@@ -359,6 +362,23 @@ test('medicines are suggested also for somebody whose age nobody knows yet', asy
   expect((await orders.getDiagnosisSuggestions(asked)).suggestions).toContainEqual(
     expect.objectContaining({ medicationName: 'Azithromycin' }),
   );
+});
+
+test("a child's dose is suggested by a weight of these days, and small ones to the tenth", async () => {
+  await world.put('ehr', 'patients', [{ _id: patientId, dateOfBirth: addDays(today(), -600) }]);
+  await world.put('ehr', 'medicine-indications', [
+    { icdCode: 'J05', genericName: 'Dexamethasone', dosePerKg: 0.15, maxDose: 8, doseUnit: 'mg', line: 1 },
+  ]);
+  const suggested = async (value: number, days: number) => {
+    const weight = { patientId, facilityId, kind: 'weight', unit: 'kg', value };
+    await world.put('ehr', 'patient-vitals', [
+      { ...weight, recordedAt: `${addDays(today(), -days)}T08:00:00Z` },
+    ]);
+    const { suggestions } = await orders.getDiagnosisSuggestions({ icdCode: 'J05', patientId });
+    return suggestions?.find(({ medicationName }) => medicationName === 'Dexamethasone');
+  };
+  expect(await suggested(6, 300)).toMatchObject({ doseBasis: 'weight-needed' });
+  expect(await suggested(8.2, 2)).toMatchObject({ doseBasis: 'per-kg', dosage: 1.2 });
 });
 
 test.each([

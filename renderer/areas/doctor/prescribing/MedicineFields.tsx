@@ -75,7 +75,8 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
           limit={doseCheckOf(draft, of.dosed)?.limit}
         />
       )}
-      {usual && !draft.dose && isPossible(usual.doseUnit) && (
+      {/* A child's dose goes by weight, whatever a tablet holds. */}
+      {usual && !of.weight && !draft.dose && isPossible(usual.doseUnit) && (
         <Text size="xs" c="dimmed" mt={-6}>
           Usual:{' '}
           <Button variant="default" size="compact-xs" onClick={() => change(usual)}>

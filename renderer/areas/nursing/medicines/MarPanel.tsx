@@ -91,7 +91,9 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const notePlace = useNotePlace(operations, found !== undefined);
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
-  const warnings = usePatientWarnings(patient);
+  const told = usePatientWarnings(patient);
+  const { lowPressure } = loaded.data?.sources.view ?? {};
+  const warnings = lowPressure ? [...told, { kind: 'reading', text: lowPressure, isUrgent: false }] : told;
   const { pregnancy } = usePatientRecord(patient._id).data ?? patient;
   const { data: diet } = useDietOf(patient._id);
   // Until when, and why, stands with the diet: here it is said at each dose.

@@ -39,7 +39,7 @@ export function usePatientMedicines(
     choice: [patientId],
     when: patientId !== '',
     load: signal => loadPatientMedicines(patientId, signal),
-    changes: [ADMINISTRATIONS, 'medications'],
+    changes: [ADMINISTRATIONS, 'medications', 'patient-vitals'],
   });
   const noted = useSyncExternalStore(watchNotedDoses, getNotedDoses);
   const now = useMinute().getTime();

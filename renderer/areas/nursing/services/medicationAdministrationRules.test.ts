@@ -137,6 +137,7 @@ test.each([
   ['insulin glargine', 'Glucose 31 mmol/L', undefined],
   ['potassium chloride', 'Potassium 6.8 mmol/L', /raises it further/],
   ['amlodipine', 'Glucose 2.1 mmol/L', undefined],
+  ['amlodipine', 'Blood pressure 84/50 mmHg', /lowers it further/],
 ])('%s beside "%s" is asked about where it makes that worse', (medicationName, text, question) => {
   const row = toMarDoseRow(medicationOrderOf({ ...order, medicationName }), 'p1');
   const found = resultAgainst(row, [{ kind: 'result', text, isUrgent: true }]);

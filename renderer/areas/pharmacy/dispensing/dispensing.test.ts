@@ -184,6 +184,16 @@ test.each([
     { medicineName: 'Morphine', dosageForm: 'injection' },
     false,
   ],
+  [
+    { medicationName: 'Morphine 30 mg', dosageForm: 'tablet' },
+    { medicineName: 'Morphine', strength: '30 mg', dosageForm: 'tablet', brandName: 'MS Contin' },
+    false,
+  ],
+  [
+    { medicationName: 'Metformin 500 mg', dosageForm: 'tablet' },
+    { medicineName: 'Metformin', strength: '500 mg', dosageForm: 'Extended-release Tablet' },
+    false,
+  ],
 ])('a code may lead to another medicine: %j and %j', (ordered, item, isSame) => {
   const [line] = prescriptionRowOf({ _id: 'o', drugCode: 'X', ...ordered }).lines;
   expect(isNamedAlike(line!, item)).toBe(isSame);

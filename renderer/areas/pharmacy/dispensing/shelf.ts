@@ -1,4 +1,5 @@
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { isSlowRelease, saysSlowRelease } from '#core/clinical/slowRelease';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { lettersIn } from '#core/kit/words';
@@ -33,8 +34,9 @@ const codeOf = (item: StockItem): string => {
 const fullName = (item: StockItem) => [nameOf(item), asText(item.strength)].filter(Boolean).join(' ');
 const formOf = (item: StockItem) => asText(item.dosageForm).toLowerCase();
 
-/** A tablet is no vial; where one of the two forms is not known, nobody can tell. */
+/** A tablet is no vial, and no slow-release tablet; where one of the two forms is not known, nobody can tell. */
 export function isOtherForm(ordered: string | undefined, there: string | undefined): boolean {
+  if (ordered && there && saysSlowRelease(ordered) !== saysSlowRelease(there)) return true;
   const [wanted, found] = [ordered, there].map(form => countedIn('', form, ''));
   return wanted !== found && wanted !== 'unit' && found !== 'unit';
 }
@@ -75,7 +77,14 @@ export function isNamedAlike({ name, facts }: PrescriptionLine, item: StockItem)
   const ordered = namesIn({ name, genericName: facts.name, brandName: facts.brand });
   const there = namesIn(item);
   if (ordered.length === 0 || there.length === 0) return true;
-  return there.some(each => ordered.includes(each)) && !isOtherForm(facts.form, formOf(item));
+  const wanted = { drug: name, brand: facts.brand, strength: facts.strength, form: facts.form };
+  const found = { drug: fullName(item), brand: asText(item.brandName), form: formOf(item) };
+  return (
+    there.some(each => ordered.includes(each)) &&
+    !isOtherForm(facts.form, formOf(item)) &&
+    // Of the two only a brand may tell: MS Contin 30 mg for plain morphine 30 mg stops the breath every four hours.
+    isSlowRelease(wanted) === isSlowRelease(found)
+  );
 }
 
 const shelfName = (item: StockItem) => [fullName(item), formOf(item)].filter(Boolean).join(' ');
