@@ -23,7 +23,7 @@ import { inpatientAdmissionsService } from '../services/inpatientAdmissionsServi
 import { AboutPatient } from '../shared/AboutPatient';
 import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import { DischargeSummarySheet } from './DischargeSummarySheet';
-import { notOrdered, struckFrom } from './homeMedicines';
+import { notOrdered, struckFrom, writtenTwice } from './homeMedicines';
 import { type LoadedSummary, loadSummary } from './loadSummary';
 import {
   type DischargeSummaryReport,
@@ -117,6 +117,13 @@ const notAsOrdered = (written: string, ordered: string | undefined): string => {
   const lines = ordered === undefined ? [] : notOrdered(written, ordered);
   return lines.length > 0
     ? `Not ordered like this, and not checked: ${lines.join('; ')}. Prescribe it, too: the pharmacy hands out what is ordered.`
+    : '';
+};
+
+const doubles = (written: string): string => {
+  const twice = writtenTwice(written);
+  return twice.length > 0
+    ? `Twice on the list: ${twice.join('; ')}. Check that both are meant, and not too much together.`
     : '';
 };
 
@@ -224,6 +231,7 @@ function Editor({
       !report.conditionAtDischarge.trim() && 'It names no condition.',
       !report.medications.trim() && !loaded.isOfDeath && 'It names no medicines for home.',
       notAsOrdered(report.medications, loaded.ordered),
+      doubles(report.medications),
       !loaded.isOfDeath && notDecided(loaded.paused),
     ];
     const isSure = await prompt.confirm({
@@ -269,7 +277,8 @@ function Editor({
       <>
         {ofTheWard(loaded.leftOut)}{' '}
         <b>
-          {notDecided(loaded.paused)} {notAsOrdered(report.medications, loaded.ordered)}
+          {notDecided(loaded.paused)} {notAsOrdered(report.medications, loaded.ordered)}{' '}
+          {doubles(report.medications)}
         </b>
       </>
     ),

@@ -1,4 +1,6 @@
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
+import { substancesIn } from '#core/clinical/allergyComparison';
+import { isOutside } from '#core/clinical/doseLimits';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
 
 const linesIn = (text: string): string[] =>
@@ -23,4 +25,23 @@ export function struckFrom(written: string, orders: readonly MedicationOrder[]):
     const { name, brand = '' } = medicineFactsOf(order);
     return ![name, brand].some(each => each !== '' && text.includes(each.toLowerCase()));
   });
+}
+
+/**
+ * What two lines hold, such as paracetamol at fixed times and as needed: a ward watches the sum of a day, at home nobody does.
+ */
+export function writtenTwice(written: string): string[] {
+  const names = new Map<string, string>();
+  const found = new Set<string>();
+  for (const line of linesIn(written)) {
+    // A gel beside a tablet is no double.
+    if (isOutside({ route: line.toLowerCase(), form: line })) continue;
+    const name = line.split(/ – |,/)[0]!.trim();
+    for (const substance of substancesIn(name)) {
+      const before = names.get(substance);
+      if (before) found.add(before.toLowerCase() === name.toLowerCase() ? name : `${before} and ${name}`);
+      else names.set(substance, name);
+    }
+  }
+  return [...found];
 }

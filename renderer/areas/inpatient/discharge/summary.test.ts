@@ -5,7 +5,7 @@ import { theatreBookingOf } from '#areas/theatre/services/theatreBooking';
 import { localCache } from '#core/cache/localCache';
 import { startWork } from '#ui/testing/startWork';
 import { stayOf } from '../services/stay';
-import { notOrdered, struckFrom } from './homeMedicines';
+import { notOrdered, struckFrom, writtenTwice } from './homeMedicines';
 import { loadSummary } from './loadSummary';
 import {
   buildSummary,
@@ -113,3 +113,15 @@ test('what was changed for home, or added there, is told from what is ordered', 
     '• Amlodipine – 5 mg – DOSE 5 mg – oral – once daily\n\n- paracetamol – DOSE 500 mg – oral\naspirin 75 mg';
   expect(notOrdered(written, ordered)).toEqual(['paracetamol – DOSE 500 mg – oral', 'aspirin 75 mg']);
 });
+
+test.each([
+  [
+    '• paracetamol – 500 mg – DOSE 1 g – oral – every 6 hours\n• Paracetamol – DOSE 1 g – oral – as needed',
+    ['Paracetamol'],
+  ],
+  ['Panadeine, 2 at night\nparacetamol 1 g', ['Panadeine and paracetamol 1 g']],
+  ['• diclofenac – gel – topical – twice daily\n• diclofenac – tablet – DOSE 50 mg – oral', []],
+  ['insulin glargine 14 units\ninsulin aspart 4 units', []],
+])('medicines for home that hold the same: %s', (written, twice) =>
+  expect(writtenTwice(written)).toEqual(twice),
+);
