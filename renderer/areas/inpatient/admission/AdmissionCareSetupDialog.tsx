@@ -8,6 +8,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { useUnread } from '#ui/dialogs/useUnread';
 import { Toast } from '#ui/feedback/Toast';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
 import { patientName } from '#ui/people/patientFacts';
@@ -41,6 +42,7 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
     : undefined;
   const doctor = chosenDoctor === undefined ? (admitting ?? doctors[0] ?? null) : chosenDoctor;
   const nurse = chosenNurse === undefined ? (nurses[0] ?? null) : chosenNurse;
+  const isUnread = useUnread();
   const personFor = (role: 'doctor' | 'nurse') => (role === 'doctor' ? doctor : nurse);
 
   const save = useAction(
@@ -79,7 +81,11 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
           <Button variant="default" onClick={onClose} disabled={save.busy}>
             Skip for now
           </Button>
-          <Button onClick={() => (patientId ? save.run() : onClose())} disabled={save.busy} data-autofocus>
+          <Button
+            onClick={event => isUnread(event) || (patientId ? void save.run() : onClose())}
+            disabled={save.busy}
+            data-autofocus
+          >
             {save.busy ? 'Saving…' : 'Save & finish'}
           </Button>
         </>
