@@ -97,7 +97,10 @@ export function bedsOfWard(
         served.serve === 'check' && `Allergy written as “${alert?.allergies.join(', ')}”: ask the ward`,
         served.serve === 'unchecked' && `${alert?.allergies.join(', ')}: no dish says what it holds`,
         served.serve === 'tray' && line?.recommendedBy,
-        served.serve === 'tray' && signedOn !== today && `statement of ${formatOpsDateShort(signedOn)}`,
+        served.serve === 'tray' &&
+          !change &&
+          signedOn !== today &&
+          `statement of ${formatOpsDateShort(signedOn)}`,
         isNew && later,
       ];
       const isOther = tray.serve !== 'tray' || Boolean(note) || (withSoft && tray.what !== STANDARD);
