@@ -23,6 +23,27 @@ interface RoomDetailsDialogProps {
   onClose: () => void;
 }
 
+/** What an administrator changes of a group, and who is to join it. After a failure only the rest is sent again. */
+function useGroupChanges(room: ChatRoom, onDone: () => void) {
+  const known: GroupDraft = { name: room.name ?? '', description: room.description ?? '', picture: null };
+  const [draft, setDraft] = useState(known);
+  const [added, setAdded] = useState<ChatContact[]>([]);
+  const { name, description, picture } = draft;
+  const changed = name !== known.name || description !== known.description || picture !== null;
+  const save = useAction(
+    async () => {
+      if (changed) await chatService.updateRoom(room.id, { name, description, avatar: picture ?? undefined });
+      setDraft(before => ({ ...before, picture: null }));
+      for (const person of added) {
+        await chatService.addRoomParticipant(room.id, participantOf(person));
+        setAdded(left => left.filter(each => each.id !== person.id));
+      }
+    },
+    { onDone },
+  );
+  return { draft, setDraft, added, setAdded, unsaved: changed || added.length > 0, save };
+}
+
 /** Who is in a conversation; administrators of a group also change it here. */
 export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: RoomDetailsDialogProps) {
   const { id } = room;
@@ -33,28 +54,10 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
     load: async () => expectList<ChatParticipant>(await chatService.getRoomParticipants(id), 'participants'),
   });
   const people = useLoaded({ choice: [me], when: mayChange, load: () => listChatContacts(me) });
-  const known: GroupDraft = { name: room.name ?? '', description: room.description ?? '', picture: null };
-  const [draft, setDraft] = useState(known);
-  const [added, setAdded] = useState<ChatContact[]>([]);
-
-  const { name, description, picture } = draft;
-  const changed = name !== known.name || description !== known.description || picture !== null;
-  const save = useAction(
-    async () => {
-      if (changed) await chatService.updateRoom(id, { name, description, avatar: picture ?? undefined });
-      setDraft(before => ({ ...before, picture: null }));
-      for (const person of added) {
-        await chatService.addRoomParticipant(id, participantOf(person));
-        setAdded(left => left.filter(each => each.id !== person.id));
-      }
-    },
-    {
-      onDone: () => {
-        onChanged();
-        onClose();
-      },
-    },
-  );
+  const { draft, setDraft, added, setAdded, unsaved, save } = useGroupChanges(room, () => {
+    onChanged();
+    onClose();
+  });
   const remove = useAction((userId: string) => chatService.removeRoomParticipant(id, userId), {
     reload: members,
     onDone: onChanged,
@@ -81,8 +84,8 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
       sub={!mayChange && room.description}
       size={480}
       onClose={onClose}
-      onSubmit={mayChange ? () => name.trim() && save.run() : undefined}
-      unsaved={changed || added.length > 0}
+      onSubmit={mayChange ? () => draft.name.trim() && save.run() : undefined}
+      unsaved={unsaved}
       busy={save.busy}
       foot={leave => (
         <>
@@ -95,11 +98,7 @@ export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: Room
             {mayChange ? 'Cancel' : 'Close'}
           </Button>
           {mayChange && (
-            <Button
-              type="submit"
-              loading={save.busy}
-              disabled={!name.trim() || !(changed || added.length > 0)}
-            >
+            <Button type="submit" loading={save.busy} disabled={!draft.name.trim() || !unsaved}>
               Save
             </Button>
           )}
