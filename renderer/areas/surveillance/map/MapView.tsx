@@ -134,7 +134,21 @@ export function MapView(props: MapViewProps) {
   /** A new one each time a base map has loaded: all that lay on the former one is gone. */
   const [style, setStyle] = useState<Style>();
 
+  const [isPageSeen, setPageSeen] = useState(false);
   useEffect(() => {
+    let timer: ReturnType<typeof setTimeout>;
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(() => setPageSeen(true));
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
+  }, []);
+
+  useEffect(() => {
+    // It takes longer to make than all that stands around it.
+    if (!isPageSeen) return;
     const { box: first, padding: edge = 12, base: begun = PLAIN, signed, label: name } = latest.current;
     let made: GlMap;
     try {
@@ -220,7 +234,7 @@ export function MapView(props: MapViewProps) {
     made.on('mouseout', leave);
     setMap(made);
     return () => made.remove();
-  }, []);
+  }, [isPageSeen]);
 
   useEffect(() => {
     // The library names its canvas once; periods change.
