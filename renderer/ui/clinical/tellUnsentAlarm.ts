@@ -16,7 +16,7 @@ const isStuck = (row: SyncQueueRow) => isRefused(row) && row.refusal?.status !==
 async function onceSent(sent: () => void): Promise<void> {
   const author = getSyncUser('ehr');
   const waiting = await db.syncQueue
-    .filter(row => /vitals$/i.test(row.collection) && row.userId === author && !isRefused(row))
+    .filter(row => /(vitals|observations)$/i.test(row.collection) && row.userId === author && !isRefused(row))
     .primaryKeys();
   if (waiting.length === 0) return;
   let stuck: readonly number[] = [];

@@ -7,6 +7,7 @@ import { serverNow } from '#core/http/serverTime';
 import { formatDay } from '#core/kit/dates';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { tellUnsentAlarm } from '#ui/clinical/tellUnsentAlarm';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
@@ -17,7 +18,7 @@ import { InlineForm } from '#ui/record/InlineForm';
 import { RecordSection } from '#ui/record/RecordSection';
 import { OBSERVATIONS, operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import type { RecoveryRecord } from '../services/theatreRecords';
+import { type RecoveryRecord, recoveryObservationOf } from '../services/theatreRecords';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { CONSCIOUSNESS_LEVELS, NAUSEA_LEVELS, RECOVERY_DESTINATIONS } from '../vocabulary';
 import {
@@ -94,17 +95,23 @@ function ObservationForm({
   onClose: () => void;
   onDone: () => void;
 }) {
-  const fields = recoveryMeasures(useJudgedBy(booking));
+  const judgedBy = useJudgedBy(booking);
+  const fields = recoveryMeasures(judgedBy);
   const draft = useDraft({
     first: NO_OBSERVATION,
     check: form => {
       const problem = observationProblem(form);
       return problem ? { vitals: problem } : {};
     },
-    save: form => operatingTheatresService.addRecoveryObservation(recovery._id, observationBody(form)),
+    save: async form => {
+      const body = observationBody(form);
+      await operatingTheatresService.addRecoveryObservation(recovery._id, body);
+      return criticalAtLast([recoveryObservationOf(body)], judgedBy);
+    },
     done: 'Observation recorded',
     failed: 'Failed to add observation',
-    onDone: () => {
+    onDone: (critical, waits) => {
+      if (waits) tellUnsentAlarm(booking.patientNameSnapshot || 'the patient', critical.join(', '));
       onDone();
       onClose();
     },
