@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { InvoicePayer } from '../services/invoicePayersService';
-import { claimActions, coverageOf, splitOf } from './claimRules';
+import { claimActions, coverageOf, mayBringMoney, splitOf } from './claimRules';
 
 const payer = (parts: Partial<InvoicePayer>) =>
   ({ payerType: 'primary_insurance', claimStatus: '', coverageAmount: 160, ...parts }) as InvoicePayer;
@@ -21,6 +21,7 @@ test.each([
   [{ payerType: 'patient' }, 0, 0, 200],
 ])('%j covers %d', (parts, covered, shortfall, copay) => {
   expect(splitOf(200, [payer(parts)])).toMatchObject({ covered, shortfall, copay });
+  expect(mayBringMoney(payer(parts))).toBe(covered > 0);
 });
 
 test.each([

@@ -34,6 +34,10 @@ export function claimActions(payer: InvoicePayer): readonly ClaimAction[] {
 const SETTLED = ['approved', 'partially_approved', 'appeal_won'];
 const REFUSED = ['rejected', 'appeal_lost'];
 
+/** Whether money may still come from an insurer. What was refused is the patient's to pay. */
+export const mayBringMoney = (payer: InvoicePayer): boolean =>
+  bearsClaim(payer) && !REFUSED.includes(payer.claimStatus);
+
 /** What a payer pays, or is expected to. */
 function coverOf(payer: InvoicePayer): number {
   const { claimStatus, approvedAmount, coverageAmount } = payer;

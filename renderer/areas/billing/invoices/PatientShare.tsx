@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { minusMoney, sumMoney } from '#core/kit/cents';
-import { bearsClaim, splitOf } from '../claims/claimRules';
+import { mayBringMoney, splitOf } from '../claims/claimRules';
 import type { InvoicePayer } from '../services/invoicePayersService';
 import { balanceOf, type InvoiceRecord } from '../services/invoiceRecord';
 
@@ -25,7 +25,7 @@ export function PatientShare({ invoice, payers, method, onTake }: PatientSharePr
   const { covered, copay } = splitOf(invoice.totalAmount ?? 0, payers);
   if (covered === 0) return null;
   if (method === 'insurance') {
-    return payers.filter(bearsClaim).map(({ id, payerName, approvedAmount, coverageAmount }) => (
+    return payers.filter(mayBringMoney).map(({ id, payerName, approvedAmount, coverageAmount }) => (
       <div key={id} className="pay-deposit">
         <span>
           <b>{formatMoney(approvedAmount ?? coverageAmount)}</b>{' '}

@@ -11,7 +11,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { bearsClaim } from '../claims/claimRules';
+import { mayBringMoney } from '../claims/claimRules';
 import { creditNotesService } from '../services/creditNotesService';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import { invoicePayersService } from '../services/invoicePayersService';
@@ -145,7 +145,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
             onTake={amount => draft.change({ amount })}
           />
           <Deposits invoice={invoice} reload={fresh.reload} />
-          <PaymentMethods isInsured={payers.data?.some(bearsClaim)} {...draft.field('method')} />
+          <PaymentMethods isInsured={payers.data?.some(mayBringMoney)} {...draft.field('method')} />
           <MoneyInput
             label="Amount to pay"
             className="pay-field"
