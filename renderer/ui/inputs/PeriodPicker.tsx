@@ -27,8 +27,6 @@ interface PeriodPickerProps {
   /** What else can be chosen; by default a month, and any days. */
   months?: boolean;
   range?: boolean;
-  /** Days after today can be chosen, as for plans. */
-  future?: boolean;
   label?: string;
   /** What the button says, where that is not the period's name. */
   text?: string;
@@ -36,7 +34,7 @@ interface PeriodPickerProps {
 
 /** Chooses the time that a screen speaks of: a usual period, a month, or any days. */
 export function PeriodPicker(props: PeriodPickerProps) {
-  const { value, onChange, presets = PERIODS, months = true, range = true, future = false } = props;
+  const { value, onChange, presets = PERIODS, months = true, range = true } = props;
   const { label = 'Period', text = periodLabel(value, presets) } = props;
   const [opened, setOpened] = useState(false);
   // What was typed is there again when the menu is opened the next time.
@@ -49,7 +47,6 @@ export function PeriodPicker(props: PeriodPickerProps) {
   };
 
   const month = chosenMonth(value)?.start;
-  const latest = future ? undefined : today();
 
   return (
     <Popover opened={opened} onChange={setOpened} position="bottom-start" trapFocus withRoles>
@@ -83,11 +80,11 @@ export function PeriodPicker(props: PeriodPickerProps) {
                 ariaLabels={calendarLabels}
                 value={month ?? null}
                 defaultDate={month ?? today()}
-                maxDate={latest}
+                maxDate={today()}
                 onChange={day => day && choose(monthCode(day))}
               />
             )}
-            {range && <OwnDays days={days} setDays={setDays} choose={choose} latest={latest} />}
+            {range && <OwnDays days={days} setDays={setDays} choose={choose} />}
           </div>
         )}
       </Popover.Dropdown>
@@ -99,10 +96,9 @@ interface OwnDaysProps {
   days: DayRange;
   setDays: (days: DayRange) => void;
   choose: (period: string) => void;
-  latest?: string;
 }
 
-function OwnDays({ days, setDays, choose, latest = '' }: OwnDaysProps) {
+function OwnDays({ days, setDays, choose }: OwnDaysProps) {
   const { start, end } = days;
   return (
     <>
@@ -112,14 +108,12 @@ function OwnDays({ days, setDays, choose, latest = '' }: OwnDaysProps) {
       <div className="ui-period-range">
         <DateInput
           aria-label="From"
-          max={latest}
           value={start}
           onChange={event => setDays({ start: event.target.value, end })}
         />
         <DateInput
           aria-label="To (optional)"
           placeholder="To (optional)"
-          max={latest}
           value={end}
           onChange={event => setDays({ start, end: event.target.value })}
         />
