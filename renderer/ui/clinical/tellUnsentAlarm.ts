@@ -6,6 +6,9 @@ import { Toast } from '../feedback/Toast';
 /** Stays until somebody has read it, or until the servers know it: then it would say what is no longer true. */
 const NO_END = 0;
 
+const isReading = ({ collection, endpoint }: SyncQueueRow) =>
+  /(vitals|observations)$/i.test(collection) || endpoint.endsWith('/triage');
+
 /** Refused for want of a visit, a reading is recorded anew with one, and only its first try is thrown away. */
 const isStuck = (row: SyncQueueRow) => isRefused(row) && row.refusal?.status !== 404;
 
@@ -16,7 +19,7 @@ const isStuck = (row: SyncQueueRow) => isRefused(row) && row.refusal?.status !==
 async function onceSent(sent: () => void): Promise<void> {
   const author = getSyncUser('ehr');
   const waiting = await db.syncQueue
-    .filter(row => /(vitals|observations)$/i.test(row.collection) && row.userId === author && !isRefused(row))
+    .filter(row => isReading(row) && row.userId === author && !isRefused(row))
     .primaryKeys();
   if (waiting.length === 0) return;
   let stuck: readonly number[] = [];

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { emergencyService } from '../services/emergencyService';
@@ -8,7 +9,7 @@ import { TriageAssessment } from './TriageAssessment';
 
 test('somebody with critical values is not sorted among those who can wait without a question', async () => {
   await page.viewport(1300, 700);
-  await startWork('headnurse');
+  const { world } = await startWork('headnurse');
   const [visit] = await emergencyService.getAllV2({ status: 'arrived' });
   const { _id, patientId, patientName } = visit!;
   await render(
@@ -34,6 +35,13 @@ test('somebody with critical values is not sorted among those who can wait witho
   const kept = async () => (await emergencyService.getById(_id)).triageTime;
   expect(await kept()).toBe('');
   await page.getByRole('radio', { name: /Emergency/ }).click();
+  // Without a connection no alarm begins.
+  await world.fail({ server: 'ehr', mode: 'cut' });
   await page.getByRole('button', { name: 'Save triage' }).click();
+  const told = page.getByText(/nobody else hears of it before there is a connection/);
+  await expect.element(told).toHaveTextContent('SpO₂ 82');
+  await world.heal();
+  await processSyncQueue({ force: true });
+  await expect.element(told).not.toBeInTheDocument();
   await expect.poll(kept).not.toBe('');
 });

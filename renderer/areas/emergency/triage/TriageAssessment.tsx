@@ -14,6 +14,7 @@ import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { tellUnsentAlarm } from '#ui/clinical/tellUnsentAlarm';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -104,6 +105,7 @@ export function TriageAssessment({
       const { value, waits } = await watchQueuedWrites(() =>
         emergencyService.recordTriage(emergencyVisitId, triage),
       );
+      if (waits) tellUnsentAlarm(patientName(person), criticalIn(fields, form.texts).join(', '));
       // Of a record that could not be read nobody knows that it lacks the birth date.
       if (record.data && knownAge === undefined && lookedAge !== null)
         await keepLookedAge(patientId, lookedAge);
