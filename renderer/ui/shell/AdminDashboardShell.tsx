@@ -13,7 +13,6 @@ import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { getUserDisplayName, isEmailLike } from '#core/display/names';
 import {
   getFacilityId,
-  getFacilityName,
   getFacilityType,
   isBirthManagementEnabled,
   isDeathManagementEnabled,
@@ -35,6 +34,7 @@ import { Sidebar, type SidebarEntry } from './Sidebar';
 import { facilityModules } from './shellSlots';
 import { type ScreenPlace, StandingFrame } from './standingFrame';
 import { useAppEvent } from './useAppEvent';
+import { useFacilityName } from './useFacilityName';
 import { usePresence } from './usePresence';
 import { type SidebarMemory, useSidebarState } from './useSidebarState';
 import type { Navigate, ViewName } from './views';
@@ -65,10 +65,9 @@ function prnReviewOffered(): boolean {
   }
 }
 
-function facilityCrumb(user: StoredSessionUser): string {
+function facilityCrumb(user: StoredSessionUser, name = ''): string {
   if (isReceptionist(user)) return 'Receptionist';
   if (isPlatformAdmin(user) && !getFacilityId()) return 'Velto Platform';
-  const name = getFacilityName() ?? '';
   const placeholder = ['', 'Hospital Name', 'Facility Name', '—', '--'].includes(name) || isEmailLike(name);
   if (!placeholder) return name;
   return getFacilityType() === 'clinic' ? 'Clinic' : 'Hospital';
@@ -119,7 +118,7 @@ interface StandingAdminFrameProps
 
 /** The frame of the administrators' and front-desk dashboard: it stays while the screens in it change. */
 export function StandingAdminFrame({ view, children, ...person }: StandingAdminFrameProps) {
-  const [shown, show] = useState<ScreenPlace & { view: ViewName; breadcrumbItems: string[] }>();
+  const [shown, show] = useState<Partial<ScreenPlace> & { view: ViewName; breadcrumbItems: string[] }>();
   const current = useRef(view);
   current.current = view;
   const standing = useMemo<ContextType<typeof StandingFrame>>(
@@ -152,6 +151,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
   const scroll = useSidebarScroll();
   const presence = usePresence();
   const permissions = usePermissions();
+  const facilityName = useFacilityName();
   const tasks = useBadgeCount('tasks');
   const formRequests = useBadgeCount('formRequests');
   const postmortems = useBadgeCount('postmortems', isPostmortemAdmin(user) && isDeathManagementEnabled());
@@ -218,7 +218,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
   return (
     <ShellFrame
       className={props.className}
-      breadcrumb={[facilityCrumb(user), ...(props.breadcrumbItems ?? [])]}
+      breadcrumb={[facilityCrumb(user, facilityName), ...(props.breadcrumbItems ?? [])]}
       placeMark={!isReceptionist(user) && <FacilityLevelBadge />}
       actions={
         <>

@@ -16,5 +16,5 @@ export interface ScreenPlace {
  * the administrators do, then only say where they are.
  */
 export const StandingFrame = createContext<{
-  showPlace: (breadcrumb: readonly string[], place: ScreenPlace) => void;
+  showPlace: (breadcrumb: readonly string[], place?: ScreenPlace) => void;
 } | null>(null);
