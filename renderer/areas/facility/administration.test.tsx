@@ -121,7 +121,7 @@ test('a module that is set is said to be, whatever else the answer holds; a late
 test('settings are saved line by line, and a refused form goes back to what the server holds', async () => {
   const view = await render(
     <VeltoProvider>
-      <FacilityBillingPanel onRenamed={() => {}} />
+      <FacilityBillingPanel />
     </VeltoProvider>,
   );
   const limit = page.getByRole('textbox', { name: 'Discount limit' });

@@ -52,6 +52,8 @@ export interface WindowEvents {
   'velto:features-version': { version: string };
   /** The stored features record, or null when it was removed. */
   'velto:features-changed': object | null;
+  /** Somebody has given the facility another name on this device. */
+  'velto:facility-renamed': undefined;
   'velto:feature-denied': { code: string; featureKey?: string };
   'velto:no-pharmacy-linked': undefined;
   'velto:sync-start': undefined;

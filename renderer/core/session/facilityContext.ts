@@ -55,7 +55,9 @@ export function getStoredFacilityFeatures(): FacilityFeatures | undefined {
 }
 
 export function setFacilityName(name?: string): void {
-  if (name) writeKey('velto_facility_name', name);
+  if (!name) return;
+  writeKey('velto_facility_name', name);
+  raise('velto:facility-renamed');
 }
 
 /** What the facility's own settings say from now on; a rate of zero is one. */

@@ -3,7 +3,7 @@ import { getPageFeature, usePermissions } from '#core/access/accessControl';
 import { counted } from '#core/display/counts';
 import { getUserDisplayName } from '#core/display/names';
 import { capital } from '#core/kit/words';
-import { getFacilityName, type StoredSessionUser } from '#core/session/sessionStore';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import { avatarOf } from '#core/session/sessionUser';
 import { useChatUnreadCount } from '../messaging/useChatUnreadCount';
 import { SupportChatHost } from '../support-chat/SupportChatHost';
@@ -14,6 +14,7 @@ import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
 import { ChatButton, ShellFrame } from './ShellFrame';
 import { Sidebar } from './Sidebar';
 import { SyncStatusIndicator } from './SyncStatusIndicator';
+import { useFacilityName } from './useFacilityName';
 import { type SidebarMemory, useSidebarState } from './useSidebarState';
 
 export interface RoleDashboardShellProps {
@@ -68,6 +69,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
   const chat = WITH_CHAT.has(roleLabel);
   const unread = useChatUnreadCount(chat, selectedNav);
 
+  const facilityName = useFacilityName();
   const name = getUserDisplayName(user, roleLabel) || roleLabel;
   const entries = navItems
     .filter(item => !item.hidden && (item.ungated || canAccessScreen(item.id)))
@@ -94,7 +96,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
       className={props.containerClassName}
       source={source}
       above={props.offlineBanner}
-      breadcrumb={[capital(props.server ? roleLabel : getFacilityName() || name), title]}
+      breadcrumb={[capital(props.server ? roleLabel : facilityName || name), title]}
       banner={asksRecords && <ReadOnlyModuleBanner feature={getPageFeature(active)} />}
       actions={
         <>

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { raise } from '#core/events/windowEvents';
-import type { StoredSessionUser } from '#core/session/sessionStore';
+import { type StoredSessionUser, setFacilityName } from '#core/session/sessionStore';
 import '#dashboards/admin/adminNav';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { Toast } from '../feedback/Toast';
@@ -65,6 +65,10 @@ describe('the administrators’ frame', () => {
     await expect.element(button('Register patient')).toHaveFocus();
     await button('Referrals').click();
     expect(onNavigate).toHaveBeenCalledWith('referrals');
+
+    // The frame stays while the settings in it are saved.
+    setFacilityName('Harbour Regional Hospital');
+    await expect.element(place()).toHaveTextContent(/^Harbour Regional Hospital/);
   });
 
   test('stays folded, and scrolled, on the next screen', async () => {

@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { useReducer } from 'react';
 import { userSettingsTabs } from '#areas/auth/shared/userSettingsTabs';
 import { isFeatureVisible } from '#core/access/features';
 import { FACILITY_ADMINS, holdsRole } from '#core/kit/roles';
@@ -18,7 +17,6 @@ interface AdminSettingsPageProps extends ScreenProps {
 /** What everybody at the desk sets for themselves, and administrators for the whole facility. */
 export function AdminSettingsPage({ onUserUpdate, ...frame }: AdminSettingsPageProps) {
   const { user, onNavigate } = frame;
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
   const administers = holdsRole(user, FACILITY_ADMINS) && Boolean(getFacilityId());
   const own = userSettingsTabs({ onUserUpdate });
   return (
@@ -49,7 +47,7 @@ export function AdminSettingsPage({ onUserUpdate, ...frame }: AdminSettingsPageP
               id: 'facility',
               label: 'Facility & billing',
               visible: administers,
-              render: () => <FacilityBillingPanel onRenamed={redraw} />,
+              render: () => <FacilityBillingPanel />,
             },
             {
               id: 'clinical-forms',

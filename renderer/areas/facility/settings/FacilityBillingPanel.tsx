@@ -20,13 +20,8 @@ const SETTINGS = [
   'discount-approval-threshold',
 ] as const;
 
-interface FacilityBillingPanelProps {
-  /** The frame around the page names the facility too. */
-  onRenamed: () => void;
-}
-
 /** What holds for the whole facility. Each line is saved by itself and says at once what came of it. */
-export function FacilityBillingPanel({ onRenamed }: FacilityBillingPanelProps) {
+export function FacilityBillingPanel() {
   const facilityId = getFacilityId() ?? '';
   const facility = useLoaded({
     choice: [facilityId],
@@ -52,7 +47,7 @@ export function FacilityBillingPanel({ onRenamed }: FacilityBillingPanelProps) {
         <div>
           <PageCard title="Facility">
             <SettingList>
-              <FacilityNameSetting facilityId={facilityId} name={settings?.name} onRenamed={onRenamed} />
+              <FacilityNameSetting facilityId={facilityId} name={settings?.name} />
               <FacilityTimezoneCard facilityId={facilityId} />
             </SettingList>
           </PageCard>

@@ -9,10 +9,9 @@ interface FacilityNameSettingProps {
   facilityId: string;
   /** Missing until it is known: what nobody has read is not written over. */
   name: string | undefined;
-  onRenamed: () => void;
 }
 
-export function FacilityNameSetting({ facilityId, name, onRenamed }: FacilityNameSettingProps) {
+export function FacilityNameSetting({ facilityId, name }: FacilityNameSettingProps) {
   const form = useEdits(name === undefined ? undefined : { name });
   useUnsaved(form.dirty > 0);
   const save = useSettingSave(
@@ -23,7 +22,6 @@ export function FacilityNameSetting({ facilityId, name, onRenamed }: FacilityNam
       setFacilityName(name);
       form.change({ name });
       form.keep({ name });
-      onRenamed();
       return 'Facility name updated';
     },
     { failed: 'Failed to update facility name' },
