@@ -53,23 +53,24 @@ function AgentStrip({
   return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} onOpen={onOpen} />;
 }
 
-/** Which of the agents a known allergy speaks against: whoever takes over has to see it, too. */
-function AgentAllergies({
+/** What whoever takes over has to see, too: a known allergy that speaks against an agent, and a dose without its unit. */
+function AgentWarnings({
   agents,
   allergies,
 }: {
   agents: readonly AnaesthesiaAgent[];
   allergies: AllergyState;
 }) {
-  const found = new Map(agents.map(({ drug }) => [drug.trim(), allergyBeside({ drug }, allergies)]));
-  return [...found].map(
-    ([drug, allergy]) =>
-      allergy && (
-        <p key={drug} role="alert" className="tbd-warn">
-          {drug} – {allergy}
-        </p>
-      ),
+  const found = agents.flatMap(({ drug, dose }) =>
+    [allergyBeside({ drug }, allergies), doseProblem(dose)].flatMap(each =>
+      each ? `${drug.trim()} – ${each}` : [],
+    ),
   );
+  return [...new Set(found)].map(each => (
+    <p key={each} role="alert" className="tbd-warn">
+      {each}
+    </p>
+  ));
 }
 
 const timeNow = () => {
@@ -184,7 +185,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
           <Textarea label="Notes" placeholder="Additional notes..." rows={2} {...draft.field('notes')} />
         </div>
         <div>
-          <AgentAllergies agents={agents} allergies={allergies} />
+          <AgentWarnings agents={agents} allergies={allergies} />
           <AgentStrip agents={agents} booking={booking} onOpen={openDose} />
           <fieldset className="tbd-agent" onKeyDown={keepByKey}>
             <TextInput
@@ -285,7 +286,7 @@ export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: Anae
                 ['Notes', known.notes, true],
               ]}
             />
-            <AgentAllergies agents={agents} allergies={allergies} />
+            <AgentWarnings agents={agents} allergies={allergies} />
             {agents.length > 0 && <AgentStrip agents={agents} booking={booking} />}
           </>
         );

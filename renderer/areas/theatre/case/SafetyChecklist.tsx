@@ -101,14 +101,14 @@ interface OpenPhaseProps {
   booking: TheatreBooking;
   first: ChecklistItem[];
   facts: Record<string, ReactNode>;
-  /** The allergies that stand in the record as this is ticked. */
-  allergies: string;
+  /** What the record says on its points as they are ticked. */
+  known: Readonly<Record<string, string>>;
   onClose: () => void;
   onDone: () => void;
 }
 
 function OpenPhase(props: OpenPhaseProps) {
-  const { phase, completed, booking, first, facts, allergies, onClose, onDone } = props;
+  const { phase, completed, booking, first, facts, known, onClose, onDone } = props;
   const [items, setItems] = useState(first);
   const [notes, setNotes] = useState('');
   const [problem, setProblem] = useState('');
@@ -121,7 +121,7 @@ function OpenPhase(props: OpenPhaseProps) {
       const completedAt = serverNow().toISOString();
       const body = {
         phase,
-        items: withKnown(items, allergies),
+        items: withKnown(items, known),
         ...(notes.trim() && { notes: notes.trim() }),
         completedAt,
       };
@@ -204,15 +204,16 @@ function OpenPhase(props: OpenPhaseProps) {
 /** The three pauses of the surgical safety checklist, with the counts beside them. */
 export function SafetyChecklist({ booking, state, canManage, onChanged }: SafetyChecklistProps) {
   const [filling, setFilling] = useState<ChecklistPhase>();
-  const { patient, allergies: known } = useBookingPatient(booking);
-  const allergies = allergiesInWords(known);
+  const { patient, allergies } = useBookingPatient(booking);
+  const allergyText = allergiesInWords(allergies);
+  const open = openCounts(state.counts.data ?? []).join(' · ');
   // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
   const [editor, setEditor] = useState<{ Dialog: NonNullable<ReturnType<typeof useAllergyEditor>> }>();
-  const Editor = useAllergyEditor(known);
+  const Editor = useAllergyEditor(allergies);
   const facts = factsOf(
     state,
     <>
-      On record: {allergies}{' '}
+      On record: {allergyText}{' '}
       {Editor && (
         <Button size="compact-xs" variant="subtle" onClick={() => setEditor({ Dialog: Editor })}>
           Record allergies
@@ -232,7 +233,9 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
   });
   return (
     <div className="tbd-safety">
-      {editor && <editor.Dialog patient={patient} allergies={known} onClose={() => setEditor(undefined)} />}
+      {editor && (
+        <editor.Dialog patient={patient} allergies={allergies} onClose={() => setEditor(undefined)} />
+      )}
       {isBlind && (
         <Alert color="yellow">
           Phases that colleagues have completed are not known here: this device has no copy of the checklist.
@@ -263,7 +266,10 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
                     booking={booking}
                     first={itemsOf(records, phase)}
                     facts={facts}
-                    allergies={allergies}
+                    known={{
+                      known_allergy: `checked: ${allergyText}`,
+                      instrument_sponge_count: open && `recorded: ${open}`,
+                    }}
                     onClose={() => setFilling(undefined)}
                     onDone={() => {
                       setFilling(undefined);

@@ -24,12 +24,13 @@ import {
   timeProblem,
 } from './anaesthesiaRules';
 import { changedLine, chargeTotal, lineTotal, NEW_ITEM } from './chargeRules';
-import { itemsOf, mayStart } from './checklistRules';
+import { itemsOf, mayStart, withKnown } from './checklistRules';
 import { checkCompletion, completionBody, NO_COMPLETION } from './completionRules';
 import { checkCount, countBody, gapOf, lastCountText, NO_COUNT } from './countRules';
 import { hasContent, NO_NOTE, noteBody } from './operativeNotes';
 import {
   criticalAtLast,
+  lastObserved,
   NO_OBSERVATION,
   observationBody,
   observationProblem,
@@ -255,6 +256,26 @@ test.each([
     expect(criticalAtLast(observations, { isPregnant })).toEqual(critical);
   },
 );
+
+test('whoever leaves recovery asleep is not told by numbers alone', () => {
+  const seen = (consciousnessLevel: string, minute: string) =>
+    recoveryObservationOf({ aldreteScore: 9, consciousnessLevel, recordedAt: at(`11:${minute}`) });
+  expect(lastObserved([seen('alert', '00'), seen('pain', '10')])).toMatch('Consciousness: Pain at 11:10 AM.');
+  expect(lastObserved([seen('pain', '00'), seen('alert', '10')])).not.toMatch('Consciousness');
+});
+
+test('a ticked point keeps what the record said against it', () => {
+  const items = ['instrument_sponge_count', 'specimen_labelling'].map(key => ({
+    key,
+    label: key,
+    checked: true,
+  }));
+  const known = { instrument_sponge_count: 'recorded: Swab: 1 missing at 10:31 AM', specimen_labelling: '' };
+  expect(withKnown(items, known).map(({ label }) => label)).toEqual([
+    'instrument_sponge_count (recorded: Swab: 1 missing at 10:31 AM)',
+    'specimen_labelling',
+  ]);
+});
 
 test('a charge adds up in cents', () => {
   const line = { quantity: 3, unitCost: 0.125 };

@@ -31,8 +31,9 @@ export function mayStart(
   );
 }
 
-/** The record of the list says what was known when somebody checked for allergies. */
-export const withKnown = (items: readonly ChecklistItem[], allergies: string) =>
-  items.map(item =>
-    item.key === 'known_allergy' ? { ...item, label: `${item.label} (checked: ${allergies})` } : item,
-  );
+/** The record of the list says what was known as it was ticked: the allergies, and a count that did not fit. */
+export const withKnown = (items: readonly ChecklistItem[], known: Readonly<Record<string, string>>) =>
+  items.map(item => {
+    const fact = known[item.key];
+    return fact ? { ...item, label: `${item.label} (${fact})` } : item;
+  });

@@ -4,6 +4,7 @@ import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
 import { formatClock } from '#core/display/dates';
 import { serverNow } from '#core/http/serverTime';
 import type { RecoveryObservation } from '../services/theatreRecords';
+import { CONSCIOUSNESS_LEVELS } from '../vocabulary';
 
 const FIELDS = {
   systolicBP: 'systolicBP',
@@ -100,16 +101,20 @@ const score = (value: number | undefined) => `${value ?? '---'}/10`;
 export const scoresText = ({ painScore, aldreteScore }: RecoveryObservation): string =>
   `Aldrete ${score(aldreteScore)}, pain ${score(painScore)}`;
 
-/** What somebody should know before the patient leaves: the last scores, and what was measured last. */
+/** What somebody should know before the patient leaves: the last scores, who is not awake, and what was measured last. */
 export function lastObserved(observations: readonly RecoveryObservation[]): string {
   const scored = observations.findLast(
     each => each.aldreteScore !== undefined || each.painScore !== undefined,
   );
   const measured = observations.findLast(each => vitalsText(each) !== NOT_MEASURED);
+  const awake = observations.findLast(each => each.consciousnessLevel);
   return [
     scored
       ? `Last score: ${scoresText(scored)} at ${formatClock(scored.recordedAt)}.`
       : 'No score was recorded.',
+    awake &&
+      awake.consciousnessLevel !== 'alert' &&
+      `Consciousness: ${CONSCIOUSNESS_LEVELS.label(awake.consciousnessLevel)} at ${formatClock(awake.recordedAt)}.`,
     measured && `Last vital signs: ${vitalsText(measured)} at ${formatClock(measured.recordedAt)}.`,
   ]
     .filter(Boolean)
