@@ -47,7 +47,15 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
     const context = contextOf(patient, reading.recordedAt);
     const judged = judgeVital(kind, value, context);
     return judged?.level === 'critical'
-      ? [{ ...about(reading), kind, isLow: judged.arrow === '↓', text: `${label} ${value} ${unit}` }]
+      ? [
+          {
+            ...about(reading),
+            kind,
+            isLow: judged.arrow === '↓',
+            // The newborn unit measures in mmol/L, which leaves decimals that nobody has measured.
+            text: `${label} ${kind === 'sugar' ? Math.round(value) : value} ${unit}`,
+          },
+        ]
       : [];
   });
   const pressure = latest.bloodPressure as (Reading & Fields) | undefined;

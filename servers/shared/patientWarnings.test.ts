@@ -338,7 +338,7 @@ test('what somebody has noted stays a danger until it was measured again, in the
   expect(await told()).toEqual([noted('Potassium 6.9 mmol/L'), noted('Glucose 2.1 mmol/L')]);
 
   const reading = { patientId: _id, facilityId, kind: 'glucose', unit: 'mg/dL' };
-  await world.put('ehr', 'patient-vitals', [{ ...reading, _id: 'v1', value: 41, recordedAt: hour(2) }]);
+  await world.put('ehr', 'patient-vitals', [{ ...reading, _id: 'v1', value: 41.26, recordedAt: hour(2) }]);
   expect(await told()).toEqual([noted('Potassium 6.9 mmol/L'), 'Blood sugar 41 mg/dL']);
 
   await world.put('ehr', 'patient-vitals', [{ ...reading, _id: 'v2', value: 110, recordedAt: hour(1) }]);

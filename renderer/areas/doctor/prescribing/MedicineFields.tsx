@@ -43,8 +43,10 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
           withAsterisk
           data={[...(fitting.length > 0 ? fitting : routes)]}
           value={draft.route || null}
-          // Another way into the body is another dose.
-          onChange={route => change({ route: route ?? '', ...(route !== draft.route && { dose: '' }) })}
+          // Another way into the body is another dose; what was typed before the first one is meant for it.
+          onChange={route =>
+            change({ route: route ?? '', ...(draft.route && route !== draft.route && { dose: '' }) })
+          }
           error={problems.route}
         />
         <NumberText

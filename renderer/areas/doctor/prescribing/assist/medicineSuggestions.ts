@@ -106,7 +106,11 @@ export function describeCheckedPatient(
   const { ageYears, weightKg, allergies, currentMedicines, cancerMedicines = [] } = patient;
   const count = currentMedicines ?? 0;
   const parts = [
-    ageYears === undefined || ageYears === null ? 'age unknown' : `${ageYears} y`,
+    ageYears === undefined || ageYears === null
+      ? 'age unknown'
+      : ageYears < 1
+        ? 'under 1 y'
+        : `${ageYears} y`,
     // The server reckons with the last one, however small the child was then.
     weight?.isOutgrown ? 'weight out of date' : weightKg ? `${weightKg} kg` : 'no weight recorded',
     allergies?.length
