@@ -95,7 +95,8 @@ function setAccount(call: Call, encounterId: string, status: string) {
 function postOpenBedDays(call: Call<'id'>) {
   const stay = stayHere(call, call.params.id);
   mustBeOpen(call, stay._id);
-  const posted = postBedDays(call, stay, true);
+  // Whoever posts the new days does not mean one that was given up; with nothing else open they do.
+  const posted = postBedDays(call, stay) || postBedDays(call, stay, true);
   const hasRate =
     posted > 0 ||
     hasBedRate(call, stay) ||

@@ -68,12 +68,15 @@ function costs(call: Call, bedId: unknown, day: string): boolean {
   return bed !== undefined && rateOn(bed, day) > 0;
 }
 
-/** Charged there and voided, as after a mistaken admission: nobody has paid for it. */
-function isGivenUp(call: Call, stayId: string, day: string): boolean {
+/**
+ * Admitted there by mistake: every day in a bed was voided, and nobody has paid for this one. Where others were paid, it was
+ * voided as a favour, which coming back does not undo.
+ */
+function wasMistaken(call: Call, stayId: string, day: string): boolean {
   const charges = chargesOf(call)
     .by('encounterId', stayId)
-    .filter(({ bedDay }) => bedDay === day);
-  return charges.length > 0 && charges.every(({ status }) => VOID.includes(status));
+    .filter(({ bedDay }) => bedDay);
+  return charges.some(({ bedDay }) => bedDay === day) && charges.every(({ status }) => VOID.includes(status));
 }
 
 /** Whoever comes back on the day on which they went home has paid for it already. */
@@ -88,7 +91,7 @@ function isOfFormerStay(call: Call, { _id, patientId, facilityId, startedAt }: E
         each.facilityId === facilityId &&
         each.startedAt < startedAt &&
         bedsOfStay(call, each).some(({ bedId, to }) => to === day && costs(call, bedId, day)) &&
-        !isGivenUp(call, each._id, day),
+        !wasMistaken(call, each._id, day),
     );
 }
 

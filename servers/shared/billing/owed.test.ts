@@ -99,10 +99,16 @@ test('each day in a bed is owed once, at the rate of the bed of that day, charge
   const next = call.table('encounters').add({ ...again, ...times, formerBeds: [lain] }) as never;
   const openDays = () => openBedDays(call, next).map(({ day }) => day);
   expect(openDays()).toEqual(['2026-03-05']);
-  // The former stay was a mistake on that day.
-  const shared = chargesOf(call).first('bedDay', '2026-03-04');
-  chargesOf(call).update(shared!._id, { status: 'voided' });
-  expect(openDays()).toEqual(['2026-03-04', '2026-03-05']);
+  // Voided alone it was a favour; with all others the whole stay was a mistake.
+  const ofFormer = chargesOf(call).by('encounterId', 'stay');
+  const shared = ofFormer.filter(({ bedDay }) => bedDay === '2026-03-04');
+  for (const [charges, open] of [
+    [shared, ['2026-03-05']],
+    [ofFormer, ['2026-03-04', '2026-03-05']],
+  ] as const) {
+    for (const { _id } of charges) chargesOf(call).update(_id, { status: 'voided' });
+    expect(openDays()).toEqual(open);
+  }
 });
 
 test('a new rate of a bed counts from its day on, and a slip leaves nothing behind', () => {
