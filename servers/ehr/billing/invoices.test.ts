@@ -62,6 +62,10 @@ test('the charges of a deleted invoice can be billed again, without what was cre
   expect(await total()).toBe(0);
   await ask('DELETE', `/invoices/${applied.correctedInvoiceId}`);
   expect(await total()).toBeCloseTo(before - 15);
+
+  const { _id: givenUp } = await invoiced(30);
+  await world.put('ehr', 'invoices', [{ _id: String(givenUp), writtenOffAmount: 30, status: 'written_off' }]);
+  expect(await ask('DELETE', `/invoices/${givenUp}`)).toMatchObject({ status: 422 });
 });
 
 test('an invoice that was written for the wrong patient takes the name of the right one', async () => {
@@ -90,6 +94,24 @@ test('a stay without any charge has an account, and its invoice holds the days i
   expect(await account()).toMatchObject({ runningTotal: 450, chargeCount: 3 });
   expect((await ask('POST', '/encounters/lone/consolidate')).data).toMatchObject({ subtotal: 450 });
   expect(await account()).toBeUndefined();
+});
+
+test('a day in bed that was given up is charged again only when nothing else is open', async () => {
+  const { patientId, facilityId } = stay;
+  const lone = { _id: 'lone', type: 'IPD', status: 'active', patientId, facilityId, bedId: 'lone-bed' };
+  await world.put('ehr', 'encounters', [lone]);
+  const came = (daysAgo: number) => {
+    const startedAt = new Date(Date.now() - daysAgo * 86_400_000).toISOString();
+    return world.put('ehr', 'encounters', [{ _id: 'lone', startedAt }]);
+  };
+  const post = async () => (await ask('POST', '/encounters/lone/bed-day-charges')).data.posted;
+  await world.put('ehr', 'beds', [{ _id: 'lone-bed', dailyRate: 150, facilityId }]);
+  await came(1);
+  expect(await post()).toBe(2);
+  const charge = (await world.records('ehr', 'charge-items')).find(each => each.encounterId === 'lone');
+  await ask('POST', `/charge-items/${charge!._id}/void`, { reason: 'Lay in the corridor' });
+  await came(2);
+  expect([await post(), await post(), await post()]).toEqual([1, 1, 0]);
 });
 
 test('what has no price is neither billed nor lost: the office posts it with one', async () => {

@@ -136,6 +136,9 @@ function remove(call: Call<'id'>): void {
     refuse(422, 'An insurer is still deciding on this invoice, or has agreed to pay');
   if (invoice.paidAmount > 0)
     refuse(422, 'Something was paid on this invoice: it can be refunded once it is paid in full');
+  // Two people have decided that nobody is asked for it any more.
+  if (invoice.writtenOffAmount > 0)
+    refuse(422, 'Something was written off on this invoice: it stays in the register');
   invoicesOf(call).update(invoice._id, { deletedAt: new Date().toISOString() });
   endAdjustments(call, invoice);
   for (const charge of chargesOf(call).by('invoiceId', invoice._id)) {

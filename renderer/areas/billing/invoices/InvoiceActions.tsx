@@ -26,13 +26,20 @@ import { printInvoiceReceipt } from './invoiceReceipt';
 import { PayInvoiceDialog } from './PayInvoiceDialog';
 import { RefundDialog } from './RefundDialog';
 
+/** Given back because the service was given up, or because it had been paid on the wrong invoice: the cashier has to know. */
+const chargesAfter = ({ status }: InvoiceRecord): string => {
+  if (status === 'superseded') return 'The one that has replaced it stays.';
+  const again = status === 'refunded' ? ': what was refunded is owed again' : '';
+  return `Its charges go back to the patient's account${again}.`;
+};
+
 const deleteInvoice = statusActionOf<InvoiceRecord>()({
   label: 'Delete',
   tone: 'critical',
   title: 'Delete invoice',
   keep: 'Keep invoice',
   warn: invoice =>
-    `Invoice ${invoiceLabel(invoice)} of ${invoice.patientName || 'this patient'} leaves the register and can't be paid any more. Its charges go back to the patient's account.`,
+    `Invoice ${invoiceLabel(invoice)} of ${invoice.patientName || 'this patient'} leaves the register and can't be paid any more. ${chargesAfter(invoice)}`,
   needsConnection: true,
   send: invoice => invoicingService.delete(invoice.id),
   done: invoice => `Invoice ${invoiceLabel(invoice)} deleted`,

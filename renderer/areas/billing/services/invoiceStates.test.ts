@@ -5,6 +5,7 @@ import { balanceOf, invoiceOf } from './invoiceRecord';
 import {
   fitsTab,
   isInvoiceOverdue,
+  mayDelete,
   mayEdit,
   mayPay,
   mayRefund,
@@ -42,23 +43,26 @@ test('what was paid already is not asked for again where a server sends no balan
 const PAID_HERE = { lab: { enabled: true, mode: 'operation' }, pharmacy: { enabled: true, mode: 'view' } };
 
 test.each([
-  // What may be done with it: pay, refund, edit.
-  [{ status: 'pending' }, 'pay edit'],
+  // What may be done with it.
+  [{ status: 'pending' }, 'pay edit delete'],
   [{ status: 'partially_paid', paidAmount: 5 }, 'pay edit'],
   [{ status: 'partially_written_off', balanceAmount: 12 }, 'pay edit'],
   [{ status: 'partially_written_off', balanceAmount: 0 }, 'edit'],
+  [{ status: 'written_off' }, ''],
+  [{ status: 'refunded' }, 'delete'],
   [{ status: 'paid', paidAmount: 20 }, 'refund'],
   [{ status: 'superseded', paidAmount: 20 }, ''],
-  [{ status: 'cancelled' }, 'edit'],
+  [{ status: 'cancelled' }, 'edit delete'],
   [{ status: 'pending', deletedAt: '2026-01-01' }, ''],
-  [{ status: 'pending', sourceSystem: 'LIS' }, 'pay edit'],
-  [{ status: 'pending', sourceSystem: 'pharmacy' }, 'edit'],
+  [{ status: 'pending', sourceSystem: 'LIS' }, 'pay edit delete'],
+  [{ status: 'pending', sourceSystem: 'pharmacy' }, 'edit delete'],
 ])('%j allows "%s"', (record, expected) => {
   const invoice = invoiceOf(record);
   const allowed = [
     mayPay(invoice, PAID_HERE) && 'pay',
     mayRefund(invoice) && 'refund',
     mayEdit(invoice) && 'edit',
+    mayDelete(invoice) && 'delete',
   ];
   expect(allowed.filter(Boolean).join(' ')).toBe(expected);
 });

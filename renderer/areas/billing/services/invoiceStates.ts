@@ -92,6 +92,11 @@ const isOnPlan = ({ status }: InvoiceRecord) => status === 'on_plan';
 export const mayEdit = (invoice: InvoiceRecord): boolean =>
   !isInactive(invoice) && !isPaid(invoice) && !isOnPlan(invoice) && !CLOSED.includes(invoice.status);
 
-/** What was paid on it has to be given back first. */
+const WRITTEN_OFF = ['written_off', 'partially_written_off'];
+
+/** What was paid on it has to be given back first; what was written off would be charged again. */
 export const mayDelete = (invoice: InvoiceRecord): boolean =>
-  !isInactive(invoice) && !isOnPlan(invoice) && !((invoice.paidAmount ?? 0) > 0);
+  !isInactive(invoice) &&
+  !isOnPlan(invoice) &&
+  !WRITTEN_OFF.includes(invoice.status) &&
+  !((invoice.paidAmount ?? 0) > 0);
