@@ -12,7 +12,7 @@ import { transfusionRequests } from '#servers/sample/wardWork';
 import { hasExpired, unitState } from '#servers/shared/bloodUnits';
 import { tellWhoWaits } from '#servers/shared/calledOff';
 import { notify } from '#servers/shared/notifications';
-import { nurseOf, patientNow } from '#servers/shared/patientNow';
+import { nursesOrCarers, patientNow } from '#servers/shared/patientNow';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { staffHere } from '#servers/shared/staffPerson';
 
@@ -199,8 +199,8 @@ function issue(call: Call<'id'>) {
   const { _id, patientId, patientNameSnapshot } = request;
   const { unitNumber, bloodGroup, component } = unit;
   // Those whom the request names may work elsewhere by now.
-  for (const nurse of nurseOf(call, patientId, request.facilityId))
-    notify(call, nurse, {
+  for (const userId of nursesOrCarers(call, patientId, request.facilityId))
+    notify(call, userId, {
       title: 'Blood is on its way',
       message: `${unitNumber} for ${String(patientNow(call, patientId).patientName)}`,
       type: 'transfusion',

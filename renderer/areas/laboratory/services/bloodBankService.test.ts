@@ -63,7 +63,17 @@ test('a bag is kept for one patient, and leaves for nobody else', async () => {
   await cancelRequest(one, 'Patient discharged');
   expect(await stateOf('blood-bank/units', id)).toBe('available');
   await performCrossmatch(other, compatible(id));
+  // The nurse of the bed has gone home early, and the blood comes all the same.
+  const shifts = await world.records('ehr', 'nurse-ward-assignments');
+  const endedAt = new Date().toISOString();
+  await world.put(
+    'ehr',
+    'nurse-ward-assignments',
+    shifts.map(({ _id }) => ({ _id, endedAt })),
+  );
   await issueUnit(other, id);
+  const told = (await world.records('ehr', 'notifications')).map(({ title }) => title);
+  expect(told).toContain('Blood is on its way');
   expect([
     await stateOf('blood-bank/units', id),
     await stateOf('blood-bank/transfusion-requests', other),
