@@ -61,7 +61,8 @@ export function holdersOf(
   fields: readonly string[] = GOVERNMENT_ID_FIELDS,
 ): (Patient & Row)[] {
   const table = call.table<Patient>('ehr:patients');
-  const writings = new Set([String(number), closedNumber(String(number))]);
+  // A dash in place of a number is nobody's.
+  const writings = new Set([String(number), closedNumber(String(number))].filter(closedNumber));
   return [...writings].flatMap(writing => fields.flatMap(name => table.by(name, writing)));
 }
 

@@ -6,7 +6,14 @@ test('whoever knows only their age is not registered a second time without a que
   const desk = await world.signIn('receptionist');
   const ada = { firstName: 'Ada', lastName: 'Low', gender: 'female' };
   await world.put('ehr', 'patients', [
-    { ...ada, _id: 'ada', dateOfBirth: '1982-09-05', allergies: ['Penicillin'], voterId: 'V123' },
+    {
+      ...ada,
+      _id: 'ada',
+      dateOfBirth: '1982-09-05',
+      allergies: ['Penicillin'],
+      voterId: 'V123',
+      npfNumber: '',
+    },
   ]);
   const register = async (changes: object) => {
     const response = await fetch(`${world.settings.apiBaseUrl}/patients`, {
@@ -22,6 +29,7 @@ test('whoever knows only their age is not registered a second time without a que
   expect(await register({ ...guessed, dateOfBirth: '2004-01-01' })).toBe('registered');
   expect(await register({ dateOfBirth: '1983-09-05' })).toBe('registered');
   expect(await register({ firstName: 'Ida', nationalId: 'N1', voterId: 'v-12 3' })).toEqual(['ada']);
+  expect(await register({ firstName: 'Eva', nationalId: '-' })).toBe('registered');
   await world.close();
 });
 
