@@ -451,14 +451,16 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
     });
     patients.update(patient._id, { patientId: patient._id });
     const { veltoId } = patient;
+    // Somebody who comes hours late may have been missed by then; whoever comes days later is not expected on that day.
+    const isLate =
+      statusOf(row.status) === 'no_show' && dayThere(call, row.scheduledDate) >= addDays(todayOf(call), -1);
     return shown(
       call,
       table(call).update(row._id, {
         isProvisional: false,
         patientId: patient._id,
         veltoId,
-        // Somebody who comes hours late may have been missed by then.
-        status: row.status === 'no_show' ? 'scheduled' : row.status,
+        status: isLate ? 'scheduled' : row.status,
         confirmedAt: new Date().toISOString(),
       }),
     );

@@ -129,6 +129,12 @@ test('making a caller a patient changes the booking and adds none; who was misse
   expect(localCache.getCollection('appointments').map(each => [idOf(each), each.isProvisional])).toEqual([
     [id, false],
   ]);
+  // Whoever comes days later is not expected on that day.
+  const { _id: old } = await appointmentsService.createCall(caller('Ruth'));
+  await world.put('ehr', 'appointments', [
+    { _id: old, status: 'no_show', scheduledDate: '2026-03-02T09:00:00.000Z' },
+  ]);
+  expect((await appointmentsService.confirmPatient(old)).status).toBe('no_show');
 });
 
 test('who comes every other day finds the next appointment behind a hundred that are over', async () => {
