@@ -59,26 +59,29 @@ test('a prompt answers with the text, the yes, or nothing', async () => {
   expect(await sure).toBe(false);
 });
 
-test('no question of somebody whose session has ended waits for the next person', async () => {
-  let prompt: Prompt | undefined;
-  function Asking() {
-    prompt = usePrompt();
-    return null;
-  }
-  const shown = (isSignedIn: boolean) => <VeltoProvider>{isSignedIn && <Asking />}</VeltoProvider>;
-  const { rerender } = await render(shown(true));
-  const open = [
-    prompt!.confirm({ title: 'Reject this transfer?' }),
-    askPerson({ title: 'Delete this treatment?' }),
-  ];
-  await expect.element(page.getByText('Reject this transfer?')).toBeVisible();
-  raise('velto:session-expired', { message: 'Session expired' });
-  await rerender(shown(false));
-  expect(await Promise.all(open)).toEqual([false, false]);
-  // What was under way asks later still.
-  expect(await prompt!.confirm({ title: 'Send without a look?' })).toBe(false);
-  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
-});
+test.each(['velto:session-expired', 'velto:lis-session-expired'] as const)(
+  'no question of somebody whose session has ended waits for the next person: %s',
+  async end => {
+    let prompt: Prompt | undefined;
+    function Asking() {
+      prompt = usePrompt();
+      return null;
+    }
+    const shown = (isSignedIn: boolean) => <VeltoProvider>{isSignedIn && <Asking />}</VeltoProvider>;
+    const { rerender } = await render(shown(true));
+    const open = [
+      prompt!.confirm({ title: 'Reject this transfer?' }),
+      askPerson({ title: 'Delete this treatment?' }),
+    ];
+    await expect.element(page.getByText('Reject this transfer?')).toBeVisible();
+    raise(end, { message: 'Session expired' });
+    await rerender(shown(false));
+    expect(await Promise.all(open)).toEqual([false, false]);
+    // What was under way asks later still.
+    expect(await prompt!.confirm({ title: 'Send without a look?' })).toBe(false);
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  },
+);
 
 test('another view asks before it takes the place of what somebody typed', async () => {
   let form = { saved: () => {} };

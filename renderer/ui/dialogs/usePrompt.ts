@@ -92,7 +92,8 @@ export function offerPrompt(place: PromptPlace): () => void {
   const before = shown;
   const { prompt, takeBack } = questionsOf(place);
   shown = prompt;
-  const stops = [listen('velto:session-expired', takeBack), listen('velto:logout', takeBack)];
+  const ends = ['velto:session-expired', 'velto:lis-session-expired', 'velto:logout'] as const;
+  const stops = ends.map(end => listen(end, takeBack));
   return () => {
     for (const stop of stops) stop();
     if (shown === prompt) shown = before;
