@@ -4,7 +4,7 @@ import { type Bed, bedManagementService } from '../services/bedManagementService
 import { needsTerminalClean } from '../shared/bedFacts';
 import { MANUAL_BED_STATUSES, PROTECTED_BED_STATUSES } from '../vocabulary';
 
-const NOT_CLEAN = 'a terminal clean is still to be done, change them to cleaning';
+const NOT_CLEAN = 'a terminal clean is still to be done, change them to cleaning and complete it there';
 
 interface FailedBed {
   bed: Bed;
