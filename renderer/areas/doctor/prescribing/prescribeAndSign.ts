@@ -5,6 +5,7 @@ import type { FormularyGate } from '#areas/pharmacy/services/formularyGate';
 import { medicationOrdersService, type OrderStock } from '#areas/pharmacy/services/medicationOrdersService';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { extractUploadKey, uploads } from '#core/files/uploads';
+import { ApiError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -188,6 +189,17 @@ export function prescribeAndSign(
   return work;
 }
 
+/** Refused like this, it goes through once somebody has said why it is given all the same. */
+const DANGERS: readonly unknown[] = ['ALLERGY', 'INTERACTION', 'PREGNANCY', 'RESULT'];
+
+/** What kept a medicine back, without the full stop of its last sentence. */
+function problemOf({ data }: PrescriptionLine, failure: unknown): string {
+  const said = apiErrorMessage(failure, '').replace(/\.$/, '');
+  const isDanger = failure instanceof ApiError && DANGERS.includes(failure.data?.code);
+  const advice = isDanger ? '. Edit it to say why it is given anyway, or remove it' : '';
+  return said ? `${data.drug} — ${said}${advice}` : data.drug;
+}
+
 async function sendLines(lines: readonly PrescriptionLine[], how: Prescribing): Promise<LineOutcome[]> {
   // What was ordered from the form and then added to the list, or cleared, would stay a second order.
   await withdrawUnsigned(
@@ -199,12 +211,7 @@ async function sendLines(lines: readonly PrescriptionLine[], how: Prescribing): 
     try {
       outcomes.push(await sendLine(line, how));
     } catch (failure) {
-      const said = apiErrorMessage(failure, '');
-      outcomes.push({
-        line,
-        state: 'failed',
-        problem: said ? `${line.data.drug} — ${said}` : line.data.drug,
-      });
+      outcomes.push({ line, state: 'failed', problem: problemOf(line, failure) });
     }
   }
   return outcomes;

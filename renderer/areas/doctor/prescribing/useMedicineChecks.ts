@@ -48,7 +48,8 @@ export function useMedicineChecks(
     choice: [patientId, medicine.drug, medicine.medicineId, JSON.stringify(beside.map(named))],
     when,
     load: signal => askServer(patientId, medicine, beside, signal),
-    changes: ['allergies', 'patients'],
+    // A visit saves what was measured before its medicines: a low pressure may speak against them.
+    changes: ['allergies', 'patients', 'patient-vitals'],
   });
   const found = asked.data ?? [];
   const warnings = when ? withDouble(medicine, beside, withKnownAllergy(medicine, allergies, found)) : found;
