@@ -240,13 +240,6 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
         title={`${mealLabel(meal)}, ${formatOpsDateLong(clock.day).replace(/ \d+$/, '')}`}
         detail={times}
       >
-        <ViewTabs
-          label="Meal"
-          // Until the day is loaded none is shown as chosen: pressing it would choose nothing.
-          value={chosen ?? board?.meal ?? ''}
-          onChange={value => setChoice({ day: clock.day, meal: value })}
-          options={MEALS}
-        />
         {isApproved ? (
           <>
             <Tag color="good">
@@ -265,6 +258,14 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
             <Tag color="warning">Waiting approval</Tag>
           ))
         )}
+        {/* Last: what stands beside them is another with each meal. */}
+        <ViewTabs
+          label="Meal"
+          // Until the day is loaded none is shown as chosen: pressing it would choose nothing.
+          value={chosen ?? board?.meal ?? ''}
+          onChange={value => setChoice({ day: clock.day, meal: value })}
+          options={MEALS}
+        />
       </PageHeader>
       <WithSidePanel
         panel={

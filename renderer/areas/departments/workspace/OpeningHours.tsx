@@ -31,7 +31,7 @@ export function OpeningHours({ departmentId, canSetHours, children }: OpeningHou
       : '';
   return (
     <Stack gap="sm">
-      <Group justify="space-between">
+      <Group justify="space-between" mih={26}>
         {children}
         <Group gap="xs">
           <Text size="sm" c="gray.7">

@@ -50,7 +50,7 @@ const FIGURES: readonly Figure<BedAnalytics>[] = [
     label: 'Wards at 90 % or more',
     value: data => data.criticalWards.length,
     color: data => (data.criticalWards.length ? 'critical' : undefined),
-    detail: data => data.criticalWards.map(({ name }) => name).join(', '),
+    detail: data => data.criticalWards.map(({ name }) => name).join(', ') || 'None',
   },
   { label: 'ICU beds left', value: data => data.icuBedsLeft },
   { label: 'Admissions in this time', value: data => data.totalAdmissions },

@@ -1,5 +1,6 @@
 import { UnstyledButton } from '@mantine/core';
 import { Tag } from '#ui/badges/Tag';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import type { Ward } from '../services/bedManagementService';
 import { fullnessOf, inWords, shareOf } from '../shared/bedFacts';
@@ -22,6 +23,7 @@ export function WardOverview({
       tools={<small>Orange from 70%, red from 90%</small>}
       flush
     >
+      {rows.length === 0 && <EmptyState size="small" title="There are no wards here" />}
       {rows.map(ward => {
         const percent = share(ward);
         const mark = fullnessOf(percent, ward.availableBeds);

@@ -14,6 +14,7 @@ import { type LabAnalytics, labAnalyticsService, type VolumeBucket } from '../se
 import { ANALYTICS_PERIODS, computeAnalyticsPeriod, trendOf } from './analyticsRules';
 import { KpiTrendChip } from './KpiTrendChip';
 import { VolumeChart } from './VolumeChart';
+import './analytics.css';
 
 interface Compared {
   now: LabAnalytics;
@@ -70,52 +71,54 @@ export function LabAnalyticsView() {
     { done: false, failed: 'The figures could not be exported.' },
   );
   return (
-    <Report
-      title="Analytics"
-      period={period}
-      tools={
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          loading={save.busy}
-          onClick={() => save.run()}
-        >
-          Export CSV
-        </Button>
-      }
-    >
-      <ActionError of={save} />
-      <ReportFigures
-        title="Figures"
-        figures={FIGURES}
-        load={async (days, signal): Promise<Compared> => {
-          const { prevStartDate, prevEndDate, ...span } = spanOf(days);
-          const [now, before] = await Promise.all([
-            labAnalyticsService.getSummary({ startDate: span.startDate, endDate: span.endDate }, signal),
-            labAnalyticsService
-              .getSummary({ startDate: prevStartDate, endDate: prevEndDate }, signal)
-              .catch(() => undefined),
-          ]);
-          return { now, before };
-        }}
-      />
-      <ReportChart
-        wide
-        title="Test volume"
-        detail={`Tests ordered a ${volumePeriod === 'weekly' ? 'week' : 'day'}, ${label}`}
-        load={(days, signal) => {
-          const span = spanOf(days);
-          const query = { startDate: span.startDate, endDate: span.endDate, period: span.volumePeriod };
-          return labAnalyticsService.getVolume(query, signal);
-        }}
-        columns={columns}
-        height={300}
-        summary={buckets =>
-          `${buckets.reduce((sum, { totalTests }) => sum + totalTests, 0)} tests in ${label}. The table has the figures.`
+    <div className="lan-page">
+      <Report
+        title="Analytics"
+        period={period}
+        tools={
+          <Button
+            variant="default"
+            leftSection={<IconDownload size={16} />}
+            loading={save.busy}
+            onClick={() => save.run()}
+          >
+            Export CSV
+          </Button>
         }
       >
-        {buckets => <VolumeChart buckets={buckets} />}
-      </ReportChart>
-    </Report>
+        <ActionError of={save} />
+        <ReportFigures
+          title="Figures"
+          figures={FIGURES}
+          load={async (days, signal): Promise<Compared> => {
+            const { prevStartDate, prevEndDate, ...span } = spanOf(days);
+            const [now, before] = await Promise.all([
+              labAnalyticsService.getSummary({ startDate: span.startDate, endDate: span.endDate }, signal),
+              labAnalyticsService
+                .getSummary({ startDate: prevStartDate, endDate: prevEndDate }, signal)
+                .catch(() => undefined),
+            ]);
+            return { now, before };
+          }}
+        />
+        <ReportChart
+          wide
+          title="Test volume"
+          detail={`Tests ordered a ${volumePeriod === 'weekly' ? 'week' : 'day'}, ${label}`}
+          load={(days, signal) => {
+            const span = spanOf(days);
+            const query = { startDate: span.startDate, endDate: span.endDate, period: span.volumePeriod };
+            return labAnalyticsService.getVolume(query, signal);
+          }}
+          columns={columns}
+          height={300}
+          summary={buckets =>
+            `${buckets.reduce((sum, { totalTests }) => sum + totalTests, 0)} tests in ${label}. The table has the figures.`
+          }
+        >
+          {buckets => <VolumeChart buckets={buckets} />}
+        </ReportChart>
+      </Report>
+    </div>
   );
 }

@@ -153,7 +153,9 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
       color: figures?.expired ? 'critical' : undefined,
       ...stock.tile({ expiry: 'expired' }),
     },
-    ...(figures?.groups ? [{ label: 'Blood Groups Stocked', value: figures.groups }] : []),
+    ...(figures && !figures.groups
+      ? []
+      : [{ label: 'Blood Groups Stocked', value: figures ? figures.groups : unknown }]),
   ];
   const reload = () => void Promise.all([stock.reload(), summary.reload()]);
 

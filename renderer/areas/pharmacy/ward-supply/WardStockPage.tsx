@@ -114,7 +114,8 @@ export function WardStockPage() {
     <>
       <PageHeader title="Ward stock">
         <ViewTabs label="Ward stock" value={tab} onChange={setTab} options={TABS} />
-        <Button leftSection={<IconPlus size={16} />} onClick={() => setIsNew(true)}>
+        {/* As wide for all its words: the tabs beside it stay where they are. */}
+        <Button miw={154} leftSection={<IconPlus size={16} />} onClick={() => setIsNew(true)}>
           {RULES[tab].add}
         </Button>
       </PageHeader>

@@ -85,6 +85,11 @@ export function AuditLoggingPage() {
       ),
     [conflicts, mayDecide],
   );
+  const shown = {
+    'audit-logs': lists.logs,
+    conflicts: lists.conflicts,
+    'breach-declarations': lists.breaches,
+  }[tab];
   const empty = { filtered: lists.isFiltered, onClearFilters: lists.clear };
 
   return (
@@ -191,7 +196,12 @@ export function AuditLoggingPage() {
         )}
         <SurveillancePagination page={lists.page} totalPages={lists.totalPages} onPage={lists.setPage} />
       </PageCard>
-      {mayDecide && <LateSync onDone={lists.reload} />}
+      {mayDecide && (
+        // Each list is as high as it has entries.
+        <div className={shown.loading ? 'ui-below' : undefined}>
+          <LateSync onDone={lists.reload} />
+        </div>
+      )}
       <AuditLogDetailModal key={entry?._id} item={entry} onClose={() => setEntry(undefined)} />
       {pair && pair.versions.length > 0 ? (
         <ConflictLogDetailModal item={pair} onClose={() => setPair(undefined)} onResolve={lists.reload} />

@@ -108,6 +108,7 @@ export function LabActivityTab(query: LabQuery) {
           right={
             activity.data && (
               <Text size="sm" c="gray.7">
+                New vs appointments: green from 50%, red below 25% ·{' '}
                 {counted(rows.length, 'facility', 'facilities')}
               </Text>
             )

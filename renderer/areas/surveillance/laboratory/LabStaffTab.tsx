@@ -62,13 +62,13 @@ export function LabStaffTab({ regionCode, districtCode, date }: LabQuery) {
             detail: 'Active laboratory department units',
             value: tileValue(staff, staff.data?.departments),
           },
-          ...(perStaff === undefined
+          ...(perStaff === undefined && !staff.loading && !statistics.loading
             ? []
             : [
                 {
                   label: 'Tests per Staff',
                   detail: 'Workload ratio (total requests ÷ total staff)',
-                  value: perStaff.toFixed(1),
+                  value: perStaff?.toFixed(1),
                 },
               ]),
         ]}

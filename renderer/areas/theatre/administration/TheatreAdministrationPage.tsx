@@ -93,16 +93,7 @@ export function TheatreAdministrationPage(props: TheatreAdministrationPageProps)
       onLogout={onLogout}
     >
       <PageHeader title="Operating Theatres" detail={theatres.data && detail}>
-        <ViewTabs
-          label="Part of the page"
-          value={tab}
-          onChange={setTab}
-          options={THEATRE_ADMIN_TABS.map(each =>
-            each.value === 'requests' && requests
-              ? { ...each, count: requests, color: 'warning', hint: 'Waiting for a decision' }
-              : each,
-          )}
-        />
+        {/* The tabs stay last, in their place, whichever button a part has. */}
         {tab === 'board' && (
           <Button variant="default" leftSection={<IconDeviceTv size={16} />} onClick={() => setOnWall(true)}>
             Wall Board
@@ -117,6 +108,16 @@ export function TheatreAdministrationPage(props: TheatreAdministrationPageProps)
             + Add Theatre
           </Button>
         )}
+        <ViewTabs
+          label="Part of the page"
+          value={tab}
+          onChange={setTab}
+          options={THEATRE_ADMIN_TABS.map(each =>
+            each.value === 'requests'
+              ? { ...each, count: requests, color: 'warning', hint: 'Waiting for a decision' }
+              : each,
+          )}
+        />
       </PageHeader>
       {parts[tab]()}
       {isOnWall && <TheatreWallBoard onExit={() => setOnWall(false)} />}

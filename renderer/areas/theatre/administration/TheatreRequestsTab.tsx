@@ -235,7 +235,7 @@ export function TheatreRequestsTab() {
         }
       >
         {rows => (
-          <ul className="tr-list" aria-label="Theatre Requests">
+          <ul className="tr-list ui-cards" aria-label="Theatre Requests">
             {rows
               .filter(row => holdsTyped(searchText(row), search))
               .map(row => (

@@ -55,6 +55,8 @@ export function CommandCentreScreen({ onNavigate }: ScreenProps) {
   return (
     <Loaded
       from={lead}
+      // Whoever may see no other part has no tabs, and the title's buttons stand elsewhere.
+      also={[{ loading: !ready }]}
       skeleton={
         <>
           <PageHeader title="Command Centre" detail={undefined} />

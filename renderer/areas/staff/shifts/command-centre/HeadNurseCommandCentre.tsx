@@ -43,7 +43,7 @@ interface CommandCentreProps {
   leadWards?: readonly LeadWard[];
   /** False where nobody could tell which wards are hers. */
   knowsWards?: boolean;
-  /** At the right of the title: the way to other parts. */
+  /** The way to other parts: last, where they have it too. */
   children?: ReactNode;
 }
 
@@ -143,7 +143,6 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
         detail={`${leadWards.length === 1 ? `${leadWards[0]!.name} — who` : 'Who'} is on, what is uncovered, and what needs your decision.`}
       >
         <LiveSign of={live} />
-        {children}
         <ViewTabs label="How far ahead" value={horizon} onChange={setHorizon} options={HORIZONS} />
         <Button
           variant="default"
@@ -158,6 +157,7 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
         >
           {isBusy ? 'Refreshing…' : 'Refresh'}
         </Button>
+        {children}
       </PageHeader>
       {refused ? (
         <AccessRefusedNotice error={refused} what="part of the roster" onRetry={() => void reload()} />
