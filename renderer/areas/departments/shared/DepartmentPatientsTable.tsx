@@ -85,12 +85,7 @@ function NarrowList({ of, onSelect, openId }: DepartmentPatientsTableProps) {
   return (
     <PageCard flush>
       <div className="de-search">
-        <SearchBox
-          value={of.search}
-          onChange={of.setSearch}
-          placeholder="Name, patient or department number"
-          width={268}
-        />
+        <SearchBox value={of.search} onChange={of.setSearch} placeholder="Name or number" width={268} />
         <small>
           {counted(of.total, 'patient')}
           {of.isNarrowed && ' · filtered'}

@@ -1,8 +1,8 @@
 import { Button, Select, Textarea, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconFileUpload } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
-import type { Page } from '#core/kit/answers';
+import { type ReactNode, useMemo, useState } from 'react';
+import { isBlank, type Page } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -84,6 +84,12 @@ function SetRows<Row>(props: SetRowsProps<Row>) {
     load: signal => load(set._id, { search: text || undefined, page, limit: CODES_PER_PAGE }, signal),
     changes: ['codeSets'],
   });
+  const listed = rows.data?.rows;
+  // Most lists have neither sections nor second codes, whose columns would push the others out of sight.
+  const shown = useMemo(
+    () => columns.filter(({ value }) => !listed?.length || listed.some(row => !isBlank(value?.(row)))),
+    [columns, listed],
+  );
   return (
     <>
       <Toolbar
@@ -123,7 +129,7 @@ function SetRows<Row>(props: SetRowsProps<Row>) {
           <DataTable
             label={label}
             rows={found.rows}
-            columns={columns}
+            columns={shown}
             actions={actions}
             outdated={text !== typed.trim()}
             filtered={text !== ''}

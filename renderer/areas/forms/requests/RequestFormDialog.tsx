@@ -125,19 +125,20 @@ export function RequestFormDialog(props: RequestFormDialogProps) {
         mb="sm"
         {...field('purpose')}
       />
+      <Select
+        label="Where should it appear?"
+        allowDeselect={false}
+        mb="sm"
+        data={[
+          { value: '', label: 'Not sure: let the form builder choose' },
+          ...places.map(({ code, label, onScreen }) => ({
+            value: code,
+            label: `${label}${!onScreen || TOUCHPOINTS_WITHOUT_SCREEN.has(code) ? ' (no screen yet)' : ''}`,
+          })),
+        ]}
+        {...field('touchpoint')}
+      />
       <Group grow mb="sm" align="start">
-        <Select
-          label="Where should it appear?"
-          allowDeselect={false}
-          data={[
-            { value: '', label: 'Not sure: let the form builder choose' },
-            ...places.map(({ code, label, onScreen }) => ({
-              value: code,
-              label: `${label}${!onScreen || TOUCHPOINTS_WITHOUT_SCREEN.has(code) ? ' (no screen yet)' : ''}`,
-            })),
-          ]}
-          {...field('touchpoint')}
-        />
         {values.touchpoint === WORKSPACE && (
           <Select
             label="On which tab?"

@@ -86,7 +86,7 @@ export function NewInternalReferralDialog({ departmentId, onClose, onDone }: New
         mb="md"
         {...draft.field('patient')}
       />
-      <SimpleGrid cols={{ base: 1, xs: 2 }} mb="md">
+      <SimpleGrid cols={1} mb="md">
         <Select
           label="Refer to department"
           placeholder="Choose a department…"
