@@ -106,7 +106,10 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
             <Button variant="default" onClick={() => setRegistering(true)}>
               Register a new patient
             </Button>
-            <Button onClick={() => setEnrolling(true)}>+ Enrol a patient</Button>
+            {/* Beside an open patient the main button is theirs. */}
+            <Button variant={openId ? 'default' : 'filled'} onClick={() => setEnrolling(true)}>
+              + Enrol a patient
+            </Button>
           </>
         )}
       </PageHeader>
