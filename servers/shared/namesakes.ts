@@ -54,16 +54,20 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
   );
 }
 
-/** Whose number it is, also where somebody writes it with gaps or in small letters. */
+/** Whose number it is, however it is typed now, or was on the paper from which the record was made. */
 export function holdersOf(
   call: Call,
   number: unknown,
   fields: readonly string[] = GOVERNMENT_ID_FIELDS,
 ): (Patient & Row)[] {
-  const table = call.table<Patient>('ehr:patients');
+  const wanted = closedNumber(String(number));
+  const isWanted = (held: unknown) => Boolean(held) && closedNumber(String(held)) === wanted;
   // A dash in place of a number is nobody's.
-  const writings = new Set([String(number), closedNumber(String(number))].filter(closedNumber));
-  return [...writings].flatMap(writing => fields.flatMap(name => table.by(name, writing)));
+  if (!wanted) return [];
+  return call
+    .table<Patient>('ehr:patients')
+    .all()
+    .filter(each => fields.some(name => isWanted(each[name])));
 }
 
 const MOST_NAMESAKES = 20;

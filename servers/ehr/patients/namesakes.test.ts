@@ -11,7 +11,7 @@ test('whoever knows only their age is not registered a second time without a que
       _id: 'ada',
       dateOfBirth: '1982-09-05',
       allergies: ['Penicillin'],
-      voterId: 'V123',
+      voterId: 'V 123',
       npfNumber: '',
     },
   ]);
