@@ -1,5 +1,6 @@
 import { daysOfCourse, isOnceOnly, rhythmOf } from '#areas/pharmacy/services/currentMedicines';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
+import { isOneOf } from '#core/clinical/medicineClasses';
 import { wantedIn, wordedFrequency } from '#core/clinical/medicineFacts';
 import { wallTime } from '../kit/query';
 import { hourOf, OWN_ZONE } from '../kit/wallClock';
@@ -73,19 +74,27 @@ function withHours(text: string): string {
     });
 }
 
-const hoursOf = (word: string): number[] => {
-  const hour = word.startsWith('@') ? Number(word.slice(1)) : PARTS_OF_DAY.get(word);
-  return hour === undefined ? [] : [hour];
-};
-const inOrder = (hours: readonly number[]) => [...new Set(hours)].sort((a, b) => a - b);
+const isMeal = (word: string) => word.startsWith('@');
+/** Morning, midday or evening. */
+const partOf = (hour: number) => [10, 16, 22].findIndex(end => hour < end);
+
+/** The hours that words name. "In the morning, before breakfast" is one dose, not two: of both the meal tells more. */
+function hoursOf(words: readonly string[]): number[] {
+  const atMeals = words.filter(isMeal).map(word => Number(word.slice(1)));
+  const others = words
+    .flatMap(word => PARTS_OF_DAY.get(word) ?? [])
+    .filter(hour => !atMeals.some(meal => partOf(meal) === partOf(hour)));
+  return [...new Set([...atMeals, ...others])].sort((a, b) => a - b);
+}
 
 /** "At night", "every morning and evening". What says more, such as half a tablet in the evening, nobody guesses. */
 function hoursIn(rhythm: string): readonly number[] {
-  const words = withHours(rhythm)
-    .split(/[\s,]+/)
-    .filter(word => word !== '' && !BETWEEN.test(word));
-  const hours = words.flatMap(hoursOf);
-  return hours.length === words.length ? inOrder(hours) : [];
+  const text = withHours(rhythm);
+  const words = text.split(/[\s,]+/).filter(word => word !== '' && !BETWEEN.test(word));
+  const hours = hoursOf(words);
+  // "At night, after dinner" is one dose, "after dinner and at night" are two.
+  const isUnclear = hours.includes(22) && /@1[789]/.test(text) && !/\band\b/.test(text);
+  return words.every(word => isMeal(word) || PARTS_OF_DAY.has(word)) && !isUnclear ? hours : [];
 }
 
 const AT_MEALS: Readonly<Record<string, readonly number[]>> = {
@@ -100,19 +109,25 @@ const WITH_FOOD = /\b(before|with|after) (?:(?:each|every|a|the|your|main) )*(?:
  * "Once daily" with "At bedtime" beside it: the hour that the instructions name, where they name one. "With food" means
  * the meals, of which there are three.
  */
-function hoursBeside(rhythm: string, instructions: unknown): readonly number[] | undefined {
+function hoursBeside(rhythm: string, wanted: string): readonly number[] | undefined {
   const meals = AT_MEALS[rhythm];
   if (!meals) return undefined;
-  const text = withHours(wantedIn(instructions));
-  const named = inOrder((text.match(/@\d+|[a-z]+/g) ?? []).flatMap(hoursOf));
-  if (named.length > 0) return named.length === meals.length ? named : undefined;
+  const text = withHours(wanted);
+  const words = text.match(/@\d+|[a-z]+/g) ?? [];
+  const named = hoursOf(words);
+  // "At night, after dinner", or "with breakfast" and a word on what to measure at night.
+  if (named.length > 0)
+    return [named, hoursOf(words.filter(isMeal))].find(({ length }) => length === meals.length);
   const beside = WITH_FOOD.exec(text)?.[1] as Beside | undefined;
   if (!beside || (beside === 'after' && /\bhours?\b/.test(text))) return undefined;
+  // Any meal will do, and breakfast is over when the morning's round orders it: the first dose would wait a day.
+  if (meals.length === 1 && beside !== 'before') return undefined;
   return meals.map(hour => hour + BESIDE_MEAL[beside]);
 }
 
 interface Planned {
   _id: string;
+  medicationName?: unknown;
   frequency?: unknown;
   /** Says how often where no code does. */
   instructions?: unknown;
@@ -145,13 +160,19 @@ function onceAt({ startDate, createdAt }: Planned, zone: string): number | undef
   return known.length > 0 ? Math.max(...known) : undefined;
 }
 
+/** Given an hour before a meal, insulin lowers the sugar before anybody eats: it is due as the meal comes. */
+const besideMeal = ({ medicationName }: Planned, text: string): string =>
+  text.includes('before') && isOneOf('insulins', { name: String(medicationName ?? '') })
+    ? text.replace(/\bbefore\b(?! (?:bed|sleep))/g, 'with')
+    : text;
+
 /** On which days of the week, and at which hours. */
 function planOf(order: Planned): { weekdays: number[]; hours: readonly number[] } {
-  const rhythm = wordedFrequency(rhythmOf(order)).replace(/ a day$/, ' daily');
+  const rhythm = besideMeal(order, wordedFrequency(rhythmOf(order)).replace(/ a day$/, ' daily'));
+  const wanted = besideMeal(order, wantedIn(order.instructions));
   const weekdays = weekdaysIn(rhythm);
-  if (weekdays.length > 0)
-    return { weekdays, hours: hoursBeside('once daily', order.instructions) ?? [ONCE_A_DAY] };
-  return { weekdays, hours: hoursBeside(rhythm, order.instructions) ?? HOURS[rhythm] ?? hoursIn(rhythm) };
+  if (weekdays.length > 0) return { weekdays, hours: hoursBeside('once daily', wanted) ?? [ONCE_A_DAY] };
+  return { weekdays, hours: hoursBeside(rhythm, wanted) ?? HOURS[rhythm] ?? hoursIn(rhythm) };
 }
 
 /** Whether anybody but the order's own words tells when it is given. */

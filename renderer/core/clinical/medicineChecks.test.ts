@@ -223,6 +223,7 @@ test.each([
       ['MST 10 mg tablet', { frequency: 'every_12_hours', dosage: '10 mg' }, ''],
       ['Metformin XR 500 mg', { instructions: 'Crush, and give by the tube' }, 'crushed, chewed'],
       ['Metformin XR 500 mg', { instructions: 'Swallow whole, do not crush' }, ''],
+      ['Metformin XR 500 mg', { instructions: 'Cannot be crushed' }, ''],
       ['Nifedipine', { strength: '30 mg', frequency: 'three_times_daily' }, 'more than twice a day'],
       ['Morphine', { brandName: 'MS Contin', form: 'oral solution', frequency: 'every_4_hours' }, ''],
       ['Diltiazem SR 120 mg', { frequency: 'three_times_daily' }, 'more than twice a day'],

@@ -135,7 +135,7 @@ export const writtenRhythm = (instructions: unknown): string =>
 export const wantedIn = (instructions: unknown): string =>
   asText(instructions)
     .toLowerCase()
-    .replace(/\b(?:not?|never|avoid|without|except|\w+n['’]t)\b[^.;\n]*/g, '');
+    .replace(/\b(?:not?|cannot|never|avoid|without|except|\w+n['’]t)\b[^.;\n]*/g, '');
 
 const ONCE =
   /^(stat|immediately|at once|once|once[ _-]only|one[ _-]time([ _-]only)?|(one|single)[ _-]dose([ _-]only)?)( \(stat\))?$/i;
