@@ -6,6 +6,7 @@ import { registryService } from '#areas/registries/services/registryService';
 import { db } from '#core/offline/database';
 import { dismissRefusedWrites, getRefusedWrites, retryRefusedWrites } from '#core/offline/refusedWrites';
 import { processSyncQueue } from '#core/offline/syncEngine';
+import { TOLD_AFTER } from '#core/offline/syncRules';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { IcuVitalsEntryDialog } from './icu/IcuVitalsEntryDialog';
@@ -45,8 +46,10 @@ test.each(forms)('%s: who has to be told of a critical value stands there until 
   await page.getByRole('button', { name: /^Save / }).click();
   await expect.element(told).toHaveTextContent(`SpO₂ 62 %`);
   await expect.element(told).toHaveTextContent(`of ${name} is critical`);
-  // Refused, it waits no longer, and still nobody knows of it.
-  await world.failOnly({ server: 'ehr', mode: 'status', status: 400, path: 'vitals' });
+  // Refused, or failed on again and again, it waits for its author, and still nobody knows of it.
+  const status = outcome === 'sent' ? 400 : 500;
+  await world.failOnly({ server: 'ehr', mode: 'status', status, path: 'vitals' });
+  if (status === 500) await db.syncQueue.toCollection().modify({ retries: TOLD_AFTER });
   // Does nothing while the page's own pass runs.
   const sendAll = () => processSyncQueue({ force: true });
   await expect.poll(() => sendAll().then(() => getRefusedWrites().length)).toBeGreaterThan(0);

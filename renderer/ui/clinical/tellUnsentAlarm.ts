@@ -1,5 +1,6 @@
 import { liveQuery } from 'dexie';
 import { db, isRefused, type SyncQueueRow } from '#core/offline/database';
+import { TOLD_AFTER } from '#core/offline/syncRules';
 import { getSyncUser } from '#core/offline/syncUser';
 import { Toast } from '../feedback/Toast';
 
@@ -10,7 +11,10 @@ const isReading = ({ collection, endpoint }: SyncQueueRow) =>
   /(vitals|observations)$/i.test(collection) || endpoint.endsWith('/triage');
 
 /** Refused for want of a visit, a reading is recorded anew with one, and only its first try is thrown away. */
-const isStuck = (row: SyncQueueRow) => isRefused(row) && row.refusal?.status !== 404;
+const isSentAnew = ({ collection, refusal }: SyncQueueRow) =>
+  collection === 'patient-vitals' && refusal?.status === 404;
+/** It stands under "Not saved", also where the server only fails on it: there its author may throw it away. */
+const isStuck = (row: SyncQueueRow) => row.retries >= TOLD_AFTER && !isSentAnew(row);
 
 /**
  * Calls `sent` once the server has all readings that this person's device keeps by now. A refused one has reached nobody,
