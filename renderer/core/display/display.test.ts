@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ageText, statedAge } from './ages';
 import { formatUsShortDateTime, toLocalIsoDate } from './dates';
@@ -67,10 +68,16 @@ test('dates are local', () => {
 });
 
 test.each([
-  [{}, ['37.2 °C', '142 mg/dL', '3.25 kg', '172 cm', '50 cm', '5 Mar 2026, 14:05']],
+  [
+    {},
+    [...['37.2 °C', '142 mg/dL', '3.25 kg', '172 cm', '50 cm', '5 Mar 2026, 14:05'], 'Blood sugar 34 mg/dL'],
+  ],
   [
     { temperature: 'F', bloodGlucose: 'mmol/L', heightWeight: 'imperial', dateFormat: 'numeric' },
-    ['99 °F', '7.9 mmol/L', '7.2 lb', '5 ft 8 in', '19.7 in', '05/03/2026, 14:05'],
+    [
+      ...['99 °F', '7.9 mmol/L', '7.2 lb', '5 ft 8 in', '19.7 in', '05/03/2026, 14:05'],
+      'Blood sugar 1.9 mmol/L',
+    ],
   ],
 ])('values are written as %j wants them, each with its unit', (chosen, texts) => {
   applyDisplayPreferences(chosen);
@@ -81,6 +88,7 @@ test.each([
     formatHeight(172),
     formatHeight(50),
     formatDateTime(new Date(2026, 2, 5, 14, 5)),
+    warningInWords('Blood sugar 34 mg/dL'),
   ];
   expect(shown.map(text => text.replaceAll('\u00a0', ' '))).toEqual(texts);
   expect(shown[0]).toContain(`\u00a0${measureUnit('temperature')}`);

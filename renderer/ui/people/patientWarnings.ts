@@ -1,5 +1,5 @@
-import { type PatientWarning, warningsIn } from '#core/clinical/patientWarnings';
-import { readableUnits } from '#core/display/measures';
+import { type PatientWarning, warningInWords, warningsIn } from '#core/clinical/patientWarnings';
+import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { isRefusal } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { useKnown } from '../data/useLoaded';
@@ -13,12 +13,13 @@ export const NOT_LOADED: PatientWarning = { kind: 'unknown', text: 'Warnings not
 
 /** What the record says to everybody. It was loaded with the allergies, so that no screen asks for it. */
 export function usePatientWarnings(patient: IdentifiedPatient): readonly PatientWarning[] {
+  useDisplayPreferences();
   const { data, error, fromCache } = useKnown<{ warnings?: readonly PatientWarning[] }>(PATIENT_RECORD, [
     idOf(patient),
   ]);
   const told = (data?.warnings ?? warningsIn(patient.warnings)).map(each => ({
     ...each,
-    text: readableUnits(each.text),
+    text: warningInWords(each.text),
   }));
   // A refusal is an answer: whoever may not open the record reads none of it. The device may know no more than a list said.
   const isMissing = data ? fromCache && !data.warnings : error && !isRefusal(error);

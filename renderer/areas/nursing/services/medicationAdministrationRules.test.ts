@@ -134,6 +134,7 @@ test.each([
 test.each([
   ['insulin glargine', 'Glucose 2.1 mmol/L', /^Glucose 2.1 mmol\/L, .*: Insulin glargine lowers it/],
   ['insulin glargine', 'Blood sugar 38 mg/dL', /Give glucose first/],
+  ['insulin glargine', 'Blood sugar 2.1 mmol/L', /Give glucose first/],
   ['insulin glargine', 'Glucose 31 mmol/L', undefined],
   ['potassium chloride', 'Potassium 6.8 mmol/L', /raises it further/],
   ['amlodipine', 'Glucose 2.1 mmol/L', undefined],
