@@ -4,12 +4,14 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { openVisitService, outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { emergencyVisitOf } from '#areas/emergency/services/emergencyVisit';
+import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
 import { PrescribingMemory } from '../prescribing/prescribeAndSign';
 import { emptyDraft } from '../prescribing/prescriptionDraft';
 import { colleagueOf } from './colleague';
+import { appointmentSeen } from './endAppointment';
 import { saveVisit, type VisitPlan, type VisitProgress } from './saveVisit';
 import { checkVisit, EMPTY_NOTES, toVisitRequest, type VisitNotes } from './visitRecord';
 import { pickerOptions, toPickerOption, withoutCategories } from './visitWords';
@@ -183,4 +185,18 @@ test.each([
   [{}, undefined],
 ])('the open visit %j was begun by %s', (visit, name) => {
   expect(colleagueOf(encounterOf(visit), { ids: new Set(['d1']), name: 'ann lee' })).toBe(name);
+});
+
+test.each([
+  ['the one that runs, before the one that waits', ['checked_in', 'in_progress'], 1],
+  ['whoever waits, though nobody pressed "Start"', ['scheduled', 'checked_in'], 1],
+  ['nothing where nobody has come', ['scheduled', 'completed'], undefined],
+])('a visit that ends takes its appointment along: %s', (_, statuses, at) => {
+  const scheduledDate = new Date().toISOString();
+  const rows = statuses.map((status, index) =>
+    appointmentOf({ _id: String(index), status, scheduledDate, doctorId: 'd1' }),
+  );
+  const ofColleague = appointmentOf({ _id: 'other', status: 'in_progress', scheduledDate, doctorId: 'd2' });
+  const me = { ids: new Set(['d1']), name: '' };
+  expect(appointmentSeen([ofColleague, ...rows], me)?._id).toBe(at?.toString());
 });
