@@ -168,7 +168,7 @@ function RequestCard({ request, onApprove, onReject }: RequestCardProps) {
       </div>
       {isWaiting && onApprove && (
         <span className="sreq-steps">
-          <Button size="xs" aria-label={`Review & approve: ${title}`} onClick={onApprove}>
+          <Button size="xs" variant="outline" aria-label={`Review & approve: ${title}`} onClick={onApprove}>
             Review & approve
           </Button>
           <Button size="xs" variant="subtle" color="red" aria-label={`Reject: ${title}`} onClick={onReject}>

@@ -104,6 +104,9 @@ const columns: Column<ListedPerson>[] = [
   },
 ];
 
+/** Where no licence ends soon there is nothing to read in its column. */
+const withoutLicence = columns.filter(({ id }) => id !== 'licence');
+
 const deletedColumns: Column<StaffMember>[] = [
   personColumn('name', 'Name', row => [row.name, row.role, row.department]),
   { id: 'employeeId', title: 'Employee ID', value: ({ employeeId }) => employeeId },
@@ -195,7 +198,7 @@ export function StaffList(props: StaffListProps) {
               onText('');
             }}
           >
-            {name} <span>{count}</span>
+            {name} {key !== 'deleted' && <span>{count}</span>}
           </button>
         ))}
       </div>
@@ -220,7 +223,7 @@ export function StaffList(props: StaffListProps) {
               key={isSearching ? 'search' : group}
               label={label}
               rows={shown}
-              columns={columns}
+              columns={shown.some(({ licence }) => licence) ? columns : withoutLicence}
               people
               pageSize={20}
               onOpen={({ person }) => actions.open(person)}
