@@ -22,6 +22,15 @@ export function useCase(bookingId: string, given?: TheatreBooking) {
   });
   // The row that was opened says whose operation it is until the record has come.
   const known = useMemo(() => booking.data ?? given, [booking.data, given]);
+  // Without a connection it can be begun only where this device knows that nobody has begun it.
+  useLoaded({
+    choice: [bookingId],
+    when: known?.status === 'confirmed' || known?.status === 'in_progress',
+    load: async signal => ({
+      anaesthesia: await operatingTheatresService.getAnaesthesiaByBooking(bookingId, signal),
+    }),
+    every: 0,
+  });
   return { booking, known, checklist, counts };
 }
 export type OpenCase = ReturnType<typeof useCase>;
