@@ -220,6 +220,7 @@ test.each([
         { form: 'Extended-release Tablet', frequency: 'every 6 hours (PRN)' },
         'ordered as needed',
       ],
+      ['Tramadol 100 mg SR', { form: 'tablet', frequency: 'every_6_hours' }, 'more than twice a day'],
       ['MST 10 mg tablet', { frequency: 'every_12_hours', dosage: '10 mg' }, ''],
       ['Metformin XR 500 mg', { instructions: 'Crush, and give by the tube' }, 'crushed, chewed'],
       ['Metformin XR 500 mg', { instructions: 'Swallow whole, do not crush' }, ''],
