@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -198,13 +199,15 @@ export function CodeSetDetails({ set, all, mayEdit, reload }: CodeSetDetailsProp
           onRetry={coverage.reload}
         />
       )}
-      <Toolbar>
-        <ViewTabs label="Part" value={part} onChange={setPart} options={parts} />
-      </Toolbar>
-      {part === 'codes' && <CodesPart set={set} can={can} reload={counts} />}
-      {part === 'words' && <SearchWordsPart set={set} can={can} reload={counts} />}
-      {part === 'crosswalk' && <CrosswalkPart set={set} mayEdit={mayEdit} coverage={coverage} />}
-      {part === 'versions' && <VersionsPart set={set} all={all} mayEdit={mayEdit} reload={coverage} />}
+      <Below of={[coverage]}>
+        <Toolbar>
+          <ViewTabs label="Part" value={part} onChange={setPart} options={parts} />
+        </Toolbar>
+        {part === 'codes' && <CodesPart set={set} can={can} reload={counts} />}
+        {part === 'words' && <SearchWordsPart set={set} can={can} reload={counts} />}
+        {part === 'crosswalk' && <CrosswalkPart set={set} mayEdit={mayEdit} coverage={coverage} />}
+        {part === 'versions' && <VersionsPart set={set} all={all} mayEdit={mayEdit} reload={coverage} />}
+      </Below>
       {isEdited && <EditCodeSet set={set} reload={reload} onClose={() => setEdited(false)} />}
     </PageCard>
   );
