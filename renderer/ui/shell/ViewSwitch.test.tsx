@@ -41,6 +41,9 @@ function Dashboard() {
       <button type="button" onClick={() => redraw(count => count + 1)}>
         Hear of it
       </button>
+      <button type="button" onClick={() => views.navigate('registry')}>
+        Births
+      </button>
       <button type="button" onClick={() => views.navigate('billing')}>
         Ward
       </button>
@@ -62,6 +65,20 @@ test('an entry can be finished after its module was switched off, and is not beg
   await name.fill('');
   await page.getByRole('button', { name: 'Hear of it' }).click();
   await expect.element(page.getByText('Overview')).toBeVisible();
+});
+
+test('what somebody agrees to discard is gone also where they stay in the same view', async () => {
+  isOn = true;
+  await render(<Dashboard />, { wrapper: VeltoProvider });
+  const name = page.getByRole('textbox', { name: 'Name' });
+  await name.fill('Baby of Grace');
+  const again = page.getByRole('button', { name: 'Births' });
+  await again.click();
+  await page.getByRole('button', { name: 'Keep editing' }).click();
+  await expect.element(name).toHaveValue('Baby of Grace');
+  await again.click();
+  await page.getByRole('button', { name: 'Discard' }).click();
+  await expect.element(name).toHaveValue('');
 });
 
 test('a view that could not be loaded before anybody wanted it is loaded when it is opened', async () => {

@@ -29,6 +29,12 @@ export interface Navigation {
   visits: Readonly<Record<string, number>>;
 }
 
+/** The view on screen begins anew, with nothing that was typed in it. */
+export const startAfresh = (navigation: Navigation): Navigation => {
+  const { view, visits } = navigation;
+  return { ...navigation, visits: { ...visits, [view]: (visits[view] ?? 0) + 1 } };
+};
+
 export const firstNavigation = (view: ViewName): Navigation => ({
   view,
   openedFrom: {},
@@ -76,8 +82,6 @@ export function navigateView(
     options[name] = habitsOf(name).once ? null : former;
   }
   options[habits.choiceOf ?? view] = (habits.keep ?? asGiven)(given, optionsOf(before, view, habitsOf));
-  const visits = habits.afresh?.(given)
-    ? { ...before.visits, [view]: (before.visits[view] ?? 0) + 1 }
-    : before.visits;
-  return { view, openedFrom, options, visits };
+  const next = { view, openedFrom, options, visits: before.visits };
+  return habits.afresh?.(given) ? startAfresh(next) : next;
 }

@@ -1,7 +1,7 @@
 import { startTransition, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { hasUnsaved, mayLeave } from '../dialogs/unsaved';
-import { firstNavigation, type HabitsOf, navigateView } from './navigation';
+import { firstNavigation, type HabitsOf, navigateView, startAfresh } from './navigation';
 import type { Navigate, ViewName } from './views';
 import type { ViewTable } from './viewTable';
 
@@ -26,8 +26,13 @@ export function useViews(table: ViewTable, first: ViewName = 'dashboard') {
         // The former view stays until the next one's code is there.
         else startTransition(() => setNavigation(next));
       };
-      if (!hasUnsaved()) go();
-      else void mayLeave().then(agreed => agreed && go());
+      if (!hasUnsaved()) return go();
+      void mayLeave().then(agreed => {
+        if (!agreed) return;
+        // What somebody has agreed to discard is gone also where they stay: in the entry of the sidebar that they are in.
+        if (hasUnsaved()) latest.current = startAfresh(latest.current);
+        go();
+      });
     },
     [habitsOf],
   );

@@ -47,10 +47,11 @@ export function view<P extends ScreenProps>(
   return {
     ...habits,
     draw: (props, context) => {
-      const place = String(fresh?.(context) ?? '');
+      const { view, visits } = context.navigation;
+      const place = `${visits[view] ?? 0} ${fresh?.(context) ?? ''}`;
       return (
         <>
-          <FromTheTop key={`${context.navigation.view}: ${place}`} />
+          <FromTheTop key={`${view}: ${place}`} />
           <Screen key={place} {...({ ...props, ...more?.(context) } as P)} />
         </>
       );
