@@ -119,14 +119,12 @@ interface StandingAdminFrameProps
 /** The frame of the administrators' and front-desk dashboard: it stays while the screens in it change. */
 export function StandingAdminFrame({ view, children, ...person }: StandingAdminFrameProps) {
   const [shown, show] = useState<Partial<ScreenPlace> & { view: ViewName; breadcrumbItems: string[] }>();
-  const current = useRef(view);
-  current.current = view;
+  // Another one for each view: a screen that goes on from one to the next says its place anew.
   const standing = useMemo<ContextType<typeof StandingFrame>>(
     () => ({
-      showPlace: (breadcrumb, place) =>
-        show({ ...place, view: current.current, breadcrumbItems: [...breadcrumb] }),
+      showPlace: (breadcrumb, place) => show({ ...place, view, breadcrumbItems: [...breadcrumb] }),
     }),
-    [],
+    [view],
   );
   // Of a screen that could not be drawn nobody hears.
   const place = shown?.view === view ? shown : undefined;

@@ -10,7 +10,7 @@ import { seriousFindings } from '../testing/accessibility';
 import { startWork } from '../testing/startWork';
 import { createQueryClient } from '../theme/queryClient';
 import { VeltoProvider } from '../theme/VeltoProvider';
-import { AdminDashboardShell } from './AdminDashboardShell';
+import { AdminDashboardShell, StandingAdminFrame } from './AdminDashboardShell';
 import { provideBadge } from './badges';
 import { RoleDashboardShell } from './RoleDashboardShell';
 import { provideResearchContext } from './shellSlots';
@@ -84,6 +84,23 @@ describe('the administrators’ frame', () => {
     // What the sidebar no longer says is said beside it.
     await button('Referrals').hover();
     await expect.element(page.getByRole('tooltip')).toHaveTextContent('Referrals');
+  });
+
+  test('knows the place of a screen that also stands in for the next view', async () => {
+    const person = { user, onNavigate, onLogout: () => {} };
+    const at = (view: 'dashboard' | 'prescriptions') => (
+      <VeltoProvider>
+        <StandingAdminFrame {...person} view={view}>
+          <AdminDashboardShell {...person} activePage="dashboard" breadcrumbItems={['Overview']}>
+            <h1>Overview</h1>
+          </AdminDashboardShell>
+        </StandingAdminFrame>
+      </VeltoProvider>
+    );
+    const { rerender } = await render(at('dashboard'));
+    await expect.element(place()).toHaveTextContent(/\/Overview$/);
+    await rerender(at('prescriptions'));
+    await expect.element(place()).toHaveTextContent(/\/Overview$/);
   });
 
   test('the way to the messages leads back from there', async () => {
