@@ -9,6 +9,7 @@ import { asText, idOf } from '#core/kit/answers';
 import { eachOnce } from '#core/kit/eachOnce';
 import { daysOfPeriod, PERIODS } from '#core/kit/periods';
 import { Loaded } from '#ui/data/Loaded';
+import { tellOutcome } from '#ui/data/tellDone';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
@@ -211,15 +212,18 @@ function AssignStaff({ enrolment, departmentId, onClose, onDone }: AssignStaffPr
     if (!patientId) throw new Error('Could not determine patient ID.');
     const where = { departmentId: chosen ?? departmentId };
     const once = steps.current;
-    if (doctor)
-      await once(`doctor ${doctor.userId}`, () =>
-        assignClinician(patientId, { doctorId: doctor.userId, role: 'primary', ...where }),
-      );
-    if (nurse)
-      await once(`nurse ${nurse.userId}`, () =>
-        assignClinician(patientId, { doctorId: nurse.userId, role: 'nurse', ...where }),
-      );
-    Toast.success(`${patientName(enrolment)}: staff assigned`);
+    // Without a connection nobody looks after the patient yet.
+    await tellOutcome(async () => {
+      if (doctor)
+        await once(`doctor ${doctor.userId}`, () =>
+          assignClinician(patientId, { doctorId: doctor.userId, role: 'primary', ...where }),
+        );
+      if (nurse)
+        await once(`nurse ${nurse.userId}`, () =>
+          assignClinician(patientId, { doctorId: nurse.userId, role: 'nurse', ...where }),
+        );
+      return `${patientName(enrolment)}: staff assigned`;
+    });
     onClose();
     await onDone();
   };
