@@ -14,6 +14,7 @@ export const views = areaViews({
     icon: 'departement.svg',
     for: ['admin'],
     open: () => import('./administration/AdminDepartmentsPage').then(m => m.AdminDepartmentsPage),
+    afresh: () => true,
   },
   departmentWorkspace: {
     label: 'My Department',

@@ -4,7 +4,7 @@ import {
   isCateringRequestsOn,
   isMaintenanceRequestsOn,
 } from '#core/access/facilityRequests';
-import { areaViews, initialOptions, visits } from '#ui/shell/areaViews';
+import { areaViews, initialOptions } from '#ui/shell/areaViews';
 import type { AccessOptions } from './access/StaffAccessEditor';
 
 declare module '#ui/shell/views' {
@@ -39,7 +39,6 @@ export const views = areaViews({
     for: ['admin'],
     open: () => import('./access/StaffAccessEditor').then(m => m.StaffAccessEditor),
     props: initialOptions('access-control'),
-    fresh: visits('access-control'),
     afresh: given => Boolean(given),
   },
   audit: {

@@ -12,5 +12,6 @@ export const views = areaViews({
     icon: 'Notepad.svg',
     for: ['admin'],
     open: () => import('./workspace/FormBuilderPage').then(m => m.FormBuilderPage),
+    afresh: () => true,
   },
 });

@@ -1,5 +1,5 @@
 import type { Fields } from '#core/kit/answers';
-import { areaViews, given, initialOptions, visits } from '#ui/shell/areaViews';
+import { areaViews, given, initialOptions } from '#ui/shell/areaViews';
 import type { Appointment } from './services/appointment';
 
 declare module '#ui/shell/views' {
@@ -28,10 +28,9 @@ export const views = areaViews({
       initialView: given(context, 'appointments')?.view,
       initialAppointment: given(context, 'appointments')?.appointment,
     }),
-    fresh: visits('appointments'),
     keep: options =>
       options?.view ? { view: options.view, appointment: options.appointment ?? null } : null,
-    afresh: options => Boolean(options?.view),
+    afresh: () => true,
     once: true,
   },
   patients: {

@@ -1,5 +1,5 @@
 import { IconCalendarTime, IconPackages, IconScan, IconSend } from '@tabler/icons-react';
-import { areaViews, given, visits } from '#ui/shell/areaViews';
+import { areaViews, given } from '#ui/shell/areaViews';
 import type { LabOrder } from './services/labOrder';
 
 declare module '#ui/shell/views' {
@@ -98,7 +98,6 @@ export const views = areaViews({
     icon: 'mt-approvals.svg',
     for: ['laboratory'],
     open: () => import('./quality-control/QualityControlPage').then(m => m.QualityControlPage),
-    fresh: visits('qualityControl'),
     afresh: () => true,
   },
   labInventory: {
@@ -130,7 +129,6 @@ export const views = areaViews({
     icon: 'invoice-02.svg',
     for: ['laboratory'],
     open: () => import('./billing/LabInvoiceList').then(m => m.LabInvoiceList),
-    fresh: visits('labBilling'),
     afresh: () => true,
   },
   'lab-email-settings': {

@@ -8,7 +8,7 @@ import {
   IconTool,
 } from '@tabler/icons-react';
 import { asText } from '#core/kit/answers';
-import { areaViews, given, visits } from '#ui/shell/areaViews';
+import { areaViews, given } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
@@ -72,7 +72,6 @@ export const views = areaViews({
     for: ['maintenance'],
     open: () => import('./servicing/ServicingPage').then(m => m.ServicingPage),
     props: context => ({ assetId: asText(given(context, 'servicing')?.assetId) || undefined }),
-    fresh: visits('servicing'),
   },
   parts: {
     label: 'Parts Store',

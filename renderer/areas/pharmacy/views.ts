@@ -7,7 +7,7 @@ import {
   IconPackages,
   IconPill,
 } from '@tabler/icons-react';
-import { areaViews, given, visits } from '#ui/shell/areaViews';
+import { areaViews, given } from '#ui/shell/areaViews';
 import type { StockHubTab } from './stock/stockTabs';
 
 declare module '#ui/shell/views' {
@@ -56,7 +56,6 @@ export const views = areaViews({
     for: ['pharmacy'],
     open: () => import('./prescriptions/PrescriptionsPage').then(m => m.PrescriptionsPage),
     props: context => ({ initialTab: given(context, 'prescriptions')?.tab }),
-    fresh: visits('prescriptions'),
     afresh: options => Boolean(options?.tab),
   },
   'dispensing-queue': {
@@ -65,7 +64,6 @@ export const views = areaViews({
     for: ['pharmacy'],
     open: () => import('./dispensing/DispensingHub').then(m => m.DispensingHub),
     props: context => ({ initialTab: given(context, 'dispensing-queue')?.tab }),
-    fresh: visits('dispensing-queue'),
     afresh: options => Boolean(options?.tab),
   },
   referrals: {
@@ -80,7 +78,6 @@ export const views = areaViews({
     for: ['pharmacy'],
     open: () => import('./stock/StockHub').then(m => m.StockHub),
     props: context => ({ initialTab: given(context, 'stock')?.tab }),
-    fresh: visits('stock'),
     afresh: options => Boolean(options?.tab),
   },
   'ward-stock': {
@@ -140,7 +137,6 @@ export const views = areaViews({
     icon: 'invoice-02.svg',
     for: ['pharmacy'],
     open: () => import('./money/PharmacyBillingPage').then(m => m.PharmacyBillingPage),
-    fresh: visits('billing'),
     afresh: () => true,
   },
   'new-sale': {

@@ -1,4 +1,4 @@
-import { areaViews, initialOptions, visits } from '#ui/shell/areaViews';
+import { areaViews, initialOptions } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
@@ -20,7 +20,6 @@ export const views = areaViews({
     for: ['admin', 'doctor'],
     open: () => import('./centre/ReferralsCentrePage').then(m => m.ReferralsCentrePage),
     props: initialOptions('referrals'),
-    fresh: visits('referrals'),
     afresh: options => Boolean(options?.referralId),
     once: true,
   },

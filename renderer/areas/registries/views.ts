@@ -1,6 +1,6 @@
 import { hasWards } from '#core/access/features';
 import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/sessionStore';
-import { areaViews, given, initialOptions, visits } from '#ui/shell/areaViews';
+import { areaViews, given, initialOptions } from '#ui/shell/areaViews';
 import type { BirthsOptions } from './births/birthDesks';
 import type { DeceasedOptions } from './deaths/DeceasedManagementPage';
 import type { PostmortemOptions } from './postmortem/DoctorPostmortemsPage';
@@ -24,7 +24,6 @@ export const views = areaViews({
     offered: isBirthManagementEnabled,
     open: () => import('./births/BirthsPage').then(m => m.BirthsPage),
     props: context => ({ desk: 'frontdesk' as const, initialOptions: given(context, 'registry') }),
-    fresh: visits('registry'),
     afresh: options => Boolean(options),
   },
   vaccineSettings: {
@@ -41,7 +40,6 @@ export const views = areaViews({
       desk: 'doctor' as const,
       initialOptions: given(context, 'birth-child-management'),
     }),
-    fresh: visits('birth-child-management'),
     afresh: options => Boolean(options),
   },
   'birth-child': {
@@ -51,7 +49,6 @@ export const views = areaViews({
     offered: () => hasWards() && isBirthManagementEnabled(),
     open: () => import('./births/BirthsPage').then(m => m.BirthsPage),
     props: context => ({ desk: 'nurse' as const, initialOptions: given(context, 'birth-child') }),
-    fresh: visits('birth-child'),
     afresh: options => Boolean(options),
   },
   deceased: {
@@ -61,7 +58,6 @@ export const views = areaViews({
     offered: isDeathManagementEnabled,
     open: () => import('./deaths/DeceasedManagementPage').then(m => m.DeceasedManagementPage),
     props: initialOptions('deceased'),
-    fresh: visits('deceased'),
     afresh: () => true,
     but: {
       nurse: {
@@ -75,7 +71,6 @@ export const views = areaViews({
     offered: isDeathManagementEnabled,
     open: () => import('./postmortem/cases/AutopsyManagementPage').then(m => m.AutopsyManagementPage),
     props: context => ({ options: given(context, 'postmortem') }),
-    fresh: visits('postmortem'),
     afresh: () => true,
     keep: options => (options && Object.keys(options).length > 0 ? options : null),
     but: {

@@ -13,5 +13,6 @@ export const views = areaViews({
     icon: 'analytics-02.svg',
     for: ['admin'],
     open: () => import('./tabs/ReportsAnalyticsPage').then(m => m.ReportsAnalyticsPage),
+    afresh: () => true,
   },
 });

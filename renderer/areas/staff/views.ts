@@ -1,7 +1,7 @@
 import { IconCalendarWeek, IconClockHour4, IconDeviceDesktopAnalytics } from '@tabler/icons-react';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
-import { areaViews, given, initialOptions, visits } from '#ui/shell/areaViews';
+import { areaViews, given, initialOptions } from '#ui/shell/areaViews';
 import type { AllStaffOptions } from './directory/AllStaffDirectory';
 import type { DoctorProfileOptions } from './doctor/DoctorProfilePage';
 import type { StaffOptions } from './management/StaffManagementPage';
@@ -31,7 +31,6 @@ export const views = areaViews({
     for: ['admin', 'department'],
     open: () => import('./management/StaffManagementPage').then(m => m.StaffManagementPage),
     props: initialOptions('staff'),
-    fresh: visits('staff'),
     afresh: () => true,
     // Only the editor of one person is opened from there.
     but: { department: { label: undefined, afresh: undefined } },

@@ -1,5 +1,5 @@
 import { IconChecklist } from '@tabler/icons-react';
-import { areaViews, given, visits } from '#ui/shell/areaViews';
+import { areaViews, given } from '#ui/shell/areaViews';
 import type { TaskOptions } from './task-management/TaskManagementPage';
 
 declare module '#ui/shell/views' {
@@ -22,7 +22,6 @@ export const views = areaViews({
         label: 'Task Management',
         open: () => import('./task-management/TaskManagementPage').then(m => m.TaskManagementPage),
         props: context => ({ options: given(context, 'tasks') }),
-        fresh: visits('tasks'),
       },
     },
   },
@@ -30,6 +29,5 @@ export const views = areaViews({
     for: ['admin'],
     open: () => import('./task-management/TaskManagementPage').then(m => m.TaskManagementPage),
     props: context => ({ options: { ...given(context, 'staff-tasks'), view: 'board' } }),
-    fresh: visits('staff-tasks'),
   },
 });

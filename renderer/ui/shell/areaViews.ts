@@ -87,5 +87,4 @@ export const given = <Name extends ViewName>({ navigation, habitsOf }: ViewConte
 export const initialOptions =
   <Name extends ViewName>(name: Name) =>
   (context: ViewContext) => ({ initialOptions: given(context, name) });
-export const visits = (name: ViewName) => (context: ViewContext) => context.navigation.visits[name];
 export const backPage = ({ navigation }: ViewContext): ViewName => backViewOf(navigation);
