@@ -233,7 +233,7 @@ function Vitals({ client, onNext, ...visit }: StiVisitProps & { onNext: () => vo
   const vitals = useLoaded({
     choice: [patientId],
     load: async signal => latestVitals(await patientService.getLatestVitals(patientId, signal)),
-    changes: ['vitals', 'patients'],
+    changes: ['patient-vitals', 'patients'],
   });
   const locked = isLocked({ client, ...visit });
   return (
