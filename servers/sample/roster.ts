@@ -308,7 +308,8 @@ function clocks(sample: Sample, places: Map<string, Made>, people: ReadonlyMap<s
     else if (chance < 0.05) rows.push({ ...worked, clockOutAt: after(shiftEnd, -45) });
     else if (chance < 0.06)
       rows.push({ ...row, outcome: 'excused', notes: 'Her child was in the hospital.' });
-    else if (chance < 0.075) {
+    // Of today nobody can know yet.
+    else if (chance < 0.075 && shiftDate < today) {
       rows.push({ ...row, outcome: 'no_show' });
       places.set(slotId, freed(place, 'NO_SHOW', 'Nobody clocked in for it.'));
     } else if (chance < 0.095) {
