@@ -27,6 +27,8 @@ export interface Bed {
   departedAt?: string;
   /** After an infectious patient. */
   terminalClean?: boolean;
+  /** It was reserved or repaired before anybody had cleaned it. */
+  awaitsCleaning?: boolean;
   facilityId: string;
   [more: string]: unknown;
 }

@@ -39,7 +39,8 @@ export function stateOf(call: Call, bed: Bed): string {
   const { status, encounterId, reservedUntil } = bed;
   if (HELD.includes(status) && encounterId && !occupantOf(call, bed._id)) return 'cleaning';
   const isOver = status === 'reserved' && reservedUntil && String(reservedUntil) < new Date().toISOString();
-  return isOver ? 'available' : status;
+  if (!isOver) return status;
+  return bed.awaitsCleaning ? 'cleaning' : 'available';
 }
 
 const COUNTERS = {
@@ -205,10 +206,14 @@ export function leaveUnit(call: Call, stay: Stay, wardId?: unknown): Stay {
   });
 }
 
-/** An infectious patient lay there last: nobody else does before it was cleaned for that, whatever state it is put into. */
-export function refuseUnclean({ bedNumber, terminalClean }: Bed): void {
+/** Nobody lies in a bed before it was cleaned after the last patient, whatever state it was put into meanwhile. */
+export function refuseUnclean({ bedNumber, terminalClean, awaitsCleaning }: Bed): void {
   if (terminalClean)
     refuse(422, `Bed ${bedNumber} needs a terminal clean first`, { code: 'TERMINAL_CLEAN_REQUIRED' });
+  if (awaitsCleaning)
+    refuse(422, `Bed ${bedNumber} has not been cleaned yet. It is in the list of beds to clean.`, {
+      code: 'BED_NOT_CLEAN',
+    });
 }
 
 /** Refuses a bed that somebody else has, or that nobody can lie in. */

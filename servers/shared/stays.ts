@@ -272,7 +272,9 @@ function layBack(call: Call, stay: Stay): Stay {
   const waiting = staysOf(call).update(stay._id, without);
   // Of another hospital's beds its own wards decide.
   if (bed.facilityId === call.facilityId && ['available', 'cleaning'].includes(stateOf(call, bed))) {
-    call.table<Bed>('beds').update(bed._id, { status: 'available', terminalClean: false });
+    call
+      .table<Bed>('beds')
+      .update(bed._id, { status: 'available', terminalClean: false, awaitsCleaning: false });
     return staysOf(call).update(takeBed(call, waiting, bed._id)._id, { bedSince });
   }
   if (stay.type === 'IPD') askForBed(call, stay, 'Recorded as dead by mistake: somebody else has the bed');

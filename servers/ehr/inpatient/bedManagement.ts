@@ -118,17 +118,19 @@ function counted(call: Call, wards: readonly Fields[]) {
 
 const activeWards = (call: Call) => wardsOf(call).filter(ward => ward.isActive !== false);
 
-const FILTERS = ['status', 'wardId', 'bedType', 'type', 'stream'];
+const FILTERS = ['wardId', 'bedType', 'type', 'stream'];
 function listBeds(call: Call, own: readonly BedRow[] = ownBeds(call)) {
   const search = (call.query.search ?? '').toLowerCase();
+  const isWanted = (name: string, held: string) => {
+    const wanted = call.query[name];
+    return !wanted || wanted === 'all' || wanted.split(',').includes(held);
+  };
   const rows = own
     .filter(bed => bed.isActive !== false)
-    .filter(bed =>
-      FILTERS.every(name => {
-        const wanted = call.query[name];
-        const held = name === 'status' ? stateOf(call, bed) : String(bed[name]);
-        return !wanted || wanted === 'all' || wanted.split(',').includes(held);
-      }),
+    .filter(bed => FILTERS.every(name => isWanted(name, String(bed[name]))))
+    // Whoever cleans has to find one that is kept for somebody already.
+    .filter(
+      bed => isWanted('status', stateOf(call, bed)) || (bed.awaitsCleaning && isWanted('status', 'cleaning')),
     )
     .filter(bed => !search || `${bed.bedNumber} ${bed.roomNumber}`.toLowerCase().includes(search))
     .sort(byNumber);
@@ -213,20 +215,24 @@ function updateBed(call: Call<'id'>) {
   if (!MANUAL.includes(String(status))) refuse(400, `${status} is no state to set by hand`);
   if (state === 'cleaning' && status === 'available')
     refuse(422, `Bed ${bed.bedNumber} is free once its cleaning is completed`);
-  if (status === 'available' || status === 'reserved') refuseUnclean(bed);
-  return changeBed(call, bed, { ...fields, status: String(status) });
+  if (status === 'available' || (status === 'reserved' && bed.terminalClean)) refuseUnclean(bed);
+  const awaitsCleaning = status !== 'cleaning' && (state === 'cleaning' || bed.awaitsCleaning === true);
+  return changeBed(call, bed, { ...fields, status: String(status), awaitsCleaning });
 }
 
 function completeCleaning(call: Call<'id'>) {
   const bed = bedHere(call, call.params.id);
   const state = stateOf(call, bed);
-  if (!['cleaning', 'patient_departed'].includes(state))
-    refuse(422, `Bed ${bed.bedNumber} is not being cleaned`);
+  const isLeft = ['cleaning', 'patient_departed'].includes(state);
+  if (!isLeft && !bed.awaitsCleaning) refuse(422, `Bed ${bed.bedNumber} is not being cleaned`);
   if (bed.terminalClean && !truthy(call.body.terminalCleaningConfirmed))
     refuse(422, `Bed ${bed.bedNumber} needs a terminal clean. Confirm that it was done.`, {
       code: 'TERMINAL_CLEAN_REQUIRED',
     });
-  return changeBed(call, bed, { status: 'available', terminalClean: false, departedAt: undefined });
+  const cleaned: Partial<Bed> = { terminalClean: false, awaitsCleaning: false, departedAt: undefined };
+  // One that is kept for somebody, or under repair, stays so.
+  if (isLeft) cleaned.status = 'available';
+  return changeBed(call, bed, cleaned);
 }
 
 function markDeparted(call: Call<'id'>) {

@@ -127,6 +127,30 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   expect(await clean(true)).toMatchObject({ status: 200, data: { status: 'available' } });
 });
 
+test('a bed that was kept for somebody before it was cleaned is given to them only clean', async () => {
+  const bed = (await bedsOf('Surgical Ward')).find(({ status }) => status === 'available')!;
+  await world.put('ehr', 'beds', [{ _id: bed._id, status: 'cleaning' }]);
+  const visit = (await world.records('ehr', 'encounters')).find(
+    ({ type, status }) => type === 'OPD' && status === 'active',
+  )!;
+  const place = `/bed-management/beds/${bed._id}`;
+  const give = () =>
+    ask('POST', '/bed-management/allocations', { patientId: visit.patientId, bedId: bed._id });
+  const toClean = async () => {
+    const { data } = await ask('GET', '/bed-management/beds?status=cleaning&limit=500');
+    return data.some(({ _id }) => _id === bed._id);
+  };
+  expect(await ask('PATCH', place, { status: 'reserved' })).toMatchObject({ data: { status: 'reserved' } });
+  expect([await give(), await ask('PATCH', place, { status: 'available' })]).toMatchObject([
+    { status: 422, code: 'BED_NOT_CLEAN' },
+    { status: 422, code: 'BED_NOT_CLEAN' },
+  ]);
+  expect(await toClean()).toBe(true);
+  expect(await ask('PATCH', `${place}/complete-cleaning`)).toMatchObject({ data: { status: 'reserved' } });
+  expect(await toClean()).toBe(false);
+  expect(await give()).toMatchObject({ status: 201 });
+});
+
 test('whoever asked for an admission hears of each decision and treats the patient; a death is in the record and ends the medicines', async () => {
   const wanted = new Set((await world.records('ehr', 'transfers')).map(each => each.patientId));
   const { patientId } = (await world.records('ehr', 'encounters')).find(

@@ -36,7 +36,7 @@ export function CleaningQueue({ state, mayClean }: CleaningQueueProps) {
   const now = useMinute().getTime();
   const clean = useAction(markClean, {
     reload: [state.cleaning, state.beds, state.wards],
-    done: 'The bed is free again',
+    done: 'The bed is clean again',
     failed: 'Could not mark this bed clean.',
   });
   const complete = async (bed: Bed) => {
