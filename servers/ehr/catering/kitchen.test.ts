@@ -172,6 +172,29 @@ test('a ward that had not signed when the count was approved tells at once who h
   expect((await view()).amendments).toMatchObject(changes);
 });
 
+test('the trolley of a ward that never signed leaves with the trays of who is there', async () => {
+  const kitchen = await as('catering');
+  const { date } = (await kitchen('bootstrap')).data.today as unknown as { date: string };
+  const ward = (await world.records('ehr', 'wards')).find(({ name }) => name === 'Orthopaedic Ward')!;
+  const statements = (await world.records('ehr', 'bed-statements')).filter(each => each.wardId === ward._id);
+  await world.put(
+    'ehr',
+    'bed-statements',
+    statements.map(({ _id }) => ({ _id, wardId: 'another' })),
+  );
+  const dinner = `${date}.dinner`;
+  const count = (await kitchen('countPreview', [dinner])).data as unknown as {
+    totals: Fields;
+    wards: Fields[];
+  };
+  const { totals, neededTrays } = count.wards.find(each => each.wardId === ward._id)!;
+  expect(totals).toMatchObject({ meals: 0 });
+  expect(neededTrays).toBeGreaterThan(0);
+  await kitchen('approveCount', [dinner], { totals: count.totals });
+  const sent = await kitchen('markDispatched', [dinner, String(ward._id)]);
+  expect(sent.data.sent).toMatchObject({ meals: neededTrays });
+});
+
 test('before the kitchen is open to the wards, nothing is signed or fasted for it', async () => {
   const [settings] = await world.records('ehr', 'catering-settings');
   await world.put('ehr', 'catering-settings', [{ ...settings!, liveAt: '' }]);

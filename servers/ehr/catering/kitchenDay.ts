@@ -1,3 +1,4 @@
+import type { MealTotals } from '#areas/catering/services/cateringRecords';
 import { mealOfDay } from '#areas/catering/services/cateringRoutes';
 import { CATERING_MEALS, mealWord } from '#areas/catering/services/cateringWords';
 import { addDaysIso } from '#core/display/facilityTime';
@@ -32,6 +33,7 @@ import {
 import { answering } from '#servers/shared/catering/routes';
 import {
   amendmentsOf,
+  countOf,
   deliveriesOf,
   deliveryId,
   isSigned,
@@ -40,6 +42,7 @@ import {
   servedMeals,
   statementOf,
   toldOf,
+  wardNow,
 } from '#servers/shared/catering/wards';
 
 const STEPS = ['meals', 'diets', 'wards', 'menu'];
@@ -165,6 +168,14 @@ const standing = (call: Call<'meal' | 'ward'>) => {
   return { date, meal, delivery: deliveriesOf(call).get(deliveryId(call.params.ward, date, meal)) };
 };
 
+/** What leaves for a ward: where no list of it counts anybody, the trays of who is there now. */
+function traysOf(call: Call, wardId: string, date: string, meal: string): MealTotals {
+  const ward = needWard(call, wardId);
+  const { totals, neededTrays } = wardRowOf(call, ward, date, meal);
+  const isUncounted = totals.meals === 0 && Number(neededTrays) > 0;
+  return isUncounted ? countOf(wardNow(call, ward, servedMeals(call, date)).lines, meal) : totals;
+}
+
 function dispatch(call: Call<'meal' | 'ward'>): Fields {
   needKitchen(call);
   const { date, meal, delivery } = standing(call);
@@ -177,7 +188,7 @@ function dispatch(call: Call<'meal' | 'ward'>): Fields {
     preparedByName: count.approvedByName,
     dispatchedAt: String(call.body.at ?? now()),
     dispatchedByName: accountName(call.user),
-    sent: wardRowOf(call, needWard(call, call.params.ward), date, meal).totals,
+    sent: traysOf(call, call.params.ward, date, meal),
   });
 }
 
