@@ -40,6 +40,9 @@ test('a detail that the record has is locked, unless the paper says something el
   const settled = { locked: true, origin: 'record' };
   expect(displayOf(born, '2020-03-05', '5/3/2020')).toEqual({ value: '05/03/2020', ...settled });
   expect(displayOf(sex, 'female', 'F')).toEqual({ value: 'Female', ...settled });
+  const card = { code: 'nationalId', label: 'National ID', type: 'text' };
+  expect(displayOf(card, 'NID12345678', 'nid 1234-5678')).toEqual({ value: 'NID12345678', ...settled });
+  expect(displayOf(card, 'NID12345678', 'NID 1234 5679')).toMatchObject({ origin: 'document' });
   expect(displayOf(name, 'Kila', 'Kilo')).toMatchObject({
     value: 'Kilo',
     locked: false,
