@@ -194,6 +194,16 @@ test.each([
     { medicineName: 'Metformin', strength: '500 mg', dosageForm: 'Extended-release Tablet' },
     false,
   ],
+  [
+    { medicationName: 'MS Contin 30 mg', dosageForm: 'tablet' },
+    { medicineName: 'MS Contin', strength: '30 mg', dosageForm: 'Extended-release Tablet' },
+    true,
+  ],
+  [
+    { medicationName: 'Gliclazide 60 mg', dosageForm: 'tablet' },
+    { medicineName: 'Gliclazide', dosageForm: 'Modified-release Tablet' },
+    true,
+  ],
 ])('a code may lead to another medicine: %j and %j', (ordered, item, isSame) => {
   const [line] = prescriptionRowOf({ _id: 'o', drugCode: 'X', ...ordered }).lines;
   expect(isNamedAlike(line!, item)).toBe(isSame);

@@ -1,3 +1,4 @@
+import type { DosedMedicine } from '#core/clinical/doseLimits';
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { isSlowRelease, saysSlowRelease } from '#core/clinical/slowRelease';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
@@ -34,11 +35,27 @@ const codeOf = (item: StockItem): string => {
 const fullName = (item: StockItem) => [nameOf(item), asText(item.strength)].filter(Boolean).join(' ');
 const formOf = (item: StockItem) => asText(item.dosageForm).toLowerCase();
 
-/** A tablet is no vial, and no slow-release tablet; where one of the two forms is not known, nobody can tell. */
-export function isOtherForm(ordered: string | undefined, there: string | undefined): boolean {
-  if (ordered && there && saysSlowRelease(ordered) !== saysSlowRelease(there)) return true;
+function isCountedOtherwise(ordered: string | undefined, there: string | undefined): boolean {
   const [wanted, found] = [ordered, there].map(form => countedIn('', form, ''));
   return wanted !== found && wanted !== 'unit' && found !== 'unit';
+}
+
+/** A tablet is no vial, and no slow-release tablet; where one of the two forms is not known, nobody can tell. */
+export const isOtherForm = (ordered: string | undefined, there: string | undefined): boolean =>
+  Boolean(ordered && there && saysSlowRelease(ordered) !== saysSlowRelease(there)) ||
+  isCountedOtherwise(ordered, there);
+
+const dosedOf = (item: StockItem): DosedMedicine => ({
+  drug: fullName(item),
+  brand: asText(item.brandName),
+  form: formOf(item),
+});
+
+/** MS Contin is slow-release also where it was ordered as "tablet": then only its unit may differ. */
+function isMadeOtherwise(ordered: DosedMedicine, item: StockItem): boolean {
+  const there = dosedOf(item);
+  const areSlow = isSlowRelease(ordered) && isSlowRelease(there);
+  return (areSlow ? isCountedOtherwise : isOtherForm)(ordered.form, there.form);
 }
 const begins = (text: string, start: string) => text === start || text.startsWith(`${start} `);
 
@@ -53,7 +70,7 @@ export function findInStock(
 ): { item: StockItem; isExact: boolean } | undefined {
   const name = lettersIn(wanted);
   const named = items.filter(item => lettersIn(fullName(item)) === name);
-  const same = named.filter(item => !isOtherForm(form, formOf(item)));
+  const same = named.filter(item => !isMadeOtherwise({ drug: wanted, form }, item));
   if (same[0]) return { item: same[0], isExact: new Set(same.map(formOf)).size === 1 };
   if (named[0]) return { item: named[0], isExact: false };
   const alike = items.find(item => {
@@ -69,6 +86,13 @@ const namesIn = (item: Readonly<Record<string, unknown>>): string[] =>
     .map(name => name.split(' ').sort().join(' '))
     .filter(Boolean);
 
+const dosedIn = ({ name, facts }: Pick<PrescriptionLine, 'name' | 'facts'>): DosedMedicine => ({
+  drug: name,
+  brand: facts.brand,
+  strength: facts.strength,
+  form: facts.form,
+});
+
 /**
  * Whether a product is called what was ordered, by its generic name or its brand. A code that was mistyped or given
  * anew leads to another medicine, and nothing else would tell.
@@ -77,13 +101,12 @@ export function isNamedAlike({ name, facts }: PrescriptionLine, item: StockItem)
   const ordered = namesIn({ name, genericName: facts.name, brandName: facts.brand });
   const there = namesIn(item);
   if (ordered.length === 0 || there.length === 0) return true;
-  const wanted = { drug: name, brand: facts.brand, strength: facts.strength, form: facts.form };
-  const found = { drug: fullName(item), brand: asText(item.brandName), form: formOf(item) };
+  const wanted = dosedIn({ name, facts });
   return (
     there.some(each => ordered.includes(each)) &&
-    !isOtherForm(facts.form, formOf(item)) &&
+    !isMadeOtherwise(wanted, item) &&
     // Of the two only a brand may tell: MS Contin 30 mg for plain morphine 30 mg stops the breath every four hours.
-    isSlowRelease(wanted) === isSlowRelease(found)
+    isSlowRelease(wanted) === isSlowRelease(dosedOf(item))
   );
 }
 
@@ -122,7 +145,7 @@ export async function stockOfLine(
   if (!name || !strength || (isAsOrdered && leftOf(batches, drugCode) > 0)) return { drugCode, batches };
   const { rows } = await pharmacyService.getStockInventory({ search: name, limit: 100 }, signal);
   const isOrdered = (item: StockItem) =>
-    codeOf(item) !== '' && !isOtherStrength(strength, item.strength) && !isOtherForm(form, formOf(item));
+    codeOf(item) !== '' && !isOtherStrength(strength, item.strength) && !isMadeOtherwise(dosedIn(line), item);
   const named = findInStock(`${name} ${strength}`, rows, form)?.item;
   const isSameMedicine = (item: StockItem) =>
     isOrdered(item) &&
