@@ -27,7 +27,7 @@ provideBadge('sharedDocuments', report => {
   if (known.user === user) report(known.count);
   const follow = async () => {
     const isKnown = known.user === user;
-    if (!user || (isKnown && Date.now() - known.at < AGAIN_MS)) return;
+    if (!user || (isKnown && Date.now() - known.at < AGAIN_MS / 2)) return;
     const found = await look();
     if (stopped) return;
     // Without a line nobody can say that there is nothing any more.
