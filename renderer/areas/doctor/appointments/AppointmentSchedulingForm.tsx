@@ -2,7 +2,7 @@ import { Select, Switch, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { COMMON_TYPES } from '#areas/frontdesk/vocabulary';
-import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
+import { accountOf, worksAt } from '#areas/staff/services/staffMember';
 import { inOtherWords } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
@@ -35,11 +35,6 @@ const REMINDERS = [
   { value: 'both', label: 'By email and SMS' },
 ];
 
-function isHere({ facilityIds }: StaffMember): boolean {
-  const own = getFacilityId();
-  return !own || facilityIds.length === 0 || facilityIds.includes(own);
-}
-
 /** Not knowing of a clash stops no booking; the server decides. */
 async function isBooked({ patientId, doctor }: BookingForm, scheduledDate: string): Promise<boolean> {
   const known = await appointmentsService.getByPatient(patientId).catch(() => undefined);
@@ -57,11 +52,12 @@ export function AppointmentSchedulingForm(props: AppointmentSchedulingFormProps)
   const { patient: first = null, doctorId = '', onSuccess, onClose } = props;
   const [patient, setPatient] = useState<FoundPatient | null>(first);
   const doctors = useLoaded({
-    load: async signal =>
-      (await doctorsService.getEverybody({}, signal)).filter(isHere).map(doctor => ({
-        value: accountOf(doctor),
-        label: doctor.name || 'Unknown',
-      })),
+    load: async signal => {
+      const doctors = await doctorsService.getEverybody({}, signal);
+      return doctors
+        .filter(doctor => worksAt(doctor, getFacilityId()))
+        .map(doctor => ({ value: accountOf(doctor), label: doctor.name || 'Unknown' }));
+    },
   });
   const { confirm } = usePrompt();
   const draft = useDraft({
