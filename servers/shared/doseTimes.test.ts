@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { firstHourTomorrow } from '#core/clinical/doseHours';
 import { wallTime } from '../kit/query';
 import { hourOf } from '../kit/wallClock';
 import { doseTimes, shiftAround } from './doseTimes';
@@ -126,4 +127,26 @@ test.each<[string, object, string[]]>([
   expect(slots.map(({ at }) => wall(at))).toEqual(times);
   // A changed start must not offer it a second time.
   expect(slots.map(({ slotId }) => slotId)).toEqual(['o1.once']);
+});
+
+test.each([
+  [{ frequency: 'once_daily' }, '09:59', undefined],
+  [{ frequency: 'once_daily' }, '10:01', 10],
+  [{ frequency: 'once_daily', instructions: 'Before breakfast' }, '09:00', 6],
+  [{ frequency: 'twice_daily' }, '15:00', undefined],
+  [{ frequency: 'stat' }, '23:00', undefined],
+  [{ frequency: 'prn' }, '23:00', undefined],
+  [{ frequency: 'custom', instructions: 'once a week, on Monday' }, '23:00', undefined],
+])('whoever orders %j at %s reads when it begins', (order, time, hour) => {
+  const ordered = `2027-01-01T${time}:00Z`;
+  expect(firstHourTomorrow(order, Number(time.slice(0, 2)) * 60 + Number(time.slice(3)))).toBe(hour);
+  if (hour === undefined) return;
+  const day = 24 * 3_600_000;
+  const [first] = doseTimes(
+    { _id: 'o', startDate: '2027-01-01', createdAt: ordered, ...order },
+    Date.parse(ordered) - day,
+    Date.parse(ordered) + 2 * day,
+    'UTC',
+  );
+  expect(new Date(first!.at).toISOString()).toBe(`2027-01-02T${String(hour).padStart(2, '0')}:00:00.000Z`);
 });

@@ -1,0 +1,146 @@
+import { isOneOf } from './medicineClasses';
+import { isOnceOnly, rhythmOf, wantedIn, wordedFrequency } from './medicineFacts';
+
+/** The hours of the day at which a medicine is given. */
+const HOURS: Record<string, readonly number[]> = {
+  'once daily': [10],
+  'twice daily': [8, 20],
+  'three times daily': [8, 14, 20],
+  'four times daily': [6, 12, 18, 22],
+  'every 4 hours': [2, 6, 10, 14, 18, 22],
+  'every 6 hours': [0, 6, 12, 18],
+  'every 8 hours': [6, 14, 22],
+  'every 12 hours': [8, 20],
+};
+export const ONCE_A_DAY = 10;
+
+const DAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
+const DAY = '(?:sun|mon|tues|wednes|thurs|fri|satur)days?';
+/** "once a week, on Monday", "every Tuesday and Friday". What says more, such as every other week, nobody guesses. */
+const WEEKLY = new RegExp(
+  `^(?:(?:once|twice|\\w+ times) )?(?:(?:a|per|each|every) week|weekly|each|every),? (?:on )?${DAY}(?:(?:,| and|, and) ${DAY})*$`,
+);
+const weekdaysIn = (rhythm: string): number[] =>
+  WEEKLY.test(rhythm) ? DAYS.flatMap((day, at) => (rhythm.includes(day) ? [at] : [])) : [];
+
+const PARTS_OF_DAY = new Map([
+  ['morning', 8],
+  ['noon', 12],
+  ['midday', 12],
+  ['evening', 20],
+  ['night', 22],
+  ['nightly', 22],
+  ['bedtime', 22],
+  ['mane', 8],
+  ['nocte', 22],
+]);
+const BETWEEN = /^(once|daily|in|the|at|every|each|and)$/;
+
+/** As kitchens usually serve them. */
+const MEALS = { breakfast: 7, lunch: 12, dinner: 18 };
+const BESIDE_MEAL = { before: -1, with: 0, after: 1 };
+type Beside = keyof typeof BESIDE_MEAL;
+const NAMED_MEALS =
+  /\b(?:(before|with|after) )?(?:(?:the|your) )?(breakfast|lunch|dinner|supper|(?:morning|midday|evening) meal)\b/g;
+const MEAL_OF: Readonly<Record<string, number>> = {
+  breakfast: MEALS.breakfast,
+  lunch: MEALS.lunch,
+  dinner: MEALS.dinner,
+  supper: MEALS.dinner,
+  'morning meal': MEALS.breakfast,
+  'midday meal': MEALS.lunch,
+  'evening meal': MEALS.dinner,
+};
+
+const BEDTIME = /\b(?:before|to) (?:bed|sleep)\b|\bbed[- ]time\b/g;
+
+/** "Before breakfast" as its hour, in a word of its own: "@6". "Before breakfast and dinner" speaks of both. */
+function withHours(text: string): string {
+  let beside: Beside = 'with';
+  return text
+    .replace(BEDTIME, 'bedtime')
+    .replace(NAMED_MEALS, (_, said: Beside | undefined, meal: string) => {
+      beside = said ?? beside;
+      return `@${MEAL_OF[meal]! + BESIDE_MEAL[beside]}`;
+    });
+}
+
+const isMeal = (word: string) => word.startsWith('@');
+/** Morning, midday or evening. */
+const partOf = (hour: number) => [10, 16, 22].findIndex(end => hour < end);
+
+/** The hours that words name. "In the morning, before breakfast" is one dose, not two: of both the meal tells more. */
+function hoursOf(words: readonly string[]): number[] {
+  const atMeals = words.filter(isMeal).map(word => Number(word.slice(1)));
+  const others = words
+    .flatMap(word => PARTS_OF_DAY.get(word) ?? [])
+    .filter(hour => !atMeals.some(meal => partOf(meal) === partOf(hour)));
+  return [...new Set([...atMeals, ...others])].sort((a, b) => a - b);
+}
+
+/** "At night", "every morning and evening". What says more, such as half a tablet in the evening, nobody guesses. */
+function hoursIn(rhythm: string): readonly number[] {
+  const text = withHours(rhythm);
+  const words = text.split(/[\s,]+/).filter(word => word !== '' && !BETWEEN.test(word));
+  const hours = hoursOf(words);
+  // "At night, after dinner" is one dose, "after dinner and at night" are two.
+  const isUnclear = hours.includes(22) && /@1[789]/.test(text) && !/\band\b/.test(text);
+  return words.every(word => isMeal(word) || PARTS_OF_DAY.has(word)) && !isUnclear ? hours : [];
+}
+
+const AT_MEALS: Readonly<Record<string, readonly number[]>> = {
+  'once daily': [MEALS.breakfast],
+  'twice daily': [MEALS.breakfast, MEALS.dinner],
+  'three times daily': Object.values(MEALS),
+};
+/** "Two hours after food" means an empty stomach, and so does "an hour before or two after it". */
+const WITH_FOOD = /\b(before|with|after) (?:(?:each|every|a|the|your|main) )*(?:food|meals?|eating)\b/;
+
+/**
+ * "Once daily" with "At bedtime" beside it: the hour that the instructions name, where they name one. "With food" means
+ * the meals, of which there are three.
+ */
+function hoursBeside(rhythm: string, wanted: string): readonly number[] | undefined {
+  const meals = AT_MEALS[rhythm];
+  if (!meals) return undefined;
+  const text = withHours(wanted);
+  const words = text.match(/@\d+|[a-z]+/g) ?? [];
+  const named = hoursOf(words);
+  // "At night, after dinner", or "with breakfast" and a word on what to measure at night.
+  if (named.length > 0)
+    return [named, hoursOf(words.filter(isMeal))].find(({ length }) => length === meals.length);
+  const beside = WITH_FOOD.exec(text)?.[1] as Beside | undefined;
+  if (!beside || (beside === 'after' && /\bhours?\b/.test(text))) return undefined;
+  // Any meal will do, and breakfast is over when the morning's round orders it: the first dose would wait a day.
+  if (meals.length === 1 && beside !== 'before') return undefined;
+  return meals.map(hour => hour + BESIDE_MEAL[beside]);
+}
+
+interface GivenOrder {
+  medicationName?: unknown;
+  frequency?: unknown;
+  /** Says how often where no code does. */
+  instructions?: unknown;
+}
+
+/** Given an hour before a meal, insulin lowers the sugar before anybody eats: it is due as the meal comes. */
+const besideMeal = ({ medicationName }: GivenOrder, text: string): string =>
+  text.includes('before') && isOneOf('insulins', { name: String(medicationName ?? '') })
+    ? text.replace(/\bbefore\b(?! (?:bed|sleep))/g, 'with')
+    : text;
+
+/** On which days of the week, and at which hours. */
+export function dosePlanOf(order: GivenOrder): { weekdays: number[]; hours: readonly number[] } {
+  const rhythm = besideMeal(order, wordedFrequency(rhythmOf(order)).replace(/ a day$/, ' daily'));
+  const wanted = besideMeal(order, wantedIn(order.instructions));
+  const weekdays = weekdaysIn(rhythm);
+  if (weekdays.length > 0) return { weekdays, hours: hoursBeside('once daily', wanted) ?? [ONCE_A_DAY] };
+  return { weekdays, hours: hoursBeside(rhythm, wanted) ?? HOURS[rhythm] ?? hoursIn(rhythm) };
+}
+
+/** The hour at which an order of this minute of the day begins tomorrow; nothing where a dose is still due today. */
+export function firstHourTomorrow(order: GivenOrder, minutes: number): number | undefined {
+  const { weekdays, hours } = dosePlanOf(order);
+  const isDueToday = isOnceOnly(order) || hours.some(hour => hour * 60 >= minutes);
+  return isDueToday || weekdays.length > 0 ? undefined : hours[0];
+}
