@@ -17,6 +17,7 @@ import { isActiveReferral } from '../shared/oncologyReferral';
 import { ReferToOncologyDialog } from '../shared/ReferToOncologyDialog';
 import { useOncologyPathway } from '../shared/useOncologyPathway';
 import {
+  isBooked,
   nextReview,
   RECALL_INTERVALS,
   type RecallState,
@@ -81,7 +82,8 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
     (id: string) => departmentWorkspaceService.updateFollowUp(departmentId, enrolment._id, id, 'done'),
     { reload: followUps, done: 'Review done.', onDone: onChanged },
   );
-  const next = nextReview(followUps.data ?? []);
+  const planned = followUps.data ?? [];
+  const next = nextReview(planned);
   const state = next && recallState(next.dueAt);
   return (
     <PageCard title="Recall" tools={state && <Tag color={COLORS[state]}>{state}</Tag>}>
@@ -118,7 +120,7 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
                 key={months}
                 size="xs"
                 variant="default"
-                disabled={plan.busy}
+                disabled={plan.busy || isBooked(planned, recallAfter(months))}
                 onClick={() => plan.run(recallAfter(months))}
               >
                 {label}

@@ -4,7 +4,7 @@ import { thinnersIn } from './bleedingRules';
 import { dentalPlanOf, differs, hasGrown, isSameVisit } from './dentalRecords';
 import { buccalSites, chartingOf, EMPTY_ROW, type GumRow, teethToProbe } from './periodontalRules';
 import { captionOf, gatherRadiographs, isStoredImageRef } from './radiographRules';
-import { recallAfter, recallNotes, recallState } from './recallRules';
+import { isBooked, recallAfter, recallNotes, recallState } from './recallRules';
 import { dentitionAt, surfacesOf, toothInWords } from './teeth';
 
 test('teeth are told in words, from where the patient sits', () => {
@@ -104,6 +104,13 @@ test('who is expected today is not late', () => {
   expect(recallState(on(31 + 7), now)).toBe('Scheduled');
   expect(recallAfter(6, new Date(2026, 0, 15))).toBe(new Date(2026, 6, 15, 9).toISOString());
   expect(recallNotes('  ')).toBe('Dental recall');
+});
+
+test('a recall is booked once for a day, until somebody has come', () => {
+  const dueAt = recallAfter(3);
+  expect(isBooked([{ status: 'due', dueAt }], dueAt)).toBe(true);
+  expect(isBooked([{ status: 'due', dueAt }], recallAfter(6))).toBe(false);
+  expect(isBooked([{ status: 'done', dueAt }], dueAt)).toBe(false);
 });
 
 test('a study of the archive is no stored picture', () => {

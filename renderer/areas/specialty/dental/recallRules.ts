@@ -28,6 +28,12 @@ export const nextReview = (followUps: readonly EnrolmentFollowUp[]): EnrolmentFo
       undefined,
     );
 
+/** A second one of the same day would stay open, and somebody who has come would be called again. */
+export const isBooked = (
+  followUps: readonly Pick<EnrolmentFollowUp, 'status' | 'dueAt'>[],
+  dueAt: string,
+): boolean => followUps.some(each => each.status === 'due' && Date.parse(each.dueAt) === Date.parse(dueAt));
+
 export type RecallState = 'Overdue' | 'Due this week' | 'Scheduled';
 
 /** Who is expected today is not late. */
