@@ -1,4 +1,4 @@
-import { Alert, Button, Text } from '@mantine/core';
+import { Alert, Button, Skeleton, Text } from '@mantine/core';
 import { IconAlertTriangle, IconBan } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { counted } from '#core/display/counts';
@@ -9,7 +9,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
-import type { Board } from '../services/cateringRecords';
+import type { Board, CountPreview } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
 import { mealLabel, mealWord } from '../vocabulary';
@@ -26,6 +26,113 @@ interface ApproveCountModalProps {
   reload: { reload: () => Promise<void> };
   onPrint: () => void;
   onClose: () => void;
+}
+
+interface CountToReadProps {
+  count: CountPreview;
+  board: Board;
+  /** What was refused before: beds that stand differently since are marked. */
+  refused?: ApprovedBeds;
+}
+
+/** Who gets no tray and who another one, how many of each diet, and which wards have not signed. */
+function CountToRead({ count, board, refused }: CountToReadProps) {
+  const wards = wardsOfCount(count, board);
+  const beds = bedsToApprove(wards);
+  const fresh = newBeds(refused, beds);
+  return (
+    <>
+      <div className="ml-approve">
+        <section data-serve="none">
+          <h3>
+            <IconBan size={18} aria-hidden="true" />{' '}
+            {counted(
+              wards.reduce((sum, ward) => sum + withoutMeal(ward), 0),
+              'bed gets',
+              'beds get',
+            )}{' '}
+            NO MEAL
+          </h3>
+          {beds.noMeal.map(({ ward, beds: places }) => (
+            <p key={ward}>
+              {ward}
+              <b>
+                {places.map(bed => (
+                  <Fragment key={bed}>
+                    <span data-new={fresh.has(placeOf(ward, bed)) || undefined}>{bed}</span>{' '}
+                  </Fragment>
+                ))}
+              </b>
+            </p>
+          ))}
+        </section>
+        <section data-serve="safe">
+          <h3>
+            <IconAlertTriangle size={18} aria-hidden="true" />{' '}
+            {counted(beds.safe.length, 'bed gets', 'beds get')} a SAFE MEAL
+          </h3>
+          {beds.safe.map(({ ward, bed, who, without }) => (
+            <p key={placeOf(ward, bed)} data-new={fresh.has(placeOf(ward, bed)) || undefined} title={ward}>
+              <b>{bed}</b> {who}
+              <b>{without}</b>
+            </p>
+          ))}
+          {beds.check.length > 0 && (
+            <h3 className="ml-check">
+              {counted(beds.check.length, 'allergy', 'allergies')} to check with the ward
+            </h3>
+          )}
+          {beds.check.map(({ ward, bed, who, text }) => (
+            <p key={placeOf(ward, bed)} title={ward}>
+              <b>{bed}</b> {who} <b>“{text}”</b>
+            </p>
+          ))}
+        </section>
+        <dl>
+          {[
+            ['Normal', count.totals.normal],
+            ['Light or soft', count.totals.soft],
+            ['Special', count.totals.special],
+          ].map(([diet, number]) => (
+            <div key={diet}>
+              <dt>{diet}</dt>
+              <dd>{number}</dd>
+            </div>
+          ))}
+          {Object.entries(count.totals.specialByType).map(([diet, number]) => (
+            <div key={diet} data-kind>
+              <dt>{diet}</dt>
+              <dd>{number}</dd>
+            </div>
+          ))}
+        </dl>
+      </div>
+      {fresh.size > 0 && (
+        <Alert color="critical" mb="sm">
+          <b>New since you read it:</b> {[...fresh].join(', ')}
+        </Alert>
+      )}
+      {count.totalWards > 0 && (
+        <Text size="sm" c="gray.7" mb="xs">
+          {count.signedWards < count.totalWards
+            ? `${count.signedWards} of ${count.totalWards} wards signed.`
+            : `All ${count.totalWards} wards signed.`}
+        </Text>
+      )}
+      {count.unsignedWards.map(({ wardName, using, meals, neededTrays = meals }) => (
+        <Alert key={wardName} color="warning" icon={<IconAlertTriangle size={18} />} mb="xs">
+          <b>{wardName} has not signed.</b>{' '}
+          {using ? `Its ${meals} trays are the count of ${using}.` : 'It has no count.'}
+          {neededTrays !== meals && ` Who is there now needs ${neededTrays}.`}
+        </Alert>
+      ))}
+      {!count.menuPublished && (
+        <Alert color="warning" icon={<IconAlertTriangle size={18} />}>
+          <b>No published menu</b> for this meal, so allergy checks did not run.
+        </Alert>
+      )}
+    </>
+  );
 }
 
 /** Before the kitchen cooks, its supervisor sees every bed that gets no tray, and every safe one. */
@@ -48,9 +155,7 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
   const count = (isOffline || isFailed) && isBoardNewer ? countOfBoard(board) : asked.data;
   const countedAt = isBoardNewer ? boardAt : asked.loadedAt;
   const asOf = countedAt > 0 ? ` as of ${formatOpsTime(new Date(countedAt).toISOString(), tz)}` : '';
-  const wards = count ? wardsOfCount(count, board) : [];
-  const beds = bedsToApprove(wards);
-  const fresh = newBeds(refused, beds);
+  const beds = bedsToApprove(count ? wardsOfCount(count, board) : []);
   const approve = useAction(
     () =>
       cateringService.approveCount(
@@ -115,107 +220,22 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
         </Alert>
       )}
       {!count && (
-        <Loaded from={asked} failed="The count could not be loaded.">
+        <Loaded
+          from={asked}
+          failed="The count could not be loaded."
+          // As high as what comes: a dialog that grows moves away from under the pointer.
+          skeleton={
+            isSameBoard ? (
+              <Skeleton aria-hidden="true">
+                <CountToRead count={countOfBoard(board)} board={board} />
+              </Skeleton>
+            ) : undefined
+          }
+        >
           {() => null}
         </Loaded>
       )}
-      {count && (
-        <>
-          <div className="ml-approve">
-            <section data-serve="none">
-              <h3>
-                <IconBan size={18} aria-hidden="true" />{' '}
-                {counted(
-                  wards.reduce((sum, ward) => sum + withoutMeal(ward), 0),
-                  'bed gets',
-                  'beds get',
-                )}{' '}
-                NO MEAL
-              </h3>
-              {beds.noMeal.map(({ ward, beds: places }) => (
-                <p key={ward}>
-                  {ward}
-                  <b>
-                    {places.map(bed => (
-                      <Fragment key={bed}>
-                        <span data-new={fresh.has(placeOf(ward, bed)) || undefined}>{bed}</span>{' '}
-                      </Fragment>
-                    ))}
-                  </b>
-                </p>
-              ))}
-            </section>
-            <section data-serve="safe">
-              <h3>
-                <IconAlertTriangle size={18} aria-hidden="true" />{' '}
-                {counted(beds.safe.length, 'bed gets', 'beds get')} a SAFE MEAL
-              </h3>
-              {beds.safe.map(({ ward, bed, who, without }) => (
-                <p
-                  key={placeOf(ward, bed)}
-                  data-new={fresh.has(placeOf(ward, bed)) || undefined}
-                  title={ward}
-                >
-                  <b>{bed}</b> {who}
-                  <b>{without}</b>
-                </p>
-              ))}
-              {beds.check.length > 0 && (
-                <h3 className="ml-check">
-                  {counted(beds.check.length, 'allergy', 'allergies')} to check with the ward
-                </h3>
-              )}
-              {beds.check.map(({ ward, bed, who, text }) => (
-                <p key={placeOf(ward, bed)} title={ward}>
-                  <b>{bed}</b> {who} <b>“{text}”</b>
-                </p>
-              ))}
-            </section>
-            <dl>
-              {[
-                ['Normal', count.totals.normal],
-                ['Light or soft', count.totals.soft],
-                ['Special', count.totals.special],
-              ].map(([diet, number]) => (
-                <div key={diet}>
-                  <dt>{diet}</dt>
-                  <dd>{number}</dd>
-                </div>
-              ))}
-              {Object.entries(count.totals.specialByType).map(([diet, number]) => (
-                <div key={diet} data-kind>
-                  <dt>{diet}</dt>
-                  <dd>{number}</dd>
-                </div>
-              ))}
-            </dl>
-          </div>
-          {fresh.size > 0 && (
-            <Alert color="critical" mb="sm">
-              <b>New since you read it:</b> {[...fresh].join(', ')}
-            </Alert>
-          )}
-          {count.totalWards > 0 && (
-            <Text size="sm" c="gray.7" mb="xs">
-              {count.signedWards < count.totalWards
-                ? `${count.signedWards} of ${count.totalWards} wards signed.`
-                : `All ${count.totalWards} wards signed.`}
-            </Text>
-          )}
-          {count.unsignedWards.map(({ wardName, using, meals, neededTrays = meals }) => (
-            <Alert key={wardName} color="warning" icon={<IconAlertTriangle size={18} />} mb="xs">
-              <b>{wardName} has not signed.</b>{' '}
-              {using ? `Its ${meals} trays are the count of ${using}.` : 'It has no count.'}
-              {neededTrays !== meals && ` Who is there now needs ${neededTrays}.`}
-            </Alert>
-          ))}
-          {!count.menuPublished && (
-            <Alert color="warning" icon={<IconAlertTriangle size={18} />}>
-              <b>No published menu</b> for this meal, so allergy checks did not run.
-            </Alert>
-          )}
-        </>
-      )}
+      {count && <CountToRead count={count} board={board} refused={refused} />}
     </Dialog>
   );
 }

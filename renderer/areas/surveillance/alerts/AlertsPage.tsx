@@ -139,7 +139,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
           <Select
             aria-label="Programme"
             placeholder="Programme"
-            w={190}
+            w={165}
             clearable
             data={names.programmeOptions}
             value={filters.programCode || null}
@@ -148,7 +148,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
           <Select
             aria-label="Area"
             placeholder="Area"
-            w={190}
+            w={165}
             clearable
             searchable
             data={places}

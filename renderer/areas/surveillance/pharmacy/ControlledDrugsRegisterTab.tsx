@@ -2,6 +2,7 @@ import { Checkbox, Select } from '@mantine/core';
 import { useState } from 'react';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -151,65 +152,67 @@ export function ControlledDrugsRegisterTab({ facilityId }: { facilityId: string 
           </PageCard>
         </div>
       )}
-      <div className="sph-part">
-        <PageCard title="Running Balances" count={balances.data?.length}>
-          <Loaded
-            from={balances}
-            failed="The balances could not be loaded."
-            empty="No controlled drug balances recorded."
-          >
-            {rows => (
-              <>
-                <ul className="sph-balances">
-                  {(all ? rows : rows.slice(0, SHOWN)).map((balance, at) => (
-                    // biome-ignore lint/suspicious/noArrayIndexKey: a balance has no identifier of its own
-                    <li key={`${nameOf(balance)} ${at}`}>
-                      <b>{nameOf(balance)}</b>
-                      <Tag color="grape">{scheduleText(balance.scheduleClass)}</Tag>
-                      <strong>{countText(balance.runningBalance)}</strong>
-                      <small>
-                        {balance.facilityName && `${balance.facilityName} · `}Last movement:{' '}
-                        {formatDay(balance.lastActionDate)}
-                      </small>
-                    </li>
-                  ))}
-                </ul>
-                {!all && rows.length > SHOWN && (
-                  <button type="button" className="sph-more" onClick={() => setAll(true)}>
-                    Show all {rows.length}
-                  </button>
-                )}
-              </>
-            )}
-          </Loaded>
+      <Below of={[summary]}>
+        <div className="sph-part">
+          <PageCard title="Running Balances" count={balances.data?.length}>
+            <Loaded
+              from={balances}
+              failed="The balances could not be loaded."
+              empty="No controlled drug balances recorded."
+            >
+              {rows => (
+                <>
+                  <ul className="sph-balances">
+                    {(all ? rows : rows.slice(0, SHOWN)).map((balance, at) => (
+                      // biome-ignore lint/suspicious/noArrayIndexKey: a balance has no identifier of its own
+                      <li key={`${nameOf(balance)} ${at}`}>
+                        <b>{nameOf(balance)}</b>
+                        <Tag color="grape">{scheduleText(balance.scheduleClass)}</Tag>
+                        <strong>{countText(balance.runningBalance)}</strong>
+                        <small>
+                          {balance.facilityName && `${balance.facilityName} · `}Last movement:{' '}
+                          {formatDay(balance.lastActionDate)}
+                        </small>
+                      </li>
+                    ))}
+                  </ul>
+                  {!all && rows.length > SHOWN && (
+                    <button type="button" className="sph-more" onClick={() => setAll(true)}>
+                      Show all {rows.length}
+                    </button>
+                  )}
+                </>
+              )}
+            </Loaded>
+          </PageCard>
+        </div>
+        <PageCard flush title="Transaction Log" count={logs.loaded.data?.total}>
+          <Toolbar>
+            <Select
+              aria-label="Schedule class"
+              w={150}
+              allowDeselect={false}
+              data={SCHEDULES}
+              value={scheduleClass}
+              onChange={value => setScheduleClass(value ?? '')}
+            />
+            <DayRange value={days} onChange={setDays} />
+            <Checkbox
+              label="Requires review"
+              checked={requiresReview}
+              onChange={event => setRequiresReview(event.currentTarget.checked)}
+            />
+          </Toolbar>
+          <PagedTable
+            of={logs}
+            label="Transaction Log"
+            failed="The log could not be loaded."
+            columns={columns}
+            people
+            empty="No records found."
+          />
         </PageCard>
-      </div>
-      <PageCard flush title="Transaction Log" count={logs.loaded.data?.total}>
-        <Toolbar>
-          <Select
-            aria-label="Schedule class"
-            w={150}
-            allowDeselect={false}
-            data={SCHEDULES}
-            value={scheduleClass}
-            onChange={value => setScheduleClass(value ?? '')}
-          />
-          <DayRange value={days} onChange={setDays} />
-          <Checkbox
-            label="Requires review"
-            checked={requiresReview}
-            onChange={event => setRequiresReview(event.currentTarget.checked)}
-          />
-        </Toolbar>
-        <PagedTable
-          of={logs}
-          label="Transaction Log"
-          failed="The log could not be loaded."
-          columns={columns}
-          people
-          empty="No records found."
-        />
-      </PageCard>
+      </Below>
     </>
   );
 }

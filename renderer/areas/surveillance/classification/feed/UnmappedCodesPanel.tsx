@@ -3,6 +3,7 @@ import { IconAlertTriangle, IconCircleCheck } from '@tabler/icons-react';
 import { counted } from '#core/display/counts';
 import { raise } from '#core/events/windowEvents';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -75,41 +76,43 @@ export function UnmappedCodesPanel() {
           codes are rejected at ingestion.
         </Alert>
       ) : null}
-      <StatTiles
-        tiles={[
-          { label: 'Total ICD-10 Codes', value: tileValue(stats, total) },
-          { label: 'Active Syndromes', value: tileValue(stats, active), color: 'good' },
-          {
-            label: 'Pending Review',
-            value: tileValue(stats, stats.data?.pending),
-            color: pending ? 'warning' : undefined,
-          },
-          {
-            label: 'Unmapped',
-            // Where the figures failed, the list alone tells how many codes it holds.
-            value: unmapped === undefined ? tileValue(stats, undefined) : unmapped.toLocaleString(),
-            color: unmapped ? 'critical' : undefined,
-          },
-        ]}
-      />
-      <PageCard flush>
-        <Loaded from={codes} failed="The unmapped codes could not be loaded.">
-          {rows => (
-            <DataTable
-              label="Unmapped codes"
-              rows={rows}
-              columns={columns}
-              people
-              empty={
-                <span className="scl-clear">
-                  <IconCircleCheck size={22} aria-hidden />
-                  All ICD-10 codes are mapped. No ingestion failures.
-                </span>
-              }
-            />
-          )}
-        </Loaded>
-      </PageCard>
+      <Below of={[codes, stats]}>
+        <StatTiles
+          tiles={[
+            { label: 'Total ICD-10 Codes', value: tileValue(stats, total) },
+            { label: 'Active Syndromes', value: tileValue(stats, active), color: 'good' },
+            {
+              label: 'Pending Review',
+              value: tileValue(stats, stats.data?.pending),
+              color: pending ? 'warning' : undefined,
+            },
+            {
+              label: 'Unmapped',
+              // Where the figures failed, the list alone tells how many codes it holds.
+              value: unmapped === undefined ? tileValue(stats, undefined) : unmapped.toLocaleString(),
+              color: unmapped ? 'critical' : undefined,
+            },
+          ]}
+        />
+        <PageCard flush>
+          <Loaded from={codes} failed="The unmapped codes could not be loaded.">
+            {rows => (
+              <DataTable
+                label="Unmapped codes"
+                rows={rows}
+                columns={columns}
+                people
+                empty={
+                  <span className="scl-clear">
+                    <IconCircleCheck size={22} aria-hidden />
+                    All ICD-10 codes are mapped. No ingestion failures.
+                  </span>
+                }
+              />
+            )}
+          </Loaded>
+        </PageCard>
+      </Below>
       {pending > 0 && (
         <section className="scl-unmatched">
           <Title order={3} mb="sm">
