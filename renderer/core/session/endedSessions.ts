@@ -5,7 +5,6 @@ const countEnd = () => {
   ended += 1;
 };
 listen('velto:session-expired', countEnd);
-listen('velto:lis-session-expired', countEnd);
 listen('velto:logout', countEnd);
 
 /** How many sessions have ended on this page: who has begun something before one more did is gone. */

@@ -59,7 +59,7 @@ test('a prompt answers with the text, the yes, or nothing', async () => {
   expect(await sure).toBe(false);
 });
 
-test.each(['velto:session-expired', 'velto:lis-session-expired'] as const)(
+test.each(['velto:session-expired', 'velto:logout'] as const)(
   'no question of somebody whose session has ended waits for the next person: %s',
   async end => {
     let prompt: Prompt | undefined;

@@ -92,7 +92,7 @@ export function offerPrompt(place: PromptPlace): () => void {
   const before = shown;
   const { prompt, takeBack } = questionsOf(place);
   shown = prompt;
-  const ends = ['velto:session-expired', 'velto:lis-session-expired', 'velto:logout'] as const;
+  const ends = ['velto:session-expired', 'velto:logout'] as const;
   const stops = ends.map(end => listen(end, takeBack));
   return () => {
     for (const stop of stops) stop();
