@@ -1,10 +1,10 @@
-import { setResearchQuestion } from '#areas/patients/shared/researchQuestion';
+import { researchQuestion } from '#areas/patients/shared/researchQuestion';
 import { followResearch } from './activeResearch';
 import { RegistrationQuestion } from './clinical/RegistrationQuestion';
 import { researchService } from './services/researchService';
 
 followResearch();
-setResearchQuestion({
+researchQuestion.provide({
   Question: RegistrationQuestion,
   setContactPreference: researchService.setContactPreference,
 });

@@ -3,6 +3,7 @@ import { useSyncExternalStore } from 'react';
 export interface Provided<T> {
   provide: (part: T) => void;
   useProvided: () => T | undefined;
+  getProvided: () => T | undefined;
 }
 
 /** A part that one area brings in its `background.ts` and that others show, whichever of them is there first. */
@@ -19,5 +20,6 @@ export function provided<T>(): Provided<T> {
       for (const tell of [...watching]) tell();
     },
     useProvided: () => useSyncExternalStore(watch, () => part),
+    getProvided: () => part,
   };
 }

@@ -2,7 +2,7 @@ import { Alert } from '@mantine/core';
 import { ActionError } from '#ui/data/ActionError';
 import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { getResearchQuestion } from '../shared/researchQuestion';
+import { researchQuestion } from '../shared/researchQuestion';
 import { DuplicatePanel } from './DuplicatePanel';
 import { ExistingPatientTab } from './ExistingPatientTab';
 import { PatientFields } from './PatientFields';
@@ -15,7 +15,7 @@ const TABS: { value: PatientTab; label: string }[] = [
 
 export function PatientStep({ registration }: { registration: Registration }) {
   const { tab, form, change, duplicates, save, add, busy } = registration;
-  const Question = getResearchQuestion()?.Question;
+  const Question = researchQuestion.useProvided()?.Question;
   return (
     <>
       {registration.closed && (

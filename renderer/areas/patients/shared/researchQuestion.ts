@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
+import { provided } from '#ui/data/provided';
 import { Toast } from '#ui/feedback/Toast';
 
 /** Whether a patient may be asked about studies, and how. */
@@ -26,14 +27,8 @@ export interface ResearchQuestion {
   ) => Promise<unknown>;
 }
 
-let question: ResearchQuestion | undefined;
-
 /** The research pages bring the question along when they are part of the application. */
-export function setResearchQuestion(next: ResearchQuestion | undefined): void {
-  question = next;
-}
-
-export const getResearchQuestion = (): ResearchQuestion | undefined => question;
+export const researchQuestion = provided<ResearchQuestion>();
 
 /** Saves the answer; registration never waits for it, and one of a patient who is not sent yet waits behind them. */
 export function saveContactPreference(
@@ -42,7 +37,8 @@ export function saveContactPreference(
 ): void {
   if (status === 'not_asked') return;
   const isYes = status === 'yes';
-  question
+  researchQuestion
+    .getProvided()
     ?.setContactPreference(patientId, {
       status,
       ...(isYes && channel && { channel }),
