@@ -64,6 +64,8 @@ const Group = ({ title, note, children }: { title: string; note?: string; childr
 
 /** So long the doses wait for what was given in theatre. */
 const PATIENCE_MS = 700;
+/** A low pressure stands beside the doses. */
+const READINGS = ['patient-vitals'];
 
 /**
  * Where a note stands that may come after the doses: above them if it is there when they are first drawn, else below, since
@@ -87,7 +89,11 @@ export const MarPanel = (props: MarPanelProps) => <Panel key={props.patient._id}
 function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const [open, setOpen] = useState<OpenDose>();
   const operations = useGivenInTheatre(patient._id);
-  const { loaded, doses: found, now } = usePatientMedicines(patient._id, open?.dose, operations.data);
+  const {
+    loaded,
+    doses: found,
+    now,
+  } = usePatientMedicines(patient._id, open?.dose, operations.data, READINGS);
   const notePlace = useNotePlace(operations, found !== undefined);
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);

@@ -27,19 +27,21 @@ const NONE: readonly TheatreMedicines[] = [];
 
 /**
  * A patient's doses as everybody on the page sees them: the round and the open patient share one answer. A dose whose
- * form is open stays where it is while it is being recorded, and after a failure.
+ * form is open stays where it is while it is being recorded, and after a failure. `changes` are those that concern what is
+ * shown beside the doses.
  */
 export function usePatientMedicines(
   patientId: string,
   inForm?: DoseKey,
   operations: readonly TheatreMedicines[] = NONE,
+  changes: readonly string[] = [],
 ): ShownMedicines {
   const loaded = useLoaded({
     remember: 'nursing.medicines',
     choice: [patientId],
     when: patientId !== '',
     load: signal => loadPatientMedicines(patientId, signal),
-    changes: [ADMINISTRATIONS, 'medications', 'patient-vitals'],
+    changes: [ADMINISTRATIONS, 'medications', ...changes],
   });
   const noted = useSyncExternalStore(watchNotedDoses, getNotedDoses);
   const now = useMinute().getTime();
