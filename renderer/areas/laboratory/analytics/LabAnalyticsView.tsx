@@ -1,7 +1,8 @@
-import { Button } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { lengthText } from '#core/display/lengths';
 import { formatMoney } from '#core/display/money';
+import { formatDay } from '#core/kit/dates';
 import type { DayRange } from '#core/kit/periods';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -11,7 +12,7 @@ import { Report } from '#ui/report/Report';
 import { type Figure, ReportChart, ReportFigures } from '#ui/report/ReportParts';
 import { usePeriod } from '#ui/report/usePeriod';
 import { type LabAnalytics, labAnalyticsService, type VolumeBucket } from '../services/labAnalyticsService';
-import { ANALYTICS_PERIODS, computeAnalyticsPeriod, trendOf } from './analyticsRules';
+import { ANALYTICS_PERIODS, comparedDays, computeAnalyticsPeriod, trendOf } from './analyticsRules';
 import { KpiTrendChip } from './KpiTrendChip';
 import { VolumeChart } from './VolumeChart';
 import './analytics.css';
@@ -57,7 +58,9 @@ const columns = [
 export function LabAnalyticsView() {
   const period = usePeriod('laboratory analytics period', 'This Month', ANALYTICS_PERIODS);
   const spanOf = (days?: DayRange) => computeAnalyticsPeriod(period.code, days?.start, days?.end);
-  const { startDate, endDate, label, volumePeriod } = spanOf(period.days);
+  const shown = spanOf(period.days);
+  const { startDate, endDate, label, volumePeriod } = shown;
+  const compared = comparedDays(shown);
   const save = useAction(
     async () => {
       const content = await labAnalyticsService.exportAnalytics('test-requests', { startDate, endDate });
@@ -91,16 +94,20 @@ export function LabAnalyticsView() {
           title="Figures"
           figures={FIGURES}
           load={async (days, signal): Promise<Compared> => {
-            const { prevStartDate, prevEndDate, ...span } = spanOf(days);
+            const span = spanOf(days);
+            const former = comparedDays(span);
             const [now, before] = await Promise.all([
               labAnalyticsService.getSummary({ startDate: span.startDate, endDate: span.endDate }, signal),
               labAnalyticsService
-                .getSummary({ startDate: prevStartDate, endDate: prevEndDate }, signal)
+                .getSummary({ startDate: former.start, endDate: former.end }, signal)
                 .catch(() => undefined),
             ]);
             return { now, before };
           }}
         />
+        <Text className="ui-report-wide" size="sm" c="gray.7">
+          Compared with {formatDay(compared.start)} to {formatDay(compared.end)}
+        </Text>
         <ReportChart
           wide
           title="Test volume"

@@ -1,6 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { fileTextOf } from '../services/labAnalyticsService';
-import { computeAnalyticsPeriod, isGoodTrend, shownTrend, trendOf, volumeColumn } from './analyticsRules';
+import {
+  comparedDays,
+  computeAnalyticsPeriod,
+  isGoodTrend,
+  shownTrend,
+  trendOf,
+  volumeColumn,
+} from './analyticsRules';
 
 afterEach(() => vi.useRealTimers());
 const on = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T09:00:00`) });
@@ -29,6 +36,16 @@ test.each([
 ])('on %s, %s is compared with the days before it', (day, period, expected) => {
   on(day);
   expect(Object.values(computeAnalyticsPeriod(period)).sort()).toEqual([...expected].sort());
+});
+
+test.each([
+  ['2027-01-02', 'This Month', '2026-12-01', '2026-12-02'],
+  ['2027-03-31', 'This Month', '2027-02-01', '2027-02-28'],
+  ['2027-01-02', 'Last 3 Months', '2026-08-01', '2026-10-02'],
+  ['2027-03-15', 'Last Month', '2027-01-01', '2027-01-31'],
+])('on %s the figures of %s are compared with those of %s to %s', (day, period, start, end) => {
+  on(day);
+  expect(comparedDays(computeAnalyticsPeriod(period))).toEqual({ start, end });
 });
 
 test('a range of more than 60 days is shown by weeks', () => {

@@ -59,6 +59,17 @@ export function computeAnalyticsPeriod(period: string, customStart = '', customE
   };
 }
 
+/**
+ * With which days the figures are compared: while a period runs, with as many of the one before as have gone by of it, or
+ * each month would begin with a steep fall.
+ */
+export function comparedDays(period: AnalyticsPeriod): DayRange {
+  const { startDate, endDate, prevStartDate, prevEndDate } = period;
+  const sameDay = addDays(prevStartDate, daysBetween(startDate, endDate));
+  const isRunning = endDate === today();
+  return { start: prevStartDate, end: isRunning && sameDay < prevEndDate ? sameDay : prevEndDate };
+}
+
 const preset = (value: string): PeriodPreset => ({
   value,
   label: value,
