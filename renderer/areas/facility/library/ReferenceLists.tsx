@@ -244,6 +244,8 @@ export function ReferenceLists({ mayChange }: { mayChange: boolean }) {
               <Button
                 variant="default"
                 leftSection={<IconDownload size={16} />}
+                // As wide for any number of rows: the button beside it stays where it is.
+                miw={172}
                 disabled={!list.data}
                 loading={save.busy}
                 onClick={() => save.run()}

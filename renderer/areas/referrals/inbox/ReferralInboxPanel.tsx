@@ -180,15 +180,6 @@ function BoxList({
           {scopes.length > 1 && (
             <ViewTabs label="Which referrals" value={scope} onChange={fromStart(setScope)} options={scopes} />
           )}
-          {box === 'outbox' && (
-            <Chip
-              checked={isOutside}
-              title="Referrals to facilities outside Velto: record the outcome when you learn it"
-              onChange={fromStart(setIsOutside)}
-            >
-              Outside Velto{overdueOutside > 0 && ` (${overdueOutside} overdue)`}
-            </Chip>
-          )}
           {isExpecting && (
             <span className="rf-second">
               Patients on the way: inbound emergencies and transfers not yet arrived
@@ -220,6 +211,16 @@ function BoxList({
                 width={250}
               />
             </>
+          )}
+          {/* Last: how many are overdue comes later, and makes it wider. */}
+          {box === 'outbox' && (
+            <Chip
+              checked={isOutside}
+              title="Referrals to facilities outside Velto: record the outcome when you learn it"
+              onChange={fromStart(setIsOutside)}
+            >
+              Outside Velto{overdueOutside > 0 && ` (${overdueOutside} overdue)`}
+            </Chip>
           )}
         </Toolbar>
         <div className="rf-wide-table">

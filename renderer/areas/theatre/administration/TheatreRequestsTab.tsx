@@ -214,6 +214,8 @@ export function TheatreRequestsTab() {
       {!isOpen && <p className="tr-quiet">Operations of the last {DAYS_BACK} days and those to come.</p>}
       <Loaded
         from={requests}
+        // Its buttons make a card higher.
+        also={[{ loading: !ready }]}
         failed="The theatre requests could not be loaded."
         isEmpty={rows => !rows.some(row => holdsTyped(searchText(row), search))}
         empty={
