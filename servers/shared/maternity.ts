@@ -1,5 +1,6 @@
 import {
   ANC_WEEKS,
+  fetalHeartAlarm,
   type Gestation,
   gestationOn as gestationBy,
   isRaisedPressure,
@@ -115,6 +116,10 @@ export function riskFlagsOf(
   const measured = pregnancy.ancVisits
     .filter(each => each.bloodPressureSystolic || each.bloodPressureDiastolic)
     .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
+  const heard = pregnancy.ancVisits
+    .filter(each => each.fetalHeartRateBpm !== undefined)
+    .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
+  const heart = fetalHeartAlarm(heard?.fetalHeartRateBpm);
   const began = addDays(pregnancy.estimatedDeliveryDate.slice(0, 10), -TERM_DAYS);
   const pressure =
     latest && latest.on >= (measured?.visitDate ?? began)
@@ -123,6 +128,7 @@ export function riskFlagsOf(
   return [
     gestationOn(pregnancy, today).weeks >= POST_TERM_WEEKS && 'Post-term',
     pressureFlagOf(pressure),
+    heart && `Fetal heart ${heart.limit}`,
     pregnancy.isTwins && 'Twins',
     pregnancy.hadCaesarean && 'Earlier caesarean',
     age !== undefined && age < 18 && 'Age under 18',

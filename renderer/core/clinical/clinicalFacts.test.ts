@@ -7,6 +7,7 @@ import { MEDICINE_CLASSES } from './medicineClasses';
 import { wordedDose, wordedFrequency } from './medicineFacts';
 import { OTHER_NAMES } from './medicineNames';
 import { NOT_DAILY } from './notDaily';
+import { FETAL_HEART } from './pregnancy';
 import { CYCLE_COUNTS, RESULT_DANGERS, WATCHED_MEDICINES } from './resultDangers';
 import { SLOW_RELEASE } from './slowRelease';
 import { STI_DOSES } from './stiDoses';
@@ -194,6 +195,9 @@ ${table(
 )}
 
 Sources: BNF, WHO.
+
+The heart of the child beats ${FETAL_HEART.least} to ${FETAL_HEART.most} times a minute between contractions; slower or faster, whoever writes it down is told
+to listen again and to call a doctor. Sources: FIGO, NICE.
 
 ## HIV medicines by weight
 

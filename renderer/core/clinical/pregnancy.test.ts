@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { gestationOn, pregnantDays, termOf } from './pregnancy';
+import { fetalHeartAlarm, gestationOn, pregnantDays, termOf } from './pregnancy';
 
 test('weeks count from the last period, and are the same by the day that follows from it', () => {
   expect(termOf('2026-01-01')).toBe('2026-10-08');
@@ -13,4 +13,20 @@ test('weeks count from the last period, and are the same by the day that follows
 test('nobody is pregnant before it can have begun, or without a day', () => {
   expect(gestationOn('2027-12-31', '2026-12-31')).toBeUndefined();
   expect(gestationOn('', '2026-12-31')).toBeUndefined();
+});
+
+test.each([
+  [80, '↓ under 110'],
+  [109, '↓ under 110'],
+  [110, ''],
+  [160, ''],
+  [161, '↑ over 160'],
+  [0, '↓ under 110'],
+  // On their way to 140 and to 210.
+  [14, ''],
+  [21, ''],
+  [undefined, ''],
+])('a fetal heart of %s is told: "%s"', (perMinute, told) => {
+  const { arrow = '', limit = '' } = fetalHeartAlarm(perMinute) ?? {};
+  expect(`${arrow} ${limit}`.trim()).toBe(told);
 });

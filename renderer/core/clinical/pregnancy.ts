@@ -17,6 +17,33 @@ export const SEVERE_PRESSURE = { systolic: 160, diastolic: 110 };
 export const isSeverePressure = (systolic: number | undefined, diastolic: number | undefined): boolean =>
   (systolic ?? 0) >= SEVERE_PRESSURE.systolic || (diastolic ?? 0) >= SEVERE_PRESSURE.diastolic;
 
+/** The baseline between contractions, in beats a minute. Sources: FIGO, NICE. */
+export const FETAL_HEART = { least: 110, most: 160 };
+
+export interface FetalHeartAlarm {
+  arrow: '↓' | '↑';
+  /** "under 110" */
+  limit: string;
+  /** What to do, while it is being written down. */
+  advice: string;
+}
+
+/** What a child's heart rate before birth says against it; nothing of a usual one, or where none was counted. */
+export function fetalHeartAlarm(perMinute: number | undefined): FetalHeartAlarm | undefined {
+  const { least, most } = FETAL_HEART;
+  if (perMinute === undefined || (perMinute >= least && perMinute <= most)) return undefined;
+  // "14" is on its way to 140.
+  if (perMinute > 0 && perMinute <= 25) return undefined;
+  const isSlow = perMinute < least;
+  const limit = isSlow ? `under ${least}` : `over ${most}`;
+  const mother = isSlow ? 'make sure it isn’t the mother’s pulse, ' : '';
+  return {
+    arrow: isSlow ? '↓' : '↑',
+    limit,
+    advice: `Fetal heart ${limit}: ${mother}listen again at once, and call a doctor if it stays.`,
+  };
+}
+
 /** The expected day of delivery that follows from the last period. */
 export const termOf = (lastPeriod: string): string => addDays(dateOnly(lastPeriod), TERM_DAYS);
 

@@ -72,7 +72,7 @@ test('a cycle that is written down later does not file the newest weight', async
   expect(new Date(String(weight!.recordedAt)).toLocaleDateString('sv-SE')).toBe(givenDate);
 });
 
-test('a raised pressure stays a risk until somebody has measured a lower one', () => {
+test('a raised pressure and a slow fetal heart stay risks until somebody has measured better ones', () => {
   const visit = (visitDate: string, bloodPressureSystolic?: number) => ({
     id: visitDate,
     visitDate,
@@ -83,6 +83,13 @@ test('a raised pressure stays a risk until somebody has measured a lower one', (
   expect(flags(visit('2026-12-10', 150), visit('2026-12-17'))).toEqual(['Raised blood pressure']);
   expect(flags(visit('2026-12-10', 160))).toEqual(['Severe blood pressure: treat now']);
   expect(flags(visit('2026-12-10', 160), visit('2026-12-17', 120))).toEqual([]);
+  const heard = (visitDate: string, fetalHeartRateBpm: number) => ({
+    id: visitDate,
+    visitDate,
+    fetalHeartRateBpm,
+  });
+  expect(flags(heard('2026-12-10', 80), visit('2026-12-17'))).toEqual(['Fetal heart under 110']);
+  expect(flags(heard('2026-12-10', 80), heard('2026-12-17', 140))).toEqual([]);
 });
 
 test('a dangerous pressure in the weeks after the birth stands first on the board, too', async () => {

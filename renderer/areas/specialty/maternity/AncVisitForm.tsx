@@ -1,7 +1,7 @@
 import { Alert, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { gestationOn, isRaisedPressure, isSeverePressure } from '#core/clinical/pregnancy';
+import { fetalHeartAlarm, gestationOn, isRaisedPressure, isSeverePressure } from '#core/clinical/pregnancy';
 import { formatDay, today } from '#core/kit/dates';
 import { GrowthField } from '#ui/clinical/GrowthField';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -49,6 +49,7 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
   const weighed = pregnancy.ancVisits.findLast(({ weightKg }) => weightKg !== undefined);
   const last = weighed && { value: weighed.weightKg!, at: weighed.visitDate };
   const isRaised = isRaisedPressure(values.systolic || undefined, values.diastolic || undefined);
+  const heart = fetalHeartAlarm(values.fhr === '' ? undefined : values.fhr);
   // The one that is due is this visit.
   const next = (pregnancy.nextContact?.date ?? '') > values.visitDate ? pregnancy.nextContact?.date : '';
   return (
@@ -87,6 +88,11 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
           {isRaised && (
             <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
               BP 140/90 or above: check for pre-eclampsia (urine protein, symptoms) and consider referral.
+            </Alert>
+          )}
+          {heart && (
+            <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
+              {heart.advice}
             </Alert>
           )}
           <Textarea

@@ -3,7 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
-import { isRaisedPressure } from '#core/clinical/pregnancy';
+import { fetalHeartAlarm, isRaisedPressure } from '#core/clinical/pregnancy';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -153,7 +153,7 @@ function Current({ of: pregnancy }: { of: PregnancyRecord }) {
       tools={
         <div className="pg-risks">
           {riskFlags.map(flag => (
-            <Tag key={flag} color={/pressure|harms/i.test(flag) ? 'critical' : 'warning'}>
+            <Tag key={flag} color={/pressure|harms|fetal heart/i.test(flag) ? 'critical' : 'warning'}>
               {flag}
             </Tag>
           ))}
@@ -238,9 +238,17 @@ const COLUMNS: Column<Visit>[] = [
     id: 'heart',
     title: 'Fetal heart',
     align: 'left',
-    width: 100,
+    width: 150,
     value: row => row.fetalHeartRateBpm,
-    cell: row => (row.fetalHeartRateBpm === undefined ? '—' : `${row.fetalHeartRateBpm} bpm`),
+    cell: ({ fetalHeartRateBpm }) => {
+      if (fetalHeartRateBpm === undefined) return '—';
+      const alarm = fetalHeartAlarm(fetalHeartRateBpm);
+      return (
+        <span className={alarm && 'pg-raised'}>
+          {fetalHeartRateBpm} bpm{alarm && ` ${alarm.arrow} ${alarm.limit}`}
+        </span>
+      );
+    },
   },
   { id: 'notes', title: 'Notes', whole: true, value: row => row.notes },
 ];

@@ -13,6 +13,7 @@ const fields: SheetField[] = [
   { code: 'at', label: 'Time', type: 'datetime', required: true },
   { code: 'pulse', label: 'Pulse', type: 'number', required: true, validation: { min: 20, max: 220 } },
   { code: 'reason', label: 'Reason', type: 'text', required: true, onlyWith: 'pulse' },
+  { code: 'fetal_heart', label: 'Fetal heart', type: 'number' },
   { code: 'ward', label: 'Ward', type: 'text' },
 ];
 
@@ -89,12 +90,15 @@ test('a row is recorded once everything that is asked for is there; a refused on
   await page.getByLabelText('Pulse').fill('150');
   await page.getByLabelText('Reason').fill('Pain');
   await page.getByLabelText('Pulse').fill('84');
+  await page.getByLabelText('Fetal heart').fill('80');
+  await expect.element(page.getByText(/^Fetal heart under 110: .* call a doctor/)).toBeVisible();
   await record.click();
   await expect.element(page.getByText('The chart is closed')).toBeVisible();
   world.refuse('');
   await record.click();
   await expect.element(page.getByRole('cell', { name: '05/03 14:05' })).toBeVisible();
   await expect.element(page.getByRole('cell', { name: 'Anna Wari, Midwife' })).toBeVisible();
+  await expect.element(page.getByRole('cell', { name: '80 ↓ under 110' })).toBeVisible();
   await expect.element(page.getByText(/A vaginal pack is recorded as/)).not.toBeInTheDocument();
   await expect.element(page.getByLabelText('Pulse')).toHaveValue('');
   expect(world.rows).toMatchObject([{ patientId: 'p1', pulse: '84' }]);

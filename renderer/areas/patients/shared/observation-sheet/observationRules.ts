@@ -1,4 +1,5 @@
-import { asText, type Fields, firstOf, isEmptyValue, isRecord } from '#core/kit/answers';
+import { type FetalHeartAlarm, fetalHeartAlarm } from '#core/clinical/pregnancy';
+import { asNumber, asText, type Fields, firstOf, isEmptyValue, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { ClinicalForms, SheetDefinition, SheetField } from './clinicalForms';
 
@@ -33,6 +34,15 @@ export function recordedValue({ code, binding }: SheetField, row: Fields): unkno
   if (!isEmptyValue(row[code]) || !isRecord(binding)) return row[code];
   const group = row[asText(binding.group)];
   return (isRecord(group) ? group : row)[asText(binding.column)];
+}
+
+/** Each hospital writes its own forms: "Fetal heart", "FHR (bpm)", "Foetal heart rate". */
+const FETAL_HEART_NAMES = /\bfo?etal[ _]?heart|\bfhr\b/i;
+
+/** What a counted heart of a child that is not born yet says against it; nothing of all other fields. */
+export function fetalHeartIn({ code, label, type }: SheetField, value: unknown): FetalHeartAlarm | undefined {
+  const isCounted = type === 'number' && [code, label].some(name => FETAL_HEART_NAMES.test(name));
+  return isCounted ? fetalHeartAlarm(asNumber(value)) : undefined;
 }
 
 export function recorderText({ recordedByName, recordedByDesignation }: Fields): string {
