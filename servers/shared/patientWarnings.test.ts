@@ -106,6 +106,24 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       'theatre-counts': [{ ...swab, finalCount: 10 }],
     },
   ],
+  // Of a baby a lower temperature is dangerous.
+  [
+    ['SpO₂ 82 %', 'Temperature 35.2 °C'],
+    {
+      patients: [{ _id, dateOfBirth: ago(3) }],
+      'patient-vitals': [
+        { kind: 'oxygen-saturation', value: 82, unit: '%' },
+        { kind: 'temperature', value: 35.2, unit: 'C' },
+      ].map(({ kind, value, unit }) => ({
+        _id: kind,
+        patientId: _id,
+        kind,
+        value,
+        unit,
+        recordedAt: new Date().toISOString(),
+      })),
+    },
+  ],
   [
     ['May have an older record: MRN7'],
     {

@@ -5,7 +5,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { clockThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
-import { vitalsAgainstMedicines } from './criticalVitals';
+import { criticalVitalsOf } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { birthDayOf, bornAlike, namesakesOfAnyAge } from './namesakes';
@@ -32,7 +32,7 @@ const notedResults: Tell = (call, patientId) =>
 
 const measuredAtBed: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
-  return (patient ? vitalsAgainstMedicines(call, patient) : []).map(({ text }) => ({
+  return (patient ? criticalVitalsOf(call, patient) : []).map(({ text }) => ({
     kind: 'reading',
     text,
     isUrgent: true,

@@ -17,12 +17,14 @@ export const warningsIn = (sent: unknown): PatientWarning[] =>
     return text ? [{ kind: asText(each.kind), text, isUrgent: each.isUrgent === true }] : [];
   });
 
-/** A warning as its reader wants values written: servers send blood sugar as records hold it, in mg/dL. */
+/** A warning as its reader wants values written: servers send them as records hold them, in mg/dL and °C. */
 export const warningInWords = (text: string): string =>
   readableUnits(text).replace(
-    /^(Blood sugar) (\d+) mg\/dL/,
-    (_, name: string, recorded: string) =>
-      `${name} ${measureNumber('glucose', Number(recorded))} ${measureUnit('glucose')}`,
+    /^(Blood sugar|Temperature) ([\d.]+) (?:mg\/dL|°C)/,
+    (_, name: string, recorded: string) => {
+      const kind = name === 'Temperature' ? 'temperature' : 'glucose';
+      return `${name} ${measureNumber(kind, Number(recorded))} ${measureUnit(kind)}`;
+    },
   );
 
 /** A critical finding in a list: "Potassium 6.9 mmol/L, noted". By whom and when stands in the whole text. */

@@ -79,6 +79,9 @@ test('a dangerous reading calls for the living alone', () => {
   const low = { sugar: { value: 40, time: Date.now() } };
   const sweet = [{ kind: 'reading', text: 'Blood sugar 40 mg/dL', isUrgent: true }];
   expect(labels({ vitals: low, patient: { warnings: sweet } })).toEqual([]);
+  const cold = { temp: { value: 34, time: Date.now() } };
+  const told = ['Temperature 34 °C', 'SpO₂ 80 %'].map(text => ({ kind: 'reading', text, isUrgent: true }));
+  expect(labels({ vitals: { ...vitals, ...cold }, patient: { warnings: told } })).toEqual([]);
 });
 
 test('every place that names an allergy is heard, and one that has ended stays ended', () => {

@@ -43,10 +43,12 @@ const VITAL_NAMES: Record<VitalSeries, [label: string, unit: string]> = {
 };
 
 /** How the warnings beside the patient's name begin that tell of a reading. */
-const WARNED_OF: Partial<Record<VitalSeries, string>> = {
+const WARNED_OF: Record<VitalSeries, string> = {
   sugar: 'Blood sugar',
   heartRate: 'Heart rate',
   bp: 'Blood pressure',
+  temp: 'Temperature',
+  spo2: 'SpO₂',
   respiration: 'Breathing',
 };
 
@@ -113,7 +115,8 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
     if (vital.measurementType === 'laboratory') continue;
     if (pointStatus(id, vital, patient) !== 'Critical') continue;
     // The warning may still tell of the reading before.
-    const told = `${WARNED_OF[id]} ${id === 'sugar' ? Math.round(vital.value) : pointText(id, vital)} `;
+    const sent = { sugar: Math.round(vital.value), temp: Math.round(vital.value * 10) / 10 }[id as string];
+    const told = `${WARNED_OF[id]} ${sent ?? pointText(id, vital)} `;
     if (warned.some(({ text }) => text.startsWith(told))) continue;
     const day = readingWhen(time);
     const write = { sugar: formatGlucose, temp: formatTemperature }[id as string];
