@@ -169,6 +169,7 @@ export function DoseRow(props: DoseRowProps) {
         {harm && <div className="mr-danger">{harm}</div>}
         {props.fast && <div className="mr-danger">{props.fast}: nothing by mouth</div>}
         {dilution && <div className="mr-danger">{dilution}</div>}
+        {dose.tooMuch && <div className="mr-danger">{dose.tooMuch}</div>}
         {dose.kidneys && <div className="mr-danger">{dose.kidneys}</div>}
         {tooMuch && <div className="mr-danger">{tooMuch}</div>}
         {answeredInteractions(dose).map(text => (

@@ -67,6 +67,24 @@ test('a stop that comes while the form is open is told, and what was given alrea
   await expect.element(recorded.getByText(/Given already: He had swallowed it/)).toBeVisible();
 });
 
+test('a child’s weight stands beside its name, and what is too much for it beside the dose', async () => {
+  const { patient } = await patientWithDose({ medicationName: 'paracetamol', dosage: '120' });
+  const { _id: patientId } = patient;
+  const dateOfBirth = addDays(today(), -12);
+  await world.put('ehr', 'patients', [{ _id: patientId, dateOfBirth }]);
+  const recordedAt = new Date().toISOString();
+  await world.put('ehr', 'patient-vitals', [
+    { _id: 'weighed', patientId, kind: 'weight', value: 3.2, weight: 3.2, unit: 'kg', recordedAt },
+  ]);
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={{ ...patient, dateOfBirth }} />
+    </VeltoProvider>,
+  );
+  await expect.element(screen.getByText(/Weight 3\.2\skg \(/)).toBeVisible();
+  await expect.element(screen.getByText(/^120\smg: usually .* 3\.2\skg/)).toBeVisible();
+});
+
 test('what was given in theatre pushes no dose away where it comes late, and stands above where it is known', async () => {
   const { patient } = await patientWithDose({});
   const begun = new Date(Date.now() - 2 * 3_600_000).toISOString();

@@ -30,7 +30,7 @@ import {
   withOpenDose,
 } from '../services/medicationAdministrationRules';
 import { DoseRow, RecordedDose } from './DoseRow';
-import { isByMouth } from './doseTexts';
+import { childWeightText, isByMouth } from './doseTexts';
 import { useIsOnline, usePatientMedicines } from './usePatientMedicines';
 import './medicine-round.css';
 
@@ -64,7 +64,7 @@ const Group = ({ title, note, children }: { title: string; note?: string; childr
 
 /** So long the doses wait for what was given in theatre. */
 const PATIENCE_MS = 700;
-/** A low pressure stands beside the doses. */
+/** A low pressure and a child's weight stand beside the doses. */
 const READINGS = ['patient-vitals'];
 
 /**
@@ -152,7 +152,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       <PatientBar
         patient={patient}
         {...allergies}
-        place={place}
+        place={[place, childWeightText(loaded.data?.sources.view)].filter(Boolean).join(' · ')}
         actions={
           <>
             <ActionIcon aria-label="Print the record" size="lg" onClick={() => print.run()}>

@@ -1,11 +1,13 @@
+import type { MarShiftView } from '#areas/pharmacy/services/medicationOrdersService';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { dayTotalIn } from '#core/clinical/doseLimits';
+import { dayTotalIn, isDosedByWeight } from '#core/clinical/doseLimits';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { resultConcerns } from '#core/clinical/resultDangers';
 import { lengthText } from '#core/display/lengths';
-import { momentText, parseMoment } from '#core/kit/dates';
+import { formatWeight } from '#core/display/measures';
+import { formatDay, momentText, parseMoment } from '#core/kit/dates';
 import { dayTotalText } from '../services/dosesOfDay';
 import {
   type DoseRecord,
@@ -86,6 +88,14 @@ function afterOtherDose({ elsewhere }: MarDose): string {
   const medicine = [name, dose].filter(Boolean).join(' ');
   const when = isTimeUnknown ? `before ${momentText(at)}` : atText(at);
   return `though ${medicine} was given ${when} ${orderId ? 'on another order' : 'in theatre'}`;
+}
+
+/** "Weight 3.2 kg (30 Dec 2026)" of a child, whose doses go by it; else empty. */
+export function childWeightText({ dosedFor, weighed }: Partial<MarShiftView> = {}): string {
+  if (!dosedFor || !isDosedByWeight(dosedFor)) return '';
+  if (!weighed) return 'Not weighed';
+  const isOld = dosedFor.weightKg === undefined;
+  return `Weight ${formatWeight(weighed.kg)} (${formatDay(weighed.at, 'short')}${isOld ? ': weigh again' : ''})`;
 }
 
 /** "paracetamol 1 g, oral" */

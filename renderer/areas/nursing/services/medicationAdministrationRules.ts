@@ -15,7 +15,7 @@ import type {
 } from '#areas/pharmacy/services/medicationOrdersService';
 import { holdSameSubstance } from '#core/clinical/allergyComparison';
 import { type DayTotal, isAsNeeded as isWhenNeeded } from '#core/clinical/doseLimits';
-import { kidneysAgainst } from '#core/clinical/medicineChecks';
+import { kidneysAgainst, tooMuchForChild } from '#core/clinical/medicineChecks';
 import { isOneOf } from '#core/clinical/medicineClasses';
 import { type MedicineFacts, medicineFactsOf, wordedFrequency } from '#core/clinical/medicineFacts';
 import { asNumber, asText, type Fields, firstOf, idOf, inside, recordsIn } from '#core/kit/answers';
@@ -342,6 +342,8 @@ export interface MarDose extends DoseKey {
   dayTotal?: ReturnType<typeof dayTotalWith>;
   /** Why weak kidneys speak against it: they may have been measured since it was ordered. */
   kidneys?: string;
+  /** Why it is too much for a child of this weight. */
+  tooMuch?: string;
   interactions?: readonly DoseInteraction[];
 }
 
@@ -563,7 +565,8 @@ export function arrangeDoses(
       const told = withOtherDoses(dose, given, now, gaps.get(dose.orderId) ?? 0);
       if (!order || !dosedFor) return told;
       const dayTotal = dayTotalWith(order, ofDay, dosedFor, Math.max(now, timeOf(dose.scheduledTime)));
-      return { ...told, dayTotal, kidneys: kidneysAgainst(order, dosedFor) };
+      const tooMuch = tooMuchForChild(order, dosedFor);
+      return { ...told, dayTotal, kidneys: kidneysAgainst(order, dosedFor), tooMuch };
     });
   found.toGive.sort(byPlan);
   found.later.sort(byPlan);

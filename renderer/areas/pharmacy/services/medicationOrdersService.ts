@@ -68,6 +68,8 @@ export interface MarShiftView {
   }[];
   /** For whom the limits of a day are reckoned. */
   dosedFor?: DosedPatient;
+  /** The newest weighing, however old. */
+  weighed?: { kg: number; at: string };
   /** "Blood pressure 84/50 mmHg": no alarm, and asked about before what lowers it further. */
   lowPressure?: string;
 }
