@@ -167,8 +167,17 @@ export function births(sample: Sample): BirthEntry[] {
 
 const DAY = 86_400_000;
 
+interface Weighing {
+  _id: string;
+  patientId: string;
+  /** In kilograms. */
+  weight: number;
+  recordedAt: string;
+  [more: string]: unknown;
+}
+
 /** Weighings of the children born here: at birth, and whenever they came since. */
-export function birthWeighings(sample: Sample): object[] {
+export function birthWeighings(sample: Sample): Weighing[] {
   return sample.rows<BirthEntry>('ehr/births').flatMap(entry => {
     const { childPatientId, dateOfBirth, birthWeightGrams } = entry;
     if (!childPatientId || !dateOfBirth || !birthWeightGrams) return [];

@@ -1,7 +1,10 @@
+import { TERM_DAYS } from '#core/clinical/pregnancy';
+import { addDays, daysBetween } from '#core/kit/dates';
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { StoredEnrolment } from '../shared/enrolments';
 import { ANC_WEEKS, type Pregnancy } from '../shared/maternity';
 import type { PsychMeasure, RiskAssessment } from '../shared/mentalHealth';
+import type { BirthEntry } from './births';
 import { type Patient, yearsOf } from './patients';
 import { departmentNamed } from './places';
 
@@ -37,13 +40,42 @@ function contacts(sample: Sample, dice: Dice, weeks: number) {
   });
 }
 
+/** Of whom the register of births tells that her child is born, she expects none: the two are one pregnancy. */
+function asRegistered(sample: Sample) {
+  const bornOf = new Map<string, string>();
+  for (const { motherId, dateOfBirth, dateOfDelivery } of sample.rows<BirthEntry>('ehr/births')) {
+    const at = dateOfBirth ?? dateOfDelivery ?? '';
+    if (motherId && at > (bornOf.get(motherId) ?? '')) bornOf.set(motherId, at);
+  }
+  return (pregnancy: Pregnancy): Pregnancy => {
+    const bornAt = bornOf.get(pregnancy.patientId) ?? '';
+    if (pregnancy.status !== 'active' || bornAt <= (pregnancy.lastMenstrualPeriod ?? '')) return pregnancy;
+    const bornOn = bornAt.slice(0, 10);
+    const later = daysBetween(pregnancy.estimatedDeliveryDate, bornOn);
+    return {
+      ...pregnancy,
+      status: 'delivered',
+      inLabour: undefined,
+      estimatedDeliveryDate: bornOn,
+      lastMenstrualPeriod: addDays(bornOn, -TERM_DAYS),
+      ancVisits: pregnancy.ancVisits.map(visit => ({
+        ...visit,
+        visitDate: addDays(visit.visitDate, later),
+      })),
+      delivery: { deliveredAt: bornAt, mode: 'vaginal', pph: 'none' },
+      closedAt: bornAt,
+    };
+  };
+}
+
 /** Women in every week, and some who have given birth lately. */
 export function pregnancies(sample: Sample): Pregnancy[] {
   const dice = sample.dice('pregnancies');
   const women = patientsIn(sample, 'Obstetrics & Gynaecology').filter(
     ({ patient }) => patient.gender === 'female' && yearsOf(patient) >= 15 && yearsOf(patient) < 46,
   );
-  return women.slice(0, 56).map(({ enrolment }, index) => {
+  const registered = asRegistered(sample);
+  const made = women.slice(0, 56).map(({ enrolment }, index): Pregnancy => {
     const para = dice.pick([0, 0, 1, 1, 2, 2, 3, 4, 5]);
     const common = {
       _id: sampleId('pregnancy', index),
@@ -79,6 +111,7 @@ export function pregnancies(sample: Sample): Pregnancy[] {
       }),
     };
   });
+  return made.map(registered);
 }
 
 const scale = (dice: Dice, items: number, level: number) =>

@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { doseTimes } from '../shared/doseTimes';
+import { birthWeighings } from './births';
 import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
 import type { StaffMember } from './staff';
@@ -26,6 +27,13 @@ amoxicillin|Amoxil|125 mg in 5 mL|suspension|125|mg|oral|every_8_hours|
 ceftriaxone|Rocephin|250 mg|injection|500|mg|intravenous|once_daily|Over 5 minutes
 salbutamol|Ventolin|2.5 mg|nebuliser solution|2.5|mg|inhalation|every_4_hours|
 zinc sulfate||20 mg|tablet|20|mg|oral|once_daily|In clean water`;
+/** Their doses are per kg. */
+const FOR_BABIES = `
+ampicillin||500 mg|injection|50|mg|intravenous|every_12_hours|Over 5 minutes
+gentamicin||10 mg/mL|injection|4|mg|intravenous|once_daily|
+cefotaxime||500 mg|injection|50|mg|intravenous|every_12_hours|Over 5 minutes
+paracetamol|Panadol|120 mg in 5 mL|suspension|10|mg|oral|every_8_hours|
+phenobarbital||200 mg/mL|injection|4|mg|intravenous|once_daily|Slowly`;
 const CONTROLLED = `
 insulin glargine|Lantus|100 units/mL|injection|14|units|subcutaneous|once_daily|
 morphine||10 mg/mL|injection|5|mg|subcutaneous|every_4_hours|Count the breaths first
@@ -41,9 +49,10 @@ const rows = (text: string) =>
     .trim()
     .split('\n')
     .map(line => line.split('|'));
-const [regular = [], forChildren = [], controlled = [], asNeeded = []] = [
+const [regular = [], forChildren = [], forBabies = [], controlled = [], asNeeded = []] = [
   MEDICINES,
   FOR_CHILDREN,
+  FOR_BABIES,
   CONTROLLED,
   AS_NEEDED,
 ].map(rows);
@@ -55,17 +64,21 @@ const inBeds = (sample: Sample) =>
 export function wardMedicines(sample: Sample): object[] {
   const dice = sample.dice('ward medicines');
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
+  // The last weighing of each stands last.
+  const weights = new Map(birthWeighings(sample).map(({ patientId, weight }) => [patientId, weight]));
   let number = 70_000;
   return inBeds(sample).flatMap(stay => {
     const isChild = yearsOf(patients.get(stay.patientId)!) < 14;
-    const usual = isChild ? forChildren : regular;
+    const kilograms = weights.get(stay.patientId);
+    const usual = kilograms ? forBabies : isChild ? forChildren : regular;
     const first = dice.int(0, usual.length - 1);
     const chosen = Array.from({ length: dice.int(2, 5) }, (_, at) => usual[(first + at * 3) % usual.length]!);
     if (!isChild && dice.chance(0.35)) chosen.push(dice.pick(controlled));
     if (!isChild && dice.chance(0.5)) chosen.push(dice.pick(asNeeded));
     return [...new Set(chosen)].map(parts => {
-      const [name = '', brandName, strength, form, dosage, dosageUnit, route, frequency, note, interval] =
+      const [name = '', brandName, strength, form, amount, dosageUnit, route, frequency, note, interval] =
         parts;
+      const dosage = kilograms ? String(Number((Number(amount) * kilograms).toPrecision(2))) : amount;
       const _id = sampleId('ward medicine', `${stay._id} ${name}`);
       const isDispensed = dice.chance(0.92);
       return {
