@@ -17,8 +17,12 @@ const STAYS = 0;
 /** More would cover what somebody works at, and the newest would leave the window. */
 const SHOWN = 3;
 
+/** A dialog leaves only a strip below it free. */
+const SHOWN_BELOW_DIALOG = 1;
+
 const bySubject = new Map<string, HTMLElement>();
 let rest: HTMLElement | undefined;
+let restBelowDialog: HTMLElement | undefined;
 let openStay: ((admissionId?: string) => void) | undefined;
 
 /** Where the alerts lead, for as long as a page stands that can go there. */
@@ -34,23 +38,36 @@ function placeOfAlerts(): Element {
   if (present) return present;
   const place = document.createElement('div');
   place.className = 'icu-alerts';
+  const refuse = (event: MouseEvent) => {
+    // After the first press of a double click the next alert stands there, which nobody has read.
+    if (event.detail > 1 || restBelowDialog?.contains(event.target as Node)) event.stopPropagation();
+  };
+  place.addEventListener('click', refuse, { capture: true });
   document.body.append(place);
   return place;
+}
+
+/** Says how many there are beyond those that are shown. */
+function countRest(newestFirst: readonly HTMLElement[], shown: number): HTMLElement | undefined {
+  const hidden = newestFirst.length - shown;
+  if (hidden <= 0) return undefined;
+  const count = Toast.error(`${hidden} more critical ${hidden === 1 ? 'alert' : 'alerts'}`, STAYS);
+  newestFirst[shown - 1]!.after(count);
+  return count;
 }
 
 function arrange(): void {
   const newestFirst = [...bySubject.values()].reverse();
   for (const [at, toast] of newestFirst.entries()) toast.style.display = at < SHOWN ? '' : 'none';
   rest?.remove();
-  rest = undefined;
-  const hidden = newestFirst.length - SHOWN;
-  if (hidden <= 0) return;
-  rest = Toast.error(`${hidden} more critical ${hidden === 1 ? 'alert' : 'alerts'}`, STAYS);
-  newestFirst[SHOWN - 1]!.after(rest);
-  rest.addEventListener('click', event => {
+  rest = countRest(newestFirst, SHOWN);
+  rest?.addEventListener('click', event => {
     forgetAll();
     if (!isDismissed(event)) openStay?.();
   });
+  restBelowDialog?.remove();
+  restBelowDialog = countRest(newestFirst, SHOWN_BELOW_DIALOG);
+  restBelowDialog?.classList.add('icu-alerts-below-dialog');
 }
 
 const isDismissed = ({ target }: Event) =>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Dialog } from '#ui/dialogs/Dialog';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -117,7 +118,7 @@ test('each patient has one alert, the newest on top with bed and value; from the
   hear(1, 'Heart rate 30 bpm', 9);
   const shown = () =>
     [...document.querySelectorAll<HTMLElement>('.toast')]
-      .filter(toast => toast.style.display !== 'none')
+      .filter(toast => toast.checkVisibility())
       .map(toast => toast.textContent);
   expect(shown()).toEqual([
     'Critical alert — ICU-01 · Patient 1: Heart rate 30 bpm, 08:09',
@@ -130,6 +131,28 @@ test('each patient has one alert, the newest on top with bed and value; from the
   await page.getByText(/Patient 5/).click();
   expect(opened).toEqual(['s5']);
   expect(shown()).toHaveLength(4);
+
+  // A dialog may reach over the place of the alerts.
+  const { unmount } = await render(
+    <VeltoProvider>
+      <Dialog title="Record birth" onClose={() => {}}>
+        <input aria-label="Nurse" />
+      </Dialog>
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  expect(shown()).toEqual([
+    'Critical alert — ICU-01 · Patient 1: Heart rate 30 bpm, 08:09',
+    '3 more critical alerts',
+  ]);
+  await page.getByText('3 more critical alerts').click();
+  await page.getByRole('button', { name: 'Dismiss' }).first().dblClick();
+  expect(shown()).toEqual([
+    'Critical alert — ICU-04 · Patient 4: SpO₂ 80 %, 08:04',
+    '2 more critical alerts',
+  ]);
+  await unmount();
+  expect(shown()).toHaveLength(3);
   end();
   alertFeed.forget();
   expect(shown()).toEqual([]);
