@@ -22,7 +22,7 @@ interface NicuCapacityBannerProps extends NicuWardSetup {
 /** How full the newborn unit is, or what is missing where there is none. */
 export function NicuCapacityBanner(props: NicuCapacityBannerProps) {
   const { capacity, loading, onSetupWard, onWardsChanged, unbedded = 0 } = props;
-  if (!capacity) return loading ? <Text size="sm">Loading NICU beds…</Text> : null;
+  if (!capacity) return loading ? <CapacityToCome /> : null;
   if (!capacity.hasNicuWard) return <NoNicuWard onSetupWard={onSetupWard} onWardsChanged={onWardsChanged} />;
   const { occupiedBeds = 0, totalBeds = 0, availableBeds = 0 } = capacity;
   const wards = capacity.wards ?? [];
@@ -50,6 +50,16 @@ export function NicuCapacityBanner(props: NicuCapacityBannerProps) {
     </section>
   );
 }
+
+/** As high as what comes, or the babies below would move down. */
+const CapacityToCome = () => (
+  <section className="nicu-capacity">
+    <Group gap="sm">
+      <span>Loading NICU beds…</span>
+    </Group>
+    <Progress value={0} mt={8} aria-hidden />
+  </section>
+);
 
 function NoNicuWard({ onSetupWard, onWardsChanged }: NicuWardSetup) {
   const [isMarking, setMarking] = useState(false);

@@ -74,17 +74,23 @@ export function useBirthFigures({ desk, view, newborns, due, own, onView }: Figu
   if (view === 'vaccinations') return [];
   if (view === 'children') {
     const vaccinations = due.isVisible && due.loaded.data ? overdue : undefined;
-    if (!children.counts)
-      return ['Total Children', 'Born Here', 'External', 'Needs Attention'].map(label => ({
-        label,
-        value: children.loading ? undefined : null,
-      }));
-    return childrenCountCards(children.counts, vaccinations).map(({ key, label, value }) => ({
+    // The last figure has its place before it is known, or the others would move aside for it.
+    const isToCome = due.isVisible && !due.loaded.data && !due.loaded.error;
+    const toCome = isToCome ? [{ label: 'Vaccinations Due', value: undefined }] : [];
+    if (!children.counts) {
+      const value = children.loading ? undefined : null;
+      return [
+        ...['Total Children', 'Born Here', 'External', 'Needs Attention'].map(label => ({ label, value })),
+        ...(vaccinations === undefined ? toCome : [{ label: 'Vaccinations Due', value: vaccinations }]),
+      ];
+    }
+    const cards = childrenCountCards(children.counts, vaccinations).map(({ key, label, value }) => ({
       label,
       value,
       color: key === 'attention' && value > 0 ? 'critical' : undefined,
       onClick: key === 'vaccinations' ? () => onView('vaccinations') : undefined,
     }));
+    return [...cards, ...toCome];
   }
   const raised = (value: number | null | undefined, color: string) => ({
     value,

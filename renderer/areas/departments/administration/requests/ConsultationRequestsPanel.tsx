@@ -101,7 +101,8 @@ export function ConsultationRequestsPanel(props: ConsultationRequestsPanelProps)
           label="Status"
           value={tab}
           onChange={setTab}
-          options={requests.loading ? TABS_TO_COME : tabs}
+          // Where there are none, no tab has a number, and all would move together.
+          options={requests.data?.length ? tabs : TABS_TO_COME}
         />
         {!departmentId && (
           <Select
