@@ -95,8 +95,9 @@ function setAccount(call: Call, encounterId: string, status: string) {
 function postOpenBedDays(call: Call<'id'>) {
   const stay = stayHere(call, call.params.id);
   mustBeOpen(call, stay._id);
-  // Whoever posts the new days does not mean one that was given up; with nothing else open they do.
-  const posted = postBedDays(call, stay) || postBedDays(call, stay, true);
+  // Whoever posts the new days does not mean one that was given up: they are asked, where nothing else is open.
+  const posted = postBedDays(call, stay, call.body.alsoVoided === true);
+  const voidedDays = posted > 0 ? [] : openBedDays(call, stay, true).map(({ day }) => day);
   const hasRate =
     posted > 0 ||
     hasBedRate(call, stay) ||
@@ -104,7 +105,7 @@ function postOpenBedDays(call: Call<'id'>) {
       .by('encounterId', stay._id)
       .some(charge => charge.bedDay);
   if (!hasRate && !stay.bedDaysBilled) refuse(422, `No bed rate is set for ${stay.ward ?? 'this encounter'}`);
-  return { posted };
+  return { posted, voidedDays };
 }
 
 /** All charges that are not billed yet become one invoice. */

@@ -96,7 +96,7 @@ test('a stay without any charge has an account, and its invoice holds the days i
   expect(await account()).toBeUndefined();
 });
 
-test('a day in bed that was given up is charged again only when nothing else is open', async () => {
+test('a day in bed that was given up is charged again only for whoever says so', async () => {
   const { patientId, facilityId } = stay;
   const lone = { _id: 'lone', type: 'IPD', status: 'active', patientId, facilityId, bedId: 'lone-bed' };
   await world.put('ehr', 'encounters', [lone]);
@@ -104,14 +104,17 @@ test('a day in bed that was given up is charged again only when nothing else is 
     const startedAt = new Date(Date.now() - daysAgo * 86_400_000).toISOString();
     return world.put('ehr', 'encounters', [{ _id: 'lone', startedAt }]);
   };
-  const post = async () => (await ask('POST', '/encounters/lone/bed-day-charges')).data.posted;
+  const post = async (body = {}) => (await ask('POST', '/encounters/lone/bed-day-charges', body)).data;
   await world.put('ehr', 'beds', [{ _id: 'lone-bed', dailyRate: 150, facilityId }]);
   await came(1);
-  expect(await post()).toBe(2);
+  expect(await post()).toEqual({ posted: 2, voidedDays: [] });
   const charge = (await world.records('ehr', 'charge-items')).find(each => each.encounterId === 'lone');
   await ask('POST', `/charge-items/${charge!._id}/void`, { reason: 'Lay in the corridor' });
   await came(2);
-  expect([await post(), await post(), await post()]).toEqual([1, 1, 0]);
+  expect(await post()).toEqual({ posted: 1, voidedDays: [] });
+  expect(await post()).toEqual({ posted: 0, voidedDays: [charge!.bedDay] });
+  expect(await post({ alsoVoided: true })).toEqual({ posted: 1, voidedDays: [] });
+  expect(await post()).toEqual({ posted: 0, voidedDays: [] });
 });
 
 test('what has no price is neither billed nor lost: the office posts it with one', async () => {

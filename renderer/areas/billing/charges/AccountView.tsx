@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
 import { minusMoney } from '#core/kit/cents';
+import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -11,6 +12,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
@@ -123,15 +125,29 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
     about: row => <PatientLine patient={patient} name={patientName} about={row.description} />,
     reload,
   });
-  const bedDays = useAction(() => chargesService.postBedDayCharges(encounterId), {
-    reload,
-    done: false,
-    failed: 'Failed to post bed charges. Make sure a bed rate is configured for the ward.',
-    onDone: posted => {
-      if (posted > 0) Toast.success(`Posted ${counted(posted, 'bed-day charge')} up to today.`);
-      else Toast.info('Bed charges are already up to date — no new days to post.');
+  const { confirm } = usePrompt();
+  const bedDays = useAction(
+    async () => {
+      const { posted, voidedDays } = await chargesService.postBedDayCharges(encounterId);
+      if (voidedDays.length === 0) return posted;
+      const isMeant = await confirm({
+        title: `Charge ${counted(voidedDays.length, 'voided bed day')} again?`,
+        message: `No other day is open. Voided: ${voidedDays.map(day => formatDay(day)).join(', ')}.`,
+        confirmLabel: 'Charge again',
+        cancelLabel: 'Leave voided',
+      });
+      return isMeant ? (await chargesService.postBedDayCharges(encounterId, true)).posted : posted;
     },
-  });
+    {
+      reload,
+      done: false,
+      failed: 'Failed to post bed charges. Make sure a bed rate is configured for the ward.',
+      onDone: posted => {
+        if (posted > 0) Toast.success(`Posted ${counted(posted, 'bed-day charge')} up to today.`);
+        else Toast.info('Bed charges are already up to date — no new days to post.');
+      },
+    },
+  );
   const facts = usePatientFacts(patient);
   const type = chargeEncounterType(patient.encounterType) ?? patient.encounterType;
   const figures =

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { today } from '#core/kit/dates';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { billingPatientOf } from '../services/facilityPatients';
+import { AccountView } from './AccountView';
 import { EncounterChargesPanel } from './EncounterChargesPanel';
 
 test.each([
@@ -67,4 +70,32 @@ test('a charge that is being typed stays open when the accounts come', async () 
   await expect.element(dialog).toBeVisible();
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await expect.element(page.getByPlaceholder(/^Search patient/)).not.toBeInTheDocument();
+});
+
+test('a bed day that was given up is charged again only by whoever has read which one', async () => {
+  const { world } = await startWork('billing', { sample: false });
+  const { facilityId } = (await world.records('ehr', 'staff'))[0]!;
+  const stay = { encounterId: 'lone', patientId: 'p1', facilityId };
+  await world.put('ehr', 'beds', [{ _id: 'lone-bed', dailyRate: 150, facilityId }]);
+  const startedAt = new Date().toISOString();
+  const lies = { type: 'IPD', status: 'active', bedId: 'lone-bed', startedAt };
+  await world.put('ehr', 'encounters', [{ _id: 'lone', patientId: 'p1', facilityId, ...lies }]);
+  await world.put('ehr', 'charge-items', [{ ...stay, bedDay: today(), status: 'voided' }]);
+  const posted = async () =>
+    (await world.records('ehr', 'charge-items')).filter(({ status }) => status === 'posted').length;
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Grace', lastName: 'Kila', facilityId }]);
+  const patient = billingPatientOf({ ...stay, patientName: 'Grace Kila', encounterType: 'inpatient' });
+  await render(
+    <VeltoProvider>
+      <AccountView patient={patient} onBack={() => {}} />
+    </VeltoProvider>,
+  );
+  const press = (name: string) => page.getByRole('button', { name }).click();
+  await press('Post bed days');
+  await press('Leave voided');
+  await expect.element(page.getByText(/already up to date/)).toBeVisible();
+  expect(await posted()).toBe(0);
+  await press('Post bed days');
+  await press('Charge again');
+  await expect.poll(posted).toBe(1);
 });

@@ -13,6 +13,7 @@ import {
 } from '#core/kit/answers';
 import { sumMoney, timesMoney } from '#core/kit/cents';
 import { dateOnly } from '#core/kit/dates';
+import { texts } from '#core/kit/records';
 import { getSyncUser } from '#core/offline/syncUser';
 import { billing } from './billingCalls';
 import {
@@ -207,6 +208,8 @@ const accountsAt =
     return namedAccounts(accounts, await patientsByEncounter(signal).catch(() => new Map()));
   };
 
+const voidedDaysIn = texts('voidedDays');
+
 /** What is charged to visits and stays until there is an invoice. */
 export const chargesService = {
   listChargeAccounts: async (signal?: AbortSignal): Promise<ChargeAccount[]> => {
@@ -267,10 +270,14 @@ export const chargesService = {
     }),
   voidCharge: (id: string, reason: string): Promise<unknown> =>
     billing.online('voidCharge', [id], { reason }, CHARGES),
-  /** Answers how many nights were charged. */
-  postBedDayCharges: async (encounterId: string): Promise<number> => {
-    const answer = await billing.online('postBedDayCharges', [encounterId], {}, CHARGES);
-    return asNumber(expectRecord(answer).posted) ?? 0;
+  /** Answers how many days were charged and, where none was open, those whose charges were voided. */
+  postBedDayCharges: async (
+    encounterId: string,
+    alsoVoided = false,
+  ): Promise<{ posted: number; voidedDays: string[] }> => {
+    const body = alsoVoided ? { alsoVoided } : {};
+    const answer = expectRecord(await billing.online('postBedDayCharges', [encounterId], body, CHARGES));
+    return { posted: asNumber(answer.posted) ?? 0, voidedDays: voidedDaysIn(answer) };
   },
   async markReadyForInvoice(encounterId: string): Promise<void> {
     await sendChargesFirst(encounterId);
