@@ -2,20 +2,30 @@ import { Button, Input, Select, Text, TextInput } from '@mantine/core';
 import { useEffect, useRef, useState } from 'react';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
+import { firstHourTomorrow } from '#core/clinical/doseHours';
 import { wordedDose, wordedUnit } from '#core/clinical/medicineFacts';
+import { minutesOf, wallTimeOf } from '#core/display/facilityTime';
 import { formatDay, today } from '#core/kit/dates';
+import { twoDigits } from '#core/kit/words';
+import { useMinute } from '#ui/data/useMinute';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberText } from '#ui/inputs/NumberText';
 import { ChildDose } from './ChildDose';
 import { doseCheckOf, isUnitPossible, rhythmOf, unitsFor } from './doseWarnings';
-import { doseInStrength, routesOf, withFrequency } from './prescriptionDraft';
+import {
+  doseInStrength,
+  type PrescriptionDraft,
+  routesOf,
+  toMedicationOrderBody,
+  withFrequency,
+} from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';
 
 const UNITS = ['mg', 'g', 'mcg', 'mL', 'units', 'tablets', 'capsules', 'puffs', 'drops', 'sachets'];
 
 /** Route, dose and frequency, in this order: what comes later depends on what comes before. */
-export function MedicineFields({ of }: { of: Prescriptions }) {
+export function MedicineFields({ of, isOnWard = false }: { of: Prescriptions; isOnWard?: boolean }) {
   const { draft, change, problems, frequencies, routes } = of;
   const possible = routesOf(draft.dosageForm);
   const fitting = routes.filter(({ value }) => possible.includes(value));
@@ -142,21 +152,31 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
           {...text('instructions')}
         />
       </div>
-      <Later of={of} />
+      <Later of={of} isOnWard={isOnWard} />
     </>
   );
 }
 
+/** Ordered after its hour, a medicine waits for the next day: whoever wants it sooner orders a dose for now as well. */
+function firstDose(draft: PrescriptionDraft, now: Date): string {
+  if (!draft.frequency || (draft.startDate && draft.startDate !== today())) return '';
+  const hour = firstHourTomorrow(toMedicationOrderBody(draft, ''), minutesOf(wallTimeOf(now)?.time));
+  return hour === undefined ? '' : `First dose tomorrow ${twoDigits(hour)}:00`;
+}
+
 /** What is nearly always the same: said in a line, changed when asked. */
-function Later({ of }: { of: Prescriptions }) {
+function Later({ of, isOnWard }: { of: Prescriptions; isOnWard: boolean }) {
   const { draft, change, problems } = of;
   const [open, setOpen] = useState(false);
   const priority = ORDER_PRIORITY_OPTIONS.find(({ value }) => value === draft.fhirPriority);
   const repeats = draft.numberOfRepeatsAllowed.trim();
+  const now = useMinute();
+  const first = isOnWard ? firstDose(draft, now) : '';
   if (!open && !problems.numberOfRepeatsAllowed)
     return (
       <Text size="sm" c="gray.7">
-        Starts {formatDay(draft.startDate || today())} · {priority?.short ?? draft.fhirPriority} ·{' '}
+        {first ? <b>{first}</b> : `Starts ${formatDay(draft.startDate || today())}`} ·{' '}
+        {priority?.short ?? draft.fhirPriority} ·{' '}
         {repeats ? `${repeats} repeat${repeats === '1' ? '' : 's'}` : 'no repeats'}
         <Button variant="subtle" size="compact-xs" ml={4} onClick={() => setOpen(true)}>
           Change

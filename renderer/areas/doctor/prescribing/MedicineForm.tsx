@@ -10,8 +10,14 @@ import { MedicineWarnings } from './MedicineWarnings';
 import { draftFacts } from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';
 
+interface MedicineFormProps {
+  of: Prescriptions;
+  /** Nurses give it, at the hours of the ward. */
+  isOnWard?: boolean;
+}
+
 /** One medicine: the line as it grows, what speaks against it, and its fields. */
-export function MedicineForm({ of }: { of: Prescriptions }) {
+export function MedicineForm({ of, isOnWard }: MedicineFormProps) {
   const { draft } = of;
   const stock = usePrescribingAvailability(draft);
   const similar = useCheckedAlternatives(stock.result, of);
@@ -30,7 +36,7 @@ export function MedicineForm({ of }: { of: Prescriptions }) {
       <div className="rx-form">
         <MedicineWarnings of={of} />
         <FormularyNotice of={of} />
-        <MedicineFields of={of} />
+        <MedicineFields of={of} isOnWard={isOnWard} />
         <StockStatusPanel {...stock} {...similar} onSwap={of.swap} />
       </div>
       <footer className="rx-foot">

@@ -170,7 +170,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
           {rx.taken && <p className="rx-checked">{takenInWords(rx.taken)}</p>}
         </PageCard>
         <PageCard flush>
-          <MedicineForm of={rx} />
+          <MedicineForm of={rx} isOnWard={visitLink?.encounterType === 'inpatient'} />
         </PageCard>
         <PageCard title="Prescription" count={count}>
           {notices.length > 0 && (

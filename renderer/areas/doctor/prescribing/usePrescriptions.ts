@@ -274,7 +274,7 @@ export function usePrescriptions(
       const codes = vocabularies.frequencies.map(({ value }) => value);
       const isOutdated =
         suggestion.doseBasis === 'per-kg' && weight && (weight.isUnsaved || !usableWeight(weight));
-      // The server reckons with the last weight, however long ago the child had it.
+      // The server reckons with the last weight that was saved.
       instead(() => choose({ ...suggestionToDraft(suggestion, codes), ...(isOutdated && { dose: '' }) }));
     },
     takeFavorite: ({ medicationName = '', medicineId, ...usual }: MedicationFavorite) =>
