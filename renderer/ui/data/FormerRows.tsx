@@ -1,8 +1,9 @@
 import { VisuallyHidden } from '@mantine/core';
-import type { ReactNode, SyntheticEvent } from 'react';
+import type { ReactNode, Ref, SyntheticEvent } from 'react';
 import './data.css';
 
 interface FormerRowsProps {
+  ref?: Ref<HTMLDivElement>;
   /** What is shown answers the search or page before this one. */
   former: boolean;
   busy?: boolean;
@@ -19,7 +20,7 @@ const isPager = (event: SyntheticEvent) =>
  * Rows that no longer belong to what is typed or chosen: dimmed, and nothing in them can be opened, or the
  * person would open somebody else's record.
  */
-export function FormerRows({ former, busy = former, children }: FormerRowsProps) {
+export function FormerRows({ ref, former, busy = former, children }: FormerRowsProps) {
   const refuse = (event: SyntheticEvent) => {
     if (!former || isPager(event)) return;
     event.preventDefault();
@@ -27,6 +28,7 @@ export function FormerRows({ former, busy = former, children }: FormerRowsProps)
   };
   return (
     <div
+      ref={ref}
       className="ui-loaded"
       data-former={former || undefined}
       {...(former && disabled)}

@@ -91,7 +91,7 @@ export function InTurn({ ready, whole = true, placeholder, children }: InTurnPro
   useLayoutEffect(() => {
     const at = element.current;
     if (isShown || !at) return;
-    if (at.closest('.ui-card[data-seen]')) setNew(false);
+    if (at.closest('[data-seen]')) setNew(false);
     const own: Placeholder = {
       element: at,
       dialog: at.closest('[role=dialog]'),

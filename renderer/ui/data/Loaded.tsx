@@ -7,6 +7,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { FormerRows } from './FormerRows';
 import { InTurn } from './InTurn';
 import { SkeletonRows } from './SkeletonRows';
+import { useFormerHeight } from './useFormerHeight';
 import type { LoadedState } from './useLoaded';
 
 interface LoadedProps<T> {
@@ -30,14 +31,19 @@ const isEmptyList = (data: unknown) => Array.isArray(data) && data.length === 0;
 
 /** Decides between failed, loading, empty and rows, so that a failure never looks like "there is none". */
 export function Loaded<T>(props: LoadedProps<T>) {
-  const { from, failed, empty, isEmpty = isEmptyList, skeleton, also = [], waiting = null, children } = props;
+  return props.from.waiting ? <Empty says={props.waiting ?? null} /> : <Chosen {...props} />;
+}
+
+function Chosen<T>(props: LoadedProps<T>) {
+  const { from, failed, empty, isEmpty = isEmptyList, also = [], children } = props;
   const { data, error } = from;
-  if (from.waiting) return <Empty says={waiting} />;
+  const toCome = props.skeleton ?? <SkeletonRows />;
+  const { content, height } = useFormerHeight(data !== undefined);
   return (
     <InTurn
       ready={data !== undefined || (!from.loading && Boolean(error))}
       whole={!also.some(({ loading }) => loading)}
-      placeholder={skeleton ?? <SkeletonRows />}
+      placeholder={height ? <div style={{ display: 'flow-root', minHeight: height }}>{toCome}</div> : toCome}
     >
       {() =>
         data === undefined ? (
@@ -45,7 +51,7 @@ export function Loaded<T>(props: LoadedProps<T>) {
         ) : (
           <>
             <Oldness from={from} failed={failed} />
-            <FormerRows former={from.former} busy={from.refreshing}>
+            <FormerRows ref={content} former={from.former} busy={from.refreshing}>
               {isEmpty(data) && empty !== undefined ? <Empty says={empty} /> : children(data)}
             </FormerRows>
           </>

@@ -505,3 +505,39 @@ test('who follows what others load changes in the middle of nobody’s drawing',
   await expect.element(page.getByText('Paracetamol')).toBeVisible();
   expect(complaints).not.toHaveBeenCalled();
 });
+
+test('what stands below stays where it is while another period loads, however short its placeholder', async () => {
+  const answers: (() => void)[] = [];
+  function Report() {
+    const [period, setPeriod] = useState('May');
+    const from = useLoaded({
+      choice: [period],
+      load: () => new Promise<string>(resolve => answers.push(() => resolve(`Births in ${period}`))),
+    });
+    return (
+      <>
+        <button type="button" onClick={() => setPeriod('June')}>
+          June
+        </button>
+        <Loaded from={from} skeleton={<p>Counting</p>}>
+          {text => <p style={{ height: 400 }}>{text}</p>}
+        </Loaded>
+        <footer>Deaths</footer>
+      </>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Report />
+    </VeltoProvider>,
+  );
+  await vi.waitFor(() => answers[0]!());
+  await expect.element(page.getByText('Births in May')).toBeVisible();
+  const top = () => page.getByText('Deaths').element().getBoundingClientRect().top;
+  const before = top();
+  await page.getByRole('button', { name: 'June' }).click();
+  await expect.element(page.getByText('Counting')).toBeVisible();
+  expect(top()).toBeCloseTo(before, 0);
+  await vi.waitFor(() => answers[1]!());
+  await expect.element(page.getByText('Births in June')).toBeVisible();
+});

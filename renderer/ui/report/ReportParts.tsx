@@ -3,6 +3,7 @@ import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { isBlank } from '#core/kit/answers';
 import { ChartFrame } from '../charts/ChartFrame';
 import { Loaded, Oldness } from '../data/Loaded';
+import { useFormerHeight } from '../data/useFormerHeight';
 import { PageCard } from '../page/PageCard';
 import { type StatTile, StatTiles } from '../page/StatTiles';
 import { DataTable } from '../table/DataTable';
@@ -161,9 +162,16 @@ export function ReportChart<Row>(props: ReportChartProps<Row>) {
   const { data } = of;
   // The chart has a card of its own, which would come before those above it.
   const [isItsTurn, setItsTurn] = useState(data !== undefined);
+  const isShown = data !== undefined && isItsTurn;
+  const { content, height: formerHeight } = useFormerHeight(isShown);
   return (
-    <div className={wide ? 'ui-report-wide' : undefined}>
-      {data === undefined || !isItsTurn ? (
+    <div
+      ref={content}
+      className={wide ? 'ui-report-wide' : undefined}
+      data-seen={formerHeight && ''}
+      style={isShown ? undefined : { display: 'grid', minHeight: formerHeight }}
+    >
+      {!isShown ? (
         <PageCard title={request.title}>
           <Loaded from={of} failed={failedText(request.title)}>
             {() => <InItsTurn tell={setItsTurn} />}
