@@ -1,6 +1,7 @@
 import { Button, Group, Skeleton, Stack, Text } from '@mantine/core';
-import type { CSSProperties, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { Oldness } from '#ui/data/Loaded';
+import { useFormerHeight } from '#ui/data/useFormerHeight';
 import { PageCard } from '#ui/page/PageCard';
 import type { AnalyticsSection } from './useAnalyticsSection';
 import './reports.css';
@@ -48,7 +49,6 @@ interface AnalyticsCardProps<T> {
   /** Lists and tables reach the edges. */
   flush?: boolean;
   className?: string;
-  style?: CSSProperties;
   children?: ReactNode | ((data: T) => ReactNode);
 }
 
@@ -63,7 +63,9 @@ const standardSkeleton = (
 
 /** One card of a page of reports: it loads, fails and is tried again without the others. */
 export function AnalyticsCard<T>(props: AnalyticsCardProps<T>) {
-  const { title, subtitle, time, actions = [], section, flush, className, style } = props;
+  const { title, subtitle, time, actions = [], section, flush, className } = props;
+  const isLoading = Boolean(props.loading || section?.loading);
+  const { content, height } = useFormerHeight(!isLoading);
   const tools =
     time || actions.length > 0 ? (
       <Group gap="xs" wrap="nowrap">
@@ -77,8 +79,9 @@ export function AnalyticsCard<T>(props: AnalyticsCardProps<T>) {
     ) : undefined;
   return (
     <div
+      ref={content}
       className={`rp-card ${className ?? ''}`}
-      style={style}
+      style={isLoading ? { display: 'grid', minHeight: height } : undefined}
       data-plain={!flush || Boolean(subtitle) || (section && section.data === undefined) || undefined}
     >
       <PageCard title={title} tools={tools} flush>
