@@ -43,7 +43,8 @@ function Chosen<T>(props: LoadedProps<T>) {
     <InTurn
       ready={data !== undefined || (!from.loading && Boolean(error))}
       whole={!also.some(({ loading }) => loading)}
-      placeholder={height ? <div style={{ display: 'flow-root', minHeight: height }}>{toCome}</div> : toCome}
+      // No higher either: below an empty list everything would move down, and up again.
+      placeholder={height ? <div style={{ height, overflow: 'hidden' }}>{toCome}</div> : toCome}
     >
       {() =>
         data === undefined ? (
