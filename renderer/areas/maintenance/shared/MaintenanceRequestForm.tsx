@@ -98,6 +98,7 @@ export function MaintenanceRequestForm(props: MaintenanceRequestFormProps) {
           <Autocomplete
             label="Department"
             data={offered.length > 0 ? offered : placeNames(places)}
+            openOnFocus={false}
             {...draft.field('department')}
           />
           <TextInput

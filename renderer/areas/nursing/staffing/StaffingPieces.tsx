@@ -209,6 +209,8 @@ export function NurseLoadCard({
       </div>
     );
   };
+  // Most carry more than the reference: only twice as much is told.
+  const isHeavy = gauge.ratio !== null && totalBeds > 2 * gauge.ratio;
   return (
     <div className="nws-load">
       <Group gap="sm" wrap="nowrap">
@@ -219,13 +221,17 @@ export function NurseLoadCard({
             {role && `${role} · `}
             {`${counted(totalBeds, 'bed')} across ${counted(assignments.length, 'ward')}`}
             {gauge.ratio !== null && ` (ref. 1:${gauge.ratio})`}
+            {isHeavy && (
+              <Text span inherit c="red.8">
+                {' ·\u00a0more than twice that'}
+              </Text>
+            )}
           </Text>
         </div>
         <Progress
           w={72}
           value={gauge.pct}
-          // Most carry more than the reference: only twice as much is told by its colour.
-          color={gauge.ratio !== null && totalBeds > 2 * gauge.ratio ? 'critical' : 'gray'}
+          color={isHeavy ? 'critical' : 'gray'}
           aria-label={`Load of ${name}`}
           title={
             gauge.ratio === null
