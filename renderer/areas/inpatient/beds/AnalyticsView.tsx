@@ -13,12 +13,11 @@ import {
   type WardStats,
 } from './bedAnalytics';
 import type { BedsState } from './useBedsPage';
-import { occupancyColor } from './wardRules';
 
 const Occupancy = ({ pct }: { pct: number }) => (
   <span className="bw-ward-line">
     <span className="bw-bar">
-      <span style={{ width: `${pct}%`, background: occupancyColor(pct) }} />
+      <span style={{ width: `${pct}%` }} />
     </span>
     {pct}%
   </span>

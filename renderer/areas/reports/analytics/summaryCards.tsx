@@ -108,7 +108,7 @@ export function NeedsAttentionCard({ section, onNavigate, onSwitchTab }: NeedsAt
             <Row
               key={asText(item.id)}
               title={asText(item.title)}
-              detail={[place, age].filter(Boolean).join(' · ')}
+              detail={[inWords(item.severity), place, age].filter(Boolean).join(' · ')}
               icon={
                 <i
                   className="ra-dot"
