@@ -104,7 +104,22 @@ test.each<[string, object, string[]]>([
     },
     ['2027-01-07 07:00', '2027-01-07 12:00', '2027-01-07 18:00'],
   ],
+  [
+    'insulin once a day, at a meal',
+    {
+      medicationName: 'NovoRapid',
+      frequency: 'once_daily',
+      instructions: 'Before food',
+      startDate: '2027-01-07',
+    },
+    ['2027-01-07 07:00'],
+  ],
   ['one dose or two', { frequency: 'custom', instructions: 'At night, after dinner' }, []],
+  [
+    'two doses or three',
+    { frequency: 'custom', instructions: 'In the morning and at night, after dinner' },
+    [],
+  ],
   [
     'another dose at night',
     { frequency: 'custom', instructions: '2 tablets in the morning, 1 at night' },

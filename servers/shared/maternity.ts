@@ -118,7 +118,9 @@ export function riskFlagsOf(
     .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
   const heard = pregnancy.ancVisits
     .filter(each => each.fetalHeartRateBpm !== undefined)
-    .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
+    // Of two counts of one day the later one stands last.
+    .sort((a, b) => a.visitDate.localeCompare(b.visitDate))
+    .at(-1);
   const heart = fetalHeartAlarm(heard?.fetalHeartRateBpm);
   const began = addDays(pregnancy.estimatedDeliveryDate.slice(0, 10), -TERM_DAYS);
   const pressure =

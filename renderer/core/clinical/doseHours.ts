@@ -78,13 +78,15 @@ function hoursOf(words: readonly string[]): number[] {
   return [...new Set([...atMeals, ...others])].sort((a, b) => a - b);
 }
 
+/** "After dinner and at night" are two doses; "at night, after dinner" is one. */
+const DINNER_AND_NIGHT = /@1[789],? and\b|\b(?:night|nightly|bedtime|nocte),? and @1[789]/;
+
 /** "At night", "every morning and evening". What says more, such as half a tablet in the evening, nobody guesses. */
 function hoursIn(rhythm: string): readonly number[] {
   const text = withHours(rhythm);
   const words = text.split(/[\s,]+/).filter(word => word !== '' && !BETWEEN.test(word));
   const hours = hoursOf(words);
-  // "At night, after dinner" is one dose, "after dinner and at night" are two.
-  const isUnclear = hours.includes(22) && /@1[789]/.test(text) && !/\band\b/.test(text);
+  const isUnclear = hours.includes(22) && /@1[789]/.test(text) && !DINNER_AND_NIGHT.test(text);
   return words.every(word => isMeal(word) || PARTS_OF_DAY.has(word)) && !isUnclear ? hours : [];
 }
 
@@ -93,6 +95,10 @@ const AT_MEALS: Readonly<Record<string, readonly number[]>> = {
   'twice daily': [MEALS.breakfast, MEALS.dinner],
   'three times daily': Object.values(MEALS),
 };
+/** Between two meals they lower the sugar of somebody who does not eat. */
+const LOWERS_SUGAR = 'insulins, gliclazide, glibenclamide';
+const lowersSugar = ({ medicationName }: GivenOrder): boolean =>
+  isOneOf(LOWERS_SUGAR, { name: String(medicationName ?? '') });
 /** "Two hours after food" means an empty stomach, and so does "an hour before or two after it". */
 const WITH_FOOD = /\b(before|with|after) (?:(?:each|every|a|the|your|main) )*(?:food|meals?|eating)\b/;
 
@@ -100,7 +106,7 @@ const WITH_FOOD = /\b(before|with|after) (?:(?:each|every|a|the|your|main) )*(?:
  * "Once daily" with "At bedtime" beside it: the hour that the instructions name, where they name one. "With food" means
  * the meals, of which there are three.
  */
-function hoursBeside(rhythm: string, wanted: string): readonly number[] | undefined {
+function hoursBeside(rhythm: string, wanted: string, order: GivenOrder): readonly number[] | undefined {
   const meals = AT_MEALS[rhythm];
   if (!meals) return undefined;
   const text = withHours(wanted);
@@ -112,7 +118,7 @@ function hoursBeside(rhythm: string, wanted: string): readonly number[] | undefi
   const beside = WITH_FOOD.exec(text)?.[1] as Beside | undefined;
   if (!beside || (beside === 'after' && /\bhours?\b/.test(text))) return undefined;
   // Any meal will do, and breakfast is over when the morning's round orders it: the first dose would wait a day.
-  if (meals.length === 1 && beside !== 'before') return undefined;
+  if (meals.length === 1 && beside !== 'before' && !lowersSugar(order)) return undefined;
   return meals.map(hour => hour + BESIDE_MEAL[beside]);
 }
 
@@ -134,8 +140,9 @@ export function dosePlanOf(order: GivenOrder): { weekdays: number[]; hours: read
   const rhythm = besideMeal(order, wordedFrequency(rhythmOf(order)).replace(/ a day$/, ' daily'));
   const wanted = besideMeal(order, wantedIn(order.instructions));
   const weekdays = weekdaysIn(rhythm);
-  if (weekdays.length > 0) return { weekdays, hours: hoursBeside('once daily', wanted) ?? [ONCE_A_DAY] };
-  return { weekdays, hours: hoursBeside(rhythm, wanted) ?? HOURS[rhythm] ?? hoursIn(rhythm) };
+  if (weekdays.length > 0)
+    return { weekdays, hours: hoursBeside('once daily', wanted, order) ?? [ONCE_A_DAY] };
+  return { weekdays, hours: hoursBeside(rhythm, wanted, order) ?? HOURS[rhythm] ?? hoursIn(rhythm) };
 }
 
 /** The hour at which an order of this minute of the day begins tomorrow; nothing where a dose is still due today. */

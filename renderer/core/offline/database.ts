@@ -170,6 +170,10 @@ export function onDiscarded(callback: Discarded): void {
   whenDiscarded = callback;
 }
 
+const givenUp = new Set<number>();
+/** Whether a write has left the queue because somebody gave it up on this page, not because it was sent. */
+export const wasGivenUp = (id: number): boolean => givenUp.has(id);
+
 /**
  * Drops queued writes that their author gives up. What somebody else has entered under a record that was to
  * be created is then not sent without it, and its author is told.
@@ -185,6 +189,7 @@ export async function discardQueuedWrites(isMeant: (row: SyncQueueRow) => boolea
     });
     await db.idMappings.bulkPut(lost);
     await db.syncQueue.bulkDelete(rows.map(({ id }) => id));
+    for (const { id } of rows) givenUp.add(id);
     return rows;
   });
   if (discarded.length === 0) return;

@@ -1,5 +1,5 @@
 import { liveQuery } from 'dexie';
-import { db, isRefused, type SyncQueueRow } from '#core/offline/database';
+import { db, isRefused, type SyncQueueRow, wasGivenUp } from '#core/offline/database';
 import { TOLD_AFTER } from '#core/offline/syncRules';
 import { getSyncUser } from '#core/offline/syncUser';
 import { Toast } from '../feedback/Toast';
@@ -26,13 +26,14 @@ async function onceSent(sent: () => void): Promise<void> {
     .filter(row => isReading(row) && row.userId === author && !isRefused(row))
     .primaryKeys();
   if (waiting.length === 0) return;
-  let stuck: readonly number[] = [];
+  let stuck: readonly SyncQueueRow[] = [];
   // Whoever else sends their own meanwhile, or from another window, changes nothing of these.
   const left = liveQuery(() => db.syncQueue.where(':id').anyOf(waiting).toArray()).subscribe({
     next: rows => {
-      // Sent again, it is first put back in line.
-      if (stuck.some(id => rows.every(row => row.id !== id))) return left.unsubscribe();
-      stuck = rows.filter(isStuck).map(({ id }) => id);
+      // Sent again, a refused one is first put back in line; what the server only failed on goes by itself.
+      const gone = stuck.filter(({ id }) => rows.every(row => row.id !== id));
+      if (gone.some(row => isRefused(row) || wasGivenUp(row.id))) return left.unsubscribe();
+      stuck = rows.filter(isStuck);
       if (rows.length > 0) return;
       sent();
       left.unsubscribe();

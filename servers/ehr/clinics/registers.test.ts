@@ -90,6 +90,7 @@ test('a raised pressure and a slow fetal heart stay risks until somebody has mea
   });
   expect(flags(heard('2026-12-10', 80), visit('2026-12-17'))).toEqual(['Fetal heart under 110']);
   expect(flags(heard('2026-12-10', 80), heard('2026-12-17', 140))).toEqual([]);
+  expect(flags(heard('2026-12-17', 140), heard('2026-12-17', 80))).toEqual(['Fetal heart under 110']);
 });
 
 test('a dangerous pressure in the weeks after the birth stands first on the board, too', async () => {

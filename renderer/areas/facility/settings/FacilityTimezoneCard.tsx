@@ -74,6 +74,8 @@ export function FacilityTimezoneCard({ facilityId }: { facilityId: string }) {
               {nowThere && ` Now there: ${nowThere}.`}
             </p>
           )}
+          {/* The cards below stay where they are when that line comes. */}
+          {!inForce && loaded.loading && <p className="fs-note">&nbsp;</p>}
           <p className="fs-note">
             {nowChosen && `Time there now: ${nowChosen}. `}
             Choose where the hospital is, not where you are testing from. Changing it affects new and

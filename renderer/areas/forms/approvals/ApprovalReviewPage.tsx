@@ -8,6 +8,7 @@ import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useUnsaved } from '#ui/dialogs/unsaved';
 import { FactList } from '#ui/page/FactList';
 import { DischargeWarning, PlaceList, RetiredNote } from '../editor/publish/Consequences';
 import { FormChangeList } from '../editor/publish/FormChangeList';
@@ -77,6 +78,7 @@ function Review({ approvalId, meta, onOpenForm, review, reload }: ReviewProps) {
   const { approval, form, diff, lint, draft, liveFields, livePlacements } = review;
   const [comment, setComment] = useState('');
   const isPending = approval.status === 'pending';
+  useUnsaved(isPending && comment.trim() !== '');
   const isForAdmins = approval.routedTo === 'facility_admin';
   const mayDecide = meta.you.isSuperAdmin || (isForAdmins && meta.you.roles.includes('Admin'));
   const faults = lint.issues.filter(isError);
