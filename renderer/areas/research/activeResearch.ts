@@ -9,6 +9,8 @@ export const isResearchActive = (): boolean => isActive;
 
 async function look(): Promise<void> {
   const { active } = await researchContext();
+  // Frames are told by the very event that leads here, so only of what is new.
+  if (active === isActive) return;
   isActive = active;
   provideResearchContext(active);
 }
