@@ -20,8 +20,9 @@ import type { SampleBooking } from '#servers/sample/theatre';
 import { type FormerBed, type Stay, waitingFor } from '../beds';
 import { isolationNow } from '../isolation';
 import { notify } from '../notifications';
-import { allergyEntriesOf, type KnownAllergy } from '../patientNow';
+import { allergyEntriesOf, type KnownAllergy, presentEncounter } from '../patientNow';
 import { wardsOfStay } from '../wardsOfStay';
+import { wardWithoutBed } from '../whereNow';
 import { approvedWithout, keepToldOfApproved, type Told, toldOfApproved } from './counts';
 import {
   clockOf,
@@ -410,11 +411,9 @@ export function trayToFollow(
   { date, meal }: MealTimes,
   meals: readonly Asked[],
 ): { place: string; serve: string; tray: string } | undefined {
-  const stay = call
-    .table<Encounter>('ehr:encounters')
-    .by('patientId', patientId)
-    .find(({ status, type }) => status === 'active' && type !== 'OPD');
-  const ward = stay && servedWards(call).find(({ _id }) => _id === stay.wardId);
+  const stay = presentEncounter(call, patientId);
+  const wardId = stay && (stay.bedId ? stay.wardId : wardWithoutBed(call, stay));
+  const ward = servedWards(call).find(({ _id }) => _id === wardId);
   if (!ward || !deliveriesOf(call).get(deliveryId(ward._id, date, meal))?.receivedAt) return undefined;
   const line = linesOf(call, ward, meals).find(each => each.patientId === patientId);
   if (!line?.checks.some(each => each.meal === meal && each.missed) || fastsAt(line, Date.now()))
