@@ -110,7 +110,11 @@ export function isNamedAlike({ name, facts }: PrescriptionLine, item: StockItem)
   );
 }
 
-const shelfName = (item: StockItem) => [fullName(item), formOf(item)].filter(Boolean).join(' ');
+/** Another brand has the same name, strength and form: only its own name tells which one it is. */
+const shelfName = (item: StockItem) =>
+  [[fullName(item), formOf(item)].filter(Boolean).join(' '), asText(item.brandName).toUpperCase()]
+    .filter(Boolean)
+    .join(', ');
 
 /** What lies under a line's code, where that is not called what was ordered; else empty. */
 export function otherThanOrdered(line: PrescriptionLine, batches: readonly StockItem[]): string {
@@ -170,9 +174,7 @@ export async function matchQueueRowToStock(
     const [first] = found.batches;
     if (first && found.drugCode !== drugCode) {
       const own = { drugCode: found.drugCode, batchNumber: '', expiryDate: '', unit };
-      // Another brand has the same name and strength: only its own name tells what was changed.
-      const stockName = [shelfName(first), asText(first.brandName).toUpperCase()].filter(Boolean).join(', ');
-      return { ...own, stockName, isExact: false };
+      return { ...own, stockName: shelfName(first), isExact: false };
     }
     const other = otherThanOrdered(line, found.batches);
     const stockName = other || name;
@@ -195,7 +197,8 @@ export async function matchQueueRowToStock(
       wasRead ||= items.length > 0;
       const found = findInStock(name, items, line.facts.form);
       if (!found) continue;
-      const { item, isExact } = found;
+      const { item } = found;
+      const isExact = found.isExact && isNamedAlike(line, item);
       const stockName = shelfName(item);
       if (codeOf(item)) {
         const batch = { batchNumber: asText(item.batchNumber), expiryDate: asText(item.expiryDate) };

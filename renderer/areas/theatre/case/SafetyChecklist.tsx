@@ -268,7 +268,9 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
                     facts={facts}
                     known={{
                       known_allergy: `checked: ${allergyText}`,
-                      instrument_sponge_count: open && `recorded: ${open}`,
+                      instrument_sponge_count: state.counts.data
+                        ? open && `recorded: ${open}`
+                        : 'recorded counts not known',
                     }}
                     onClose={() => setFilling(undefined)}
                     onDone={() => {
