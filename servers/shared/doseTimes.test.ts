@@ -105,6 +105,11 @@ test.each<[string, object, string[]]>([
     ['2027-01-07 07:00', '2027-01-07 12:00', '2027-01-07 18:00'],
   ],
   [
+    'insulin twice a day, without a word on food',
+    { medicationName: 'Mixtard', frequency: 'twice_daily', startDate: '2027-01-07' },
+    ['2027-01-07 07:00', '2027-01-07 18:00'],
+  ],
+  [
     'insulin once a day, at a meal',
     {
       medicationName: 'NovoRapid',

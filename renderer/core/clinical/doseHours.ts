@@ -142,7 +142,10 @@ export function dosePlanOf(order: GivenOrder): { weekdays: number[]; hours: read
   const weekdays = weekdaysIn(rhythm);
   if (weekdays.length > 0)
     return { weekdays, hours: hoursBeside('once daily', wanted, order) ?? [ONCE_A_DAY] };
-  return { weekdays, hours: hoursBeside(rhythm, wanted, order) ?? HOURS[rhythm] ?? hoursIn(rhythm) };
+  // Whoever orders them several times a day means the meals, also without a word on food.
+  const atMeals = rhythm !== 'once daily' && lowersSugar(order) ? AT_MEALS[rhythm] : undefined;
+  const usual = atMeals ?? HOURS[rhythm] ?? hoursIn(rhythm);
+  return { weekdays, hours: hoursBeside(rhythm, wanted, order) ?? usual };
 }
 
 /** The hour at which an order of this minute of the day begins tomorrow; nothing where a dose is still due today. */
