@@ -20,6 +20,7 @@ import { messageTo, useKitchen } from '../shared/kitchen';
 import { BedList } from '../today/BedList';
 import { bedsOfWard, isStatementSigned } from '../today/wardBeds';
 import { CATERING_COLLECTIONS, DIET_COLORS, dietLabel, mealWord } from '../vocabulary';
+import { dietOfLine } from '../ward-meals/wardMealRules';
 
 interface BedStatementDrawerProps {
   row: StatementRow;
@@ -50,8 +51,8 @@ function Fasted({ line, date }: { line: StatementLine; date: string }) {
   );
 }
 
-const Diet = ({ of: { diet, specialDiet } }: { of: StatementLine }) => (
-  <Tag color={DIET_COLORS[diet]}>{dietLabel(diet, specialDiet)}</Tag>
+const Diet = ({ of: line }: { of: StatementLine }) => (
+  <Tag color={DIET_COLORS[line.diet]}>{dietOfLine(line)}</Tag>
 );
 
 /** What a patient got in the end, where the ward had changed it. */
@@ -103,7 +104,8 @@ function Beds({
     amendments.findLast(each => patientId && each.patientId === patientId);
   const lines = (statement?.lines ?? []).filter(({ patientId }) => patientId);
   const different = lines.filter(
-    line => line.diet !== 'normal' || line.fasting || changeOf(line.patientId) !== undefined,
+    line =>
+      dietOfLine(line) !== dietLabel('normal') || line.fasting || changeOf(line.patientId) !== undefined,
   );
   const others = lines.length - different.length;
   return (
@@ -121,7 +123,7 @@ function Beds({
               <span>
                 {change ? (
                   <>
-                    Before: {line.fasting ? 'fasting' : dietLabel(line.diet, line.specialDiet).toLowerCase()}{' '}
+                    Before: {line.fasting ? 'fasting' : dietOfLine(line).toLowerCase()}{' '}
                     <Changed by={change} tz={tz} />
                   </>
                 ) : line.fasting ? (

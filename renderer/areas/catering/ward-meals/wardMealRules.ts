@@ -175,7 +175,11 @@ export function trolleyChecks(lines: readonly WardBedLine[], meal: string) {
 }
 
 /** What somebody eats, as their age has it where nobody has said anything else. */
-export function dietOfLine({ diet, specialDiet, dateOfBirth }: WardBedLine): string {
+export function dietOfLine({
+  diet,
+  specialDiet,
+  dateOfBirth,
+}: Pick<WardBedLine, 'diet' | 'specialDiet' | 'dateOfBirth'>): string {
   const food = diet === 'normal' ? foodForAge(dateOfBirth) : 'normal';
   return food === 'milk' ? 'Milk' : dietLabel(food === 'soft' ? food : diet, specialDiet);
 }
