@@ -15,7 +15,7 @@ import {
 } from '../services/prescriptionRows';
 import { daysLeftText, daysToExpiry, expiryTone } from '../stock/expiry';
 import { quantityOf, type TypedQuantities } from './queueRules';
-import { isOtherForm, type LineOnShelf, type ShelfItem } from './shelf';
+import { isOfOtherForm, type LineOnShelf, type ShelfItem } from './shelf';
 import type { Dispensing } from './useDispense';
 
 /** What has an obstacle is left out of what is dispensed. */
@@ -38,11 +38,11 @@ interface OnShelfProps {
 /** The product as it lies there; what is not as ordered is marked, and so is a stock that is too small. */
 function OnShelf({ of: shelf, line, wanted }: OnShelfProps) {
   const excursion = excursionOf(useExcursions(), shelf.batchNumber);
-  const { strength, form } = line.facts;
+  const { strength } = line.facts;
   const ordered = new Set(medicineParts(line.facts).made.map(part => part.text));
   const isOther = (text: string) =>
     (text === shelf.facts.strength && strength && !ordered.has(text)) ||
-    (text === shelf.facts.form && isOtherForm(form, text));
+    (text === shelf.facts.form && isOfOtherForm(line, shelf.facts));
   const days = daysToExpiry(shelf.expiryDate);
   return (
     <>

@@ -41,7 +41,7 @@ function isCountedOtherwise(ordered: string | undefined, there: string | undefin
 }
 
 /** A tablet is no vial, and no slow-release tablet; where one of the two forms is not known, nobody can tell. */
-export const isOtherForm = (ordered: string | undefined, there: string | undefined): boolean =>
+const isOtherForm = (ordered: string | undefined, there: string | undefined): boolean =>
   Boolean(ordered && there && saysSlowRelease(ordered) !== saysSlowRelease(there)) ||
   isCountedOtherwise(ordered, there);
 
@@ -52,8 +52,7 @@ const dosedOf = (item: StockItem): DosedMedicine => ({
 });
 
 /** MS Contin is slow-release also where it was ordered as "tablet": then only its unit may differ. */
-function isMadeOtherwise(ordered: DosedMedicine, item: StockItem): boolean {
-  const there = dosedOf(item);
+function isMadeOtherwise(ordered: DosedMedicine, there: DosedMedicine): boolean {
   const areSlow = isSlowRelease(ordered) && isSlowRelease(there);
   return (areSlow ? isCountedOtherwise : isOtherForm)(ordered.form, there.form);
 }
@@ -70,7 +69,7 @@ export function findInStock(
 ): { item: StockItem; isExact: boolean } | undefined {
   const name = lettersIn(wanted);
   const named = items.filter(item => lettersIn(fullName(item)) === name);
-  const same = named.filter(item => !isMadeOtherwise({ drug: wanted, form }, item));
+  const same = named.filter(item => !isMadeOtherwise({ drug: wanted, form }, dosedOf(item)));
   if (same[0]) return { item: same[0], isExact: new Set(same.map(formOf)).size === 1 };
   if (named[0]) return { item: named[0], isExact: false };
   const alike = items.find(item => {
@@ -93,6 +92,10 @@ const dosedIn = ({ name, facts }: Pick<PrescriptionLine, 'name' | 'facts'>): Dos
   form: facts.form,
 });
 
+/** Whether what lies ready comes in another form than its line asks for. */
+export const isOfOtherForm = (line: PrescriptionLine, there: MedicineFacts): boolean =>
+  isMadeOtherwise(dosedIn(line), dosedIn({ name: there.name, facts: there }));
+
 /**
  * Whether a product is called what was ordered, by its generic name or its brand. A code that was mistyped or given
  * anew leads to another medicine, and nothing else would tell.
@@ -104,7 +107,7 @@ export function isNamedAlike({ name, facts }: PrescriptionLine, item: StockItem)
   const wanted = dosedIn({ name, facts });
   return (
     there.some(each => ordered.includes(each)) &&
-    !isMadeOtherwise(wanted, item) &&
+    !isMadeOtherwise(wanted, dosedOf(item)) &&
     // Of the two only a brand may tell: MS Contin 30 mg for plain morphine 30 mg stops the breath every four hours.
     isSlowRelease(wanted) === isSlowRelease(dosedOf(item))
   );
@@ -149,7 +152,9 @@ export async function stockOfLine(
   if (!name || !strength || (isAsOrdered && leftOf(batches, drugCode) > 0)) return { drugCode, batches };
   const { rows } = await pharmacyService.getStockInventory({ search: name, limit: 100 }, signal);
   const isOrdered = (item: StockItem) =>
-    codeOf(item) !== '' && !isOtherStrength(strength, item.strength) && !isMadeOtherwise(dosedIn(line), item);
+    codeOf(item) !== '' &&
+    !isOtherStrength(strength, item.strength) &&
+    !isMadeOtherwise(dosedIn(line), dosedOf(item));
   const named = findInStock(`${name} ${strength}`, rows, form)?.item;
   const isSameMedicine = (item: StockItem) =>
     isOrdered(item) &&
