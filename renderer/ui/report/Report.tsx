@@ -1,11 +1,10 @@
-import { Button } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import { createContext, type ReactNode, useContext, useEffect, useId, useMemo, useRef } from 'react';
 import { formatDay } from '#core/kit/dates';
 import type { DayRange } from '#core/kit/periods';
 import { ActionError } from '../data/ActionError';
 import { useAction } from '../data/useAction';
 import { type LoadedState, useLoaded } from '../data/useLoaded';
+import { SaveFileButton } from '../files/SaveFileButton';
 import { saveFile } from '../files/saveFile';
 import { PeriodPicker } from '../inputs/PeriodPicker';
 import { PageHeader } from '../page/PageHeader';
@@ -60,16 +59,7 @@ export function Report({ title, period, exportAs, named, tools, children }: Repo
           <PeriodPicker {...period.field} />
         )}
         {tools}
-        {exportAs && (
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            loading={save.busy}
-            onClick={() => save.run()}
-          >
-            Export CSV
-          </Button>
-        )}
+        {exportAs && <SaveFileButton of={save} />}
       </PageHeader>
       <ActionError of={save} />
       <div className="ui-report">{children}</div>

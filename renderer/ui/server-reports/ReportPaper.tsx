@@ -11,6 +11,7 @@ import { usePrintPdf } from '#ui/documents/viewer/usePrintPdf';
 import { Toast } from '#ui/feedback/Toast';
 import { saveFile } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
+import { SaveFileButton } from '../files/SaveFileButton';
 import { EmailReportDialog } from './EmailReportDialog';
 import type { ReportParam, ReportParams } from './reportParams';
 import { firstEmail, type ReportMail, type ReportService, type ServerReport } from './reportService';
@@ -83,14 +84,7 @@ export function ReportPaper(props: ReportPaperProps) {
         >
           Save PDF
         </Button>
-        <Button
-          variant="default"
-          disabled={Boolean(waits)}
-          loading={saveCsv.busy}
-          onClick={() => saveCsv.run()}
-        >
-          Export CSV
-        </Button>
+        <SaveFileButton of={saveCsv} disabled={Boolean(waits)} />
         <Button
           leftSection={<IconMail size={16} />}
           disabled={Boolean(waits)}

@@ -1,5 +1,5 @@
 import { ActionIcon, Button } from '@mantine/core';
-import { IconArrowLeft, IconDownload, IconPrinter } from '@tabler/icons-react';
+import { IconArrowLeft, IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
@@ -10,6 +10,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { savePdf } from '#ui/files/pdf';
 import { printElement } from '#ui/files/print';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -84,15 +85,9 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
         }
       >
         <SyncPendingBadge item={row} />
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          disabled={!isPaper}
-          loading={save.busy}
-          onClick={() => save.run()}
-        >
+        <SaveFileButton of={save} disabled={!isPaper}>
           Save as PDF
-        </Button>
+        </SaveFileButton>
         <Button
           variant="default"
           leftSection={<IconPrinter size={16} />}

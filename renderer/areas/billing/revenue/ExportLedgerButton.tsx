@@ -1,5 +1,3 @@
-import { Button } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import type { GetOptions } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
 import type { Page } from '#core/kit/answers';
@@ -8,6 +6,7 @@ import { forSpreadsheets } from '#core/kit/spreadsheets';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { FROM_SERVER } from '../services/billingCalls';
 import { creditNotesService } from '../services/creditNotesService';
@@ -50,14 +49,7 @@ export function ExportLedgerButton() {
   return (
     <>
       <ActionError of={save} mb={0} />
-      <Button
-        variant="default"
-        leftSection={<IconDownload size={16} />}
-        loading={save.busy}
-        onClick={() => save.run()}
-      >
-        Export ledger
-      </Button>
+      <SaveFileButton of={save}>Export ledger</SaveFileButton>
     </>
   );
 }

@@ -1,5 +1,5 @@
 import { Button, FileButton, Progress, Text } from '@mantine/core';
-import { IconCalendarPlus, IconCamera, IconDownload } from '@tabler/icons-react';
+import { IconCalendarPlus, IconCamera } from '@tabler/icons-react';
 import { useState } from 'react';
 import { userSettingsService } from '#areas/auth/services/userSettingsService';
 import { storageService } from '#core/files/storageService';
@@ -11,6 +11,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -85,15 +86,9 @@ export function DoctorProfilePage({ user, onNavigate, onUserUpdate }: DoctorProf
   return (
     <>
       <PageHeader title="My Profile">
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          disabled={!profile.data}
-          loading={save.busy}
-          onClick={() => save.run()}
-        >
+        <SaveFileButton of={save} disabled={!profile.data}>
           Export profile
-        </Button>
+        </SaveFileButton>
         <Button leftSection={<IconCalendarPlus size={16} />} onClick={() => setAdding(true)}>
           Add availability slot
         </Button>

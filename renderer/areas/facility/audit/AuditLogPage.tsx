@@ -1,5 +1,5 @@
 import { ActionIcon, Button, Menu } from '@mantine/core';
-import { IconDots, IconDownload, IconPrinter, IconRadar2 } from '@tabler/icons-react';
+import { IconDots, IconPrinter, IconRadar2 } from '@tabler/icons-react';
 import { asNumber, inside, recordOf } from '#core/kit/answers';
 import { offlineSyncService } from '#core/offline/syncEngine';
 import { Tag } from '#ui/badges/Tag';
@@ -8,6 +8,7 @@ import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
@@ -102,14 +103,7 @@ function AuditLogs() {
             >
               Print report
             </Button>
-            <Button
-              variant="default"
-              leftSection={<IconDownload size={16} />}
-              loading={save.busy}
-              onClick={() => save.run()}
-            >
-              Export CSV
-            </Button>
+            <SaveFileButton of={save} />
             <Menu position="bottom-end">
               <Menu.Target>
                 <ActionIcon size="lg" variant="default" aria-label="More" loading={scan.busy}>

@@ -1,5 +1,5 @@
 import { Alert, Button, Textarea, TextInput } from '@mantine/core';
-import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { useLatestBodyMaps } from '#areas/patients/shared/body-maps/useLatestBodyMaps';
 import {
@@ -18,6 +18,7 @@ import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { savePdf } from '#ui/files/pdf';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { AboutPatient } from '../shared/AboutPatient';
@@ -314,15 +315,9 @@ function Editor({
       foot={leave => (
         <>
           {view === 'read' && (
-            <Button
-              variant="default"
-              mr="auto"
-              leftSection={<IconDownload size={16} />}
-              loading={download.busy}
-              onClick={() => download.run()}
-            >
+            <SaveFileButton of={download} mr="auto">
               Download PDF
-            </Button>
+            </SaveFileButton>
           )}
           <Button variant="default" onClick={leave}>
             Close

@@ -1,5 +1,4 @@
-import { Button, Text } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
+import { Text } from '@mantine/core';
 import { lengthText } from '#core/display/lengths';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
@@ -7,6 +6,7 @@ import type { DayRange } from '#core/kit/periods';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { Report } from '#ui/report/Report';
 import { type Figure, ReportChart, ReportFigures } from '#ui/report/ReportParts';
@@ -75,20 +75,7 @@ export function LabAnalyticsView() {
   );
   return (
     <div className="lan-page">
-      <Report
-        title="Analytics"
-        period={period}
-        tools={
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            loading={save.busy}
-            onClick={() => save.run()}
-          >
-            Export CSV
-          </Button>
-        }
-      >
+      <Report title="Analytics" period={period} tools={<SaveFileButton of={save} />}>
         <ActionError of={save} />
         <ReportFigures
           title="Figures"

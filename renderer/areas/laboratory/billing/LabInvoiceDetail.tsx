@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { IconDownload, IconPrinter } from '@tabler/icons-react';
+import { IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { asNumber, asText, firstOf, isRecord } from '#core/kit/answers';
@@ -12,6 +12,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { savePdf } from '#ui/files/pdf';
 import { printElement } from '#ui/files/print';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -82,15 +83,9 @@ export function LabInvoiceDetail({ invoice: row, onBack, onRecordPayment }: LabI
         <Button variant="default" onClick={onBack}>
           Back
         </Button>
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          disabled={loaded.loading}
-          loading={save.busy}
-          onClick={() => save.run()}
-        >
+        <SaveFileButton of={save} disabled={loaded.loading}>
           Download PDF
-        </Button>
+        </SaveFileButton>
         <Button
           variant="default"
           leftSection={<IconPrinter size={16} />}

@@ -1,5 +1,5 @@
-import { Alert, Button } from '@mantine/core';
-import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
+import { Alert } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { ConditionTag, conditionOf, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { encounterBadgeColors } from '#core/display/encounters';
@@ -11,6 +11,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveCsv } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -102,15 +103,9 @@ export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps
     <PageCard title="Patients with medicines" count={list.data && shown.length} flush>
       <Toolbar
         right={
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            onClick={() => save.run()}
-            disabled={shown.length === 0}
-            loading={save.busy}
-          >
+          <SaveFileButton of={save} disabled={shown.length === 0}>
             Export
-          </Button>
+          </SaveFileButton>
         }
       >
         <SearchBox value={search} onChange={setSearch} placeholder="Patient or medicine" />

@@ -1,5 +1,4 @@
-import { Alert, Button } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
+import { Alert } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { TriageAssessmentModal } from '#areas/emergency/shared/emergencyDialogs';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
@@ -10,6 +9,7 @@ import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
@@ -76,15 +76,9 @@ function PatientsInView({ onNavigate }: ScreenProps) {
         right={
           <>
             <CountingBasisSelect />
-            <Button
-              variant="default"
-              leftSection={<IconDownload size={16} />}
-              onClick={() => save.run()}
-              disabled={!rows?.length}
-              loading={save.busy}
-            >
+            <SaveFileButton of={save} disabled={!rows?.length}>
               Export
-            </Button>
+            </SaveFileButton>
           </>
         }
       >

@@ -1,9 +1,10 @@
 import { Alert, Button, Skeleton, Text } from '@mantine/core';
-import { IconDownload, IconPrinter } from '@tabler/icons-react';
+import { IconPrinter } from '@tabler/icons-react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { downloadHealthIdCardPdf, printHealthIdCard } from './cardOutput';
 import { HealthIdCard } from './HealthIdCard';
 import type { HealthIdCardData } from './healthIdRules';
@@ -43,14 +44,7 @@ function CardDialog({ onClose, data, loading, error }: Omit<HealthIdCardModalPro
       foot={
         isShown && (
           <>
-            <Button
-              variant="default"
-              leftSection={<IconDownload size={16} />}
-              loading={save.busy}
-              onClick={() => save.run()}
-            >
-              Download Pdf
-            </Button>
+            <SaveFileButton of={save}>Download Pdf</SaveFileButton>
             <Button leftSection={<IconPrinter size={16} />} loading={print.busy} onClick={() => print.run()}>
               Print Card
             </Button>

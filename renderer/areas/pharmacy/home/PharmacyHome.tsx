@@ -1,5 +1,3 @@
-import { Button } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { readAllPages } from '#core/kit/allPages';
@@ -10,6 +8,7 @@ import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveCsv } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -105,15 +104,9 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
       <PageCard title="Awaiting review" count={data?.counts.all ?? data?.total} flush>
         <Toolbar
           right={
-            <Button
-              variant="default"
-              leftSection={<IconDownload size={16} />}
-              disabled={!data?.rows.length}
-              loading={save.busy}
-              onClick={() => save.run()}
-            >
+            <SaveFileButton of={save} disabled={!data?.rows.length}>
               Export
-            </Button>
+            </SaveFileButton>
           }
         >
           <ViewTabs

@@ -1,5 +1,5 @@
 import { ActionIcon, Button } from '@mantine/core';
-import { IconArrowLeft, IconDownload, IconPrinter } from '@tabler/icons-react';
+import { IconArrowLeft, IconPrinter } from '@tabler/icons-react';
 import { useRef } from 'react';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { activityLogService } from '#areas/facility/services/activityLogService';
@@ -14,6 +14,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { savePdf } from '#ui/files/pdf';
 import { printElement } from '#ui/files/print';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { identityFacts } from '#ui/people/patientIdentity';
@@ -85,15 +86,9 @@ export function PharmacyInvoiceDetail({ order, onBack }: PharmacyInvoiceDetailPr
           </ActionIcon>
         }
       >
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          disabled={!isRead}
-          loading={save.busy}
-          onClick={() => save.run()}
-        >
+        <SaveFileButton of={save} disabled={!isRead}>
           Download PDF
-        </Button>
+        </SaveFileButton>
         <Button
           variant="default"
           leftSection={<IconPrinter size={16} />}

@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { IconDownload, IconPlus } from '@tabler/icons-react';
+import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -7,6 +7,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { FactList } from '#ui/page/FactList';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -119,18 +120,7 @@ function Exposure({ recall, onClose }: { recall: StockRecall; onClose: () => voi
       title={asText(recall.medicineName) || asText(recall.drugCode)}
       sub={batchesText(recall)}
       onClose={onClose}
-      foot={
-        patients.length > 0 && (
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            loading={save.busy}
-            onClick={() => save.run()}
-          >
-            Export CSV
-          </Button>
-        )
-      }
+      foot={patients.length > 0 && <SaveFileButton of={save} />}
     >
       <ActionError of={save} />
       <FactList

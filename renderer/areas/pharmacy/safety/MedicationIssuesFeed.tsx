@@ -1,5 +1,5 @@
 import { Alert, Button, Text } from '@mantine/core';
-import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { asText, idOf, recordOf } from '#core/kit/answers';
@@ -12,6 +12,7 @@ import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveCsv } from '#ui/files/saveFile';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -233,15 +234,9 @@ export function MedicationIssuesFeed() {
         <PageCard flush>
           <Toolbar
             right={
-              <Button
-                variant="default"
-                leftSection={<IconDownload size={16} />}
-                disabled={shown.length === 0}
-                loading={save.busy}
-                onClick={() => save.run()}
-              >
+              <SaveFileButton of={save} disabled={shown.length === 0}>
                 Export
-              </Button>
+              </SaveFileButton>
             }
           >
             <SearchBox value={typed} onChange={setTyped} placeholder="Issue, patient or drug" width={240} />

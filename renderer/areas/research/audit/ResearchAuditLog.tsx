@@ -1,11 +1,11 @@
-import { Button, Checkbox, Select } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
+import { Checkbox, Select } from '@mantine/core';
 import { useState } from 'react';
 import { endOfDay, parseDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { DaysBetween } from '#ui/inputs/DaysBetween';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -48,14 +48,7 @@ export function ResearchAuditLog() {
   return (
     <>
       <PageHeader title="Audit log" detail="Every research event across trials. Read only for every role.">
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          loading={save.busy}
-          onClick={() => save.run()}
-        >
-          Download for inspection
-        </Button>
+        <SaveFileButton of={save}>Download for inspection</SaveFileButton>
       </PageHeader>
       <ActionError of={save} />
       <PageCard flush>

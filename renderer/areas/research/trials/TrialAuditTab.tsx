@@ -1,10 +1,10 @@
-import { Button, Checkbox, Group } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
+import { Checkbox, Group } from '@mantine/core';
 import { useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageCard } from '#ui/page/PageCard';
 import { ResearchAuditList } from '../audit/ResearchAuditList';
 import { downloadResearchExport } from '../saveResearchFile';
@@ -33,14 +33,7 @@ export function TrialAuditTab({ study }: TrialTabProps) {
           checked={flaggedOnly}
           onChange={event => setFlaggedOnly(event.currentTarget.checked)}
         />
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          loading={save.busy}
-          onClick={() => save.run()}
-        >
-          Download for ethics
-        </Button>
+        <SaveFileButton of={save}>Download for ethics</SaveFileButton>
       </Group>
       <ActionError of={save} />
       <PageCard flush>

@@ -1,9 +1,9 @@
-import { Button, Text } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
+import { Text } from '@mantine/core';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageCard } from '#ui/page/PageCard';
 import { momentColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
@@ -68,14 +68,7 @@ export function TrialScreeningLogTab({ study }: TrialTabProps) {
     <div className="rs-column">
       {can('createExports') && (
         <div>
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            loading={save.busy}
-            onClick={() => save.run()}
-          >
-            Export screening log
-          </Button>
+          <SaveFileButton of={save}>Export screening log</SaveFileButton>
         </div>
       )}
       <ActionError of={save} />

@@ -1,9 +1,9 @@
 import { Button, Select } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { download } from '#ui/files/saveFile';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageCard } from '#ui/page/PageCard';
@@ -105,20 +105,7 @@ export function AuditLoggingPage() {
         <ViewTabs label="List" value={tab} onChange={lists.choose} options={TABS} />
       </div>
       <PageCard flush>
-        <Toolbar
-          right={
-            tab === 'audit-logs' && (
-              <Button
-                variant="default"
-                leftSection={<IconDownload size={16} />}
-                loading={save.busy}
-                onClick={() => save.run()}
-              >
-                Export CSV
-              </Button>
-            )
-          }
-        >
+        <Toolbar right={tab === 'audit-logs' && <SaveFileButton of={save} />}>
           {KINDS[tab].length > 0 && (
             <Select
               aria-label={tab === 'audit-logs' ? 'Facility type' : 'Severity'}

@@ -3,7 +3,6 @@ import {
   IconBed,
   IconBuildingHospital,
   IconChartBar,
-  IconDownload,
   IconNurse,
   IconStethoscope,
   IconUsersGroup,
@@ -17,6 +16,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { DateInput } from '#ui/inputs/DateInput';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -282,16 +282,7 @@ export function SurveillanceFacilitiesPage({
               <Group gap="sm">
                 <small>Colours only tell the columns apart</small>
                 <small>{isNewest}</small>
-                <Button
-                  size="xs"
-                  variant="default"
-                  leftSection={<IconDownload size={15} />}
-                  loading={exporting.busy}
-                  disabled={!activity.data?.rows.length}
-                  onClick={() => void exporting.run()}
-                >
-                  Export CSV
-                </Button>
+                <SaveFileButton of={exporting} size="xs" disabled={!activity.data?.rows.length} />
               </Group>
             }
           >

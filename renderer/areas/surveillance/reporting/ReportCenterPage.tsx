@@ -1,5 +1,4 @@
 import { Button, Select } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -7,6 +6,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { Register } from '#ui/table/Register';
@@ -148,15 +148,9 @@ export function ReportCenterPage() {
         columns={columns}
         empty="No reports yet"
         tools={
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            title="All reports of the last 30 days"
-            loading={saveLog.busy}
-            onClick={() => saveLog.run()}
-          >
+          <SaveFileButton of={saveLog} title="All reports of the last 30 days">
             Export log
-          </Button>
+          </SaveFileButton>
         }
       >
         <Select

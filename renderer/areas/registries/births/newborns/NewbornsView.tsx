@@ -1,5 +1,3 @@
-import { Button } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import {
@@ -26,6 +24,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveCsv } from '#ui/files/saveFile';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
@@ -222,15 +221,9 @@ export function NewbornsView(props: NewbornsViewProps) {
       <PageCard flush>
         <Toolbar
           right={
-            <Button
-              variant="default"
-              leftSection={<IconDownload size={16} />}
-              disabled={!newborns.data}
-              loading={file.busy}
-              onClick={() => file.run()}
-            >
+            <SaveFileButton of={file} disabled={!newborns.data}>
               Export
-            </Button>
+            </SaveFileButton>
           }
         >
           <SearchBox value={search} onChange={setSearch} placeholder="Baby, number or cot" />

@@ -1,9 +1,10 @@
-import { Button, Select } from '@mantine/core';
-import { IconAlertTriangle, IconCheck, IconDownload } from '@tabler/icons-react';
+import { Select } from '@mantine/core';
+import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -230,16 +231,13 @@ export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: Decea
         ]}
         tools={
           rights.isAdmin && (
-            <Button
-              variant="default"
-              leftSection={<IconDownload size={16} />}
+            <SaveFileButton
+              of={save}
               disabled={!all?.length}
-              loading={save.busy}
               title="Every row of the register, whatever is filtered"
-              onClick={() => save.run()}
             >
               Export
-            </Button>
+            </SaveFileButton>
           )
         }
       >

@@ -1,5 +1,4 @@
 import { Button } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { today } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
@@ -11,6 +10,7 @@ import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { PageCard } from '#ui/page/PageCard';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -122,15 +122,9 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
         </div>
         <Toolbar
           right={
-            <Button
-              variant="default"
-              leftSection={<IconDownload size={16} />}
-              disabled={shown.length === 0}
-              loading={save.busy}
-              onClick={() => void save.run()}
-            >
+            <SaveFileButton of={save} disabled={shown.length === 0}>
               Export
-            </Button>
+            </SaveFileButton>
           }
         >
           <SearchBox value={typed} onChange={setTyped} placeholder="Name, role, ward or shift" />

@@ -1,5 +1,4 @@
-import { Button, Checkbox, Select } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
+import { Checkbox, Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { asText, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { pageWhere } from '#core/kit/pageWhere';
@@ -9,6 +8,7 @@ import { Tag } from '#ui/badges/Tag';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { download } from '#ui/files/saveFile';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -200,16 +200,7 @@ export function EventLogPage() {
         onOpen={row => void open.run(row)}
         openLabel=""
         empty="No events in this period"
-        tools={
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            loading={exportEventLogCsv.busy}
-            onClick={() => exportEventLogCsv.run()}
-          >
-            Export CSV
-          </Button>
-        }
+        tools={<SaveFileButton of={exportEventLogCsv} />}
       >
         <PeriodPicker presets={PERIODS} {...register.field('period')} />
         <Select
