@@ -1,3 +1,4 @@
+import { typedNumber } from '#core/kit/typedNumber';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -94,12 +95,12 @@ export function formOf(call: Call, readingId: string) {
 export const inUnitsForm = (readings: readonly Reading[]): Fields =>
   Object.assign(
     {},
-    ...readings.map(({ kind, value, unit, systolic, diastolic }) =>
-      kind === 'blood-pressure'
-        ? { systolicBP: systolic, diastolicBP: diastolic }
-        : kind === 'temperature' && unit === 'F'
-          ? {}
-          : kind in INTENSIVE_CARE && { [String(INTENSIVE_CARE[kind])]: Number(value) },
+    ...readings.map(reading =>
+      reading.kind === 'blood-pressure'
+        ? { systolicBP: reading.systolic, diastolicBP: reading.diastolic }
+        : reading.kind in INTENSIVE_CARE && {
+            [String(INTENSIVE_CARE[reading.kind])]: inUsualUnit(reading),
+          },
     ),
   );
 
@@ -175,8 +176,9 @@ function ofLaboratory(call: Call, patientId: string): Reading[] {
       .filter(({ testName }) => isBloodSugar(String(testName)))
       .flatMap((row): Reading[] => {
         const told = `${String(row.value)} ${String(row.unit ?? '')}`;
-        const number = Number.parseFloat(told);
-        if (!(number > 0)) return [];
+        // "<1.1" is as low as a sugar can be found, and no missing one.
+        const number = typedNumber(/\d+([.,]\d+)*/.exec(told)?.[0] ?? '');
+        if (!number) return [];
         const level = /mmol/i.test(told) ? Math.round(number * MG_PER_MMOL) : number;
         const facts = { kind: 'glucose', level, value: level, unit: 'mg/dL', testType: LABORATORY };
         const recordedAt = String(row.collectedAt ?? takenFor(call, row._id) ?? row.resultedAt);
