@@ -17,10 +17,10 @@ import { type LeaveRequest, leaveRequestOf, vacatedIn } from '../services/leaveR
 import { type LeaveImpactPreview, ROSTERS, rosterService } from '../services/rosterService';
 import { staffService } from '../services/staffService';
 import { isLeaveMeant } from '../shared/isLeaveMeant';
+import { RecordLeaveDialog } from '../shared/RecordLeaveDialog';
 import { COVER_IMPACT_LABELS, LEAVE_REQUEST_STATUS_LABELS } from '../vocabulary';
 import { decidedNotice, isPast, type LeaveDecision, leaveDates, leaveInOrder, leaveName } from './leaveRules';
 import { NoticeBar } from './NoticeBar';
-import { RecordLeaveDialog } from './RecordLeaveDialog';
 import { type Notice, shortDay } from './rosterRules';
 
 interface LeaveRequestsPanelProps {

@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react';
 import { loadPresence, presenceOf } from '#areas/staff/services/onShift';
 import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { PatientLoad, PresenceTag } from '#areas/staff/shared/OnShiftCard';
+import { RecordLeaveDialog } from '#areas/staff/shared/RecordLeaveDialog';
 import { asText } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -26,7 +27,6 @@ import { DepartmentAccessManager } from '../../shared/DepartmentAccessManager';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { isRemovalMeant, leftBehind } from '../../shared/removal';
 import { AddStaffRequestDialog } from './AddStaffRequestDialog';
-import { LeaveOfColleagueDialog } from './LeaveOfColleagueDialog';
 import { StaffRequestsPanel } from './StaffRequestsPanel';
 import { accessText, type Colleague, isAdmin, shiftText } from './staffRules';
 
@@ -277,7 +277,7 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
           />
         )}
       </Loaded>
-      {onLeave && <LeaveOfColleagueDialog colleague={onLeave} onClose={() => setOnLeave(undefined)} />}
+      {onLeave && <RecordLeaveDialog of={onLeave} onClose={() => setOnLeave(undefined)} />}
       {ending && (ending.kind !== 'revoke' || forgotten.data !== undefined) && (
         <ReasonDialog
           title={ending.kind === 'revoke' ? 'Revoke access' : 'Remove admin'}

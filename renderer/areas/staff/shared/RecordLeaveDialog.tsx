@@ -11,8 +11,8 @@ import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { leaveRecorded } from '../services/leaveRequest';
 import { rosterService } from '../services/rosterService';
 import { staffService } from '../services/staffService';
-import { isLeaveMeant } from '../shared/isLeaveMeant';
 import { COVER_IMPACT_LABELS, LEAVE_TYPE_OPTIONS } from '../vocabulary';
+import { isLeaveMeant } from './isLeaveMeant';
 
 const COLORS: Readonly<Record<string, string>> = { none: 'green', thin: 'yellow', critical: 'red' };
 
@@ -40,15 +40,33 @@ function CoverBox({ staffId, startDate, endDate }: { staffId: string; startDate:
   );
 }
 
+const FOR_ANYBODY = {
+  start: 'Start Date',
+  end: 'End Date',
+  type: 'Leave Type',
+  notes: 'Notes',
+  submit: 'Save Leave',
+  noDates: 'Start and end date are required.',
+};
+const FOR_ONE: typeof FOR_ANYBODY = {
+  start: 'From',
+  end: 'To',
+  type: 'Type',
+  notes: 'Reason (optional)',
+  submit: 'Record leave',
+  noDates: 'Choose the start and end dates.',
+};
+
 interface RecordLeaveDialogProps {
+  /** Whose leave it is, by their staff record; without it the dialog asks. */
+  of?: { _id: string; name: string };
   onClose: () => void;
-  onSaved: () => void;
+  onSaved?: () => void;
 }
 
 /** Leave that somebody has asked for in person or by phone. */
-export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) {
-  const nameOf = (person: FoundStaff | null) => getUserDisplayName(person, 'Staff Member');
-  const keyOf = (person: FoundStaff | null) => idOf(person?.userId) || idOf(person);
+export function RecordLeaveDialog({ of, onClose, onSaved }: RecordLeaveDialogProps) {
+  const words = of ? FOR_ONE : FOR_ANYBODY;
   const prompt = usePrompt();
   const draft = useDraft({
     first: {
@@ -59,46 +77,59 @@ export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) 
       notes: '',
     },
     check: ({ person, startDate, endDate }) => ({
-      ...(!person && { person: 'Choose the staff member this leave is for.' }),
-      ...(!startDate && { startDate: 'Start and end date are required.' }),
-      ...(!endDate && { endDate: 'Start and end date are required.' }),
+      ...(!of && !person && { person: 'Choose the staff member this leave is for.' }),
+      ...(!startDate && { startDate: words.noDates }),
+      ...(!endDate && { endDate: words.noDates }),
       ...(startDate &&
         endDate &&
         endDate < startDate && { endDate: 'End date cannot be before the start date.' }),
     }),
     save: async ({ person, type, startDate, endDate, notes }) => {
+      const { staffId, name } = whose(person);
       const reason = notes.trim() ? `${type} — ${notes.trim()}` : type;
       const leaveType = LEAVE_TYPE_OPTIONS.find(({ label }) => label === type)?.code ?? 'other';
-      const body = { startDate, endDate, reason, leaveType };
-      const question = { title: `Record the leave of ${nameOf(person)}?`, confirmLabel: 'Record leave' };
-      if (!(await isLeaveMeant(prompt, { staffId: keyOf(person), startDate, endDate }, question)))
+      const question = { title: `Record the leave of ${name}?`, confirmLabel: 'Record leave' };
+      if (!(await isLeaveMeant(prompt, { staffId, startDate, endDate }, question)))
         throw new Error('Nothing was recorded.');
-      return leaveRecorded(nameOf(person), await staffService.createLeaveForStaff(keyOf(person), body));
+      const body = { startDate, endDate, reason, leaveType };
+      return leaveRecorded(name, await staffService.createLeaveForStaff(staffId, body));
     },
     done: said => said,
     failed: 'Failed to record leave',
     onDone: () => {
-      onSaved();
+      onSaved?.();
       onClose();
     },
   });
+  const whose = (person: FoundStaff | null) => ({
+    staffId: of?._id ?? (idOf(person?.userId) || idOf(person)),
+    name: of?.name ?? getUserDisplayName(person, 'Staff Member'),
+  });
   const { person, startDate, endDate } = draft.values;
+  const { staffId, name } = whose(person);
   return (
-    <FormDialog title="Record Leave for Staff" draft={draft} submit="Save Leave" onClose={onClose}>
+    <FormDialog
+      title={of ? `Record leave — ${name}` : 'Record Leave for Staff'}
+      draft={draft}
+      submit={words.submit}
+      onClose={onClose}
+    >
       <Text size="sm" mb="sm">
         For leave asked for in person or by phone. It is recorded as approved straight away, in your name, and
         the affected shifts are freed.
       </Text>
-      <StaffSearch
-        label="Staff Member"
-        required
-        placeholder="Search by name, email or employee ID"
-        description={person ? `Leave will be recorded for ${nameOf(person)}.` : undefined}
-        mb="sm"
-        {...draft.field('person')}
-      />
+      {!of && (
+        <StaffSearch
+          label="Staff Member"
+          required
+          placeholder="Search by name, email or employee ID"
+          description={person ? `Leave will be recorded for ${name}.` : undefined}
+          mb="sm"
+          {...draft.field('person')}
+        />
+      )}
       <Select
-        label="Leave Type"
+        label={words.type}
         withAsterisk
         allowDeselect={false}
         data={LEAVE_TYPE_OPTIONS.map(({ label }) => label)}
@@ -106,7 +137,7 @@ export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) 
         {...draft.field('type')}
       />
       <DateInput
-        label="Start Date"
+        label={words.start}
         withAsterisk
         max=""
         mb="sm"
@@ -116,12 +147,12 @@ export function RecordLeaveDialog({ onClose, onSaved }: RecordLeaveDialogProps) 
           draft.change({ startDate: value, ...(endDate < value && { endDate: value }) });
         }}
       />
-      <DateInput label="End Date" withAsterisk min={startDate} max="" mb="sm" {...draft.field('endDate')} />
-      {person && startDate && endDate >= startDate && (
-        <CoverBox staffId={keyOf(person)} startDate={startDate} endDate={endDate} />
+      <DateInput label={words.end} withAsterisk min={startDate} max="" mb="sm" {...draft.field('endDate')} />
+      {staffId && startDate && endDate >= startDate && (
+        <CoverBox staffId={staffId} startDate={startDate} endDate={endDate} />
       )}
       <Textarea
-        label="Notes"
+        label={words.notes}
         rows={3}
         placeholder="Optional details (e.g. reason, covering staff, contact info while away)"
         mb="md"
