@@ -21,22 +21,15 @@ import { DepartmentAccessRequestsPanel } from './requests/DepartmentAccessReques
 import { useAdminDepartments } from './useAdminDepartments';
 import './departments-admin.css';
 
+const TITLES = {
+  list: '',
+  consultations: 'Consultation Requests',
+  access: 'Department Access Requests',
+  analytics: 'Department Analytics',
+};
+
 /** The facility's departments: which there are, who leads them, what waits there. */
 export function AdminDepartmentsPage({ user, onNavigate, onLogout }: ScreenProps) {
-  return (
-    <AdminDashboardShell
-      user={user}
-      activePage="departments"
-      breadcrumbItems={['Departments']}
-      onNavigate={onNavigate}
-      onLogout={onLogout}
-    >
-      <Departments onNavigate={onNavigate} />
-    </AdminDashboardShell>
-  );
-}
-
-function Departments({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
   const canManage = usePermissions().has('department', 'update');
   const [view, setView] = useState<View>('list');
   const [isAdding, setAdding] = useState(false);
@@ -51,6 +44,11 @@ function Departments({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
   };
   const back = () => void go('list');
 
+  const department = isOpen
+    ? [...state.running, ...state.off].find(({ _id }) => _id === view.departmentId)
+    : undefined;
+  const place = isOpen ? (department?.name ?? 'Department') : TITLES[view];
+
   const shown = (): ReactNode => {
     if (view === 'list')
       return (
@@ -64,13 +62,13 @@ function Departments({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
       );
     if (view === 'consultations')
       return (
-        <Beside title="Consultation Requests" onBack={back}>
+        <Beside title={TITLES.consultations} onBack={back}>
           <ConsultationRequestsPanel departments={state.running} onReview={review} onViewDetail={see} />
         </Beside>
       );
     if (view === 'access')
       return (
-        <Beside title="Department Access Requests" onBack={back}>
+        <Beside title={TITLES.access} onBack={back}>
           <DepartmentAccessRequestsPanel />
         </Beside>
       );
@@ -83,7 +81,6 @@ function Departments({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
           onBack={back}
         />
       );
-    const department = [...state.running, ...state.off].find(({ _id }) => _id === view.departmentId);
     return department ? (
       <DepartmentDetailsPanel
         key={department._id}
@@ -100,7 +97,13 @@ function Departments({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
     );
   };
   return (
-    <>
+    <AdminDashboardShell
+      user={user}
+      activePage="departments"
+      breadcrumbItems={['Departments', ...(place ? [place] : [])]}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+    >
       {shown()}
       {isAdding && <AddDepartmentDialog {...leaders} onClose={() => setAdding(false)} />}
       {editing && (
@@ -113,7 +116,7 @@ function Departments({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
       )}
       {reviewed && <ConsultationReviewDialog consultation={reviewed} onClose={() => review(undefined)} />}
       {seen && <ConsultationDetail consultation={seen} onClose={() => see(undefined)} />}
-    </>
+    </AdminDashboardShell>
   );
 }
 
