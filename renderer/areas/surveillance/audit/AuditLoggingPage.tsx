@@ -1,5 +1,6 @@
 import { Button, Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
@@ -185,9 +186,9 @@ export function AuditLoggingPage() {
       </PageCard>
       {mayDecide && (
         // Each list is as high as it has entries.
-        <div className={shown.loading ? 'ui-below' : undefined}>
+        <Below of={[shown]}>
           <LateSync onDone={lists.reload} />
-        </div>
+        </Below>
       )}
       <AuditLogDetailModal key={entry?._id} item={entry} onClose={() => setEntry(undefined)} />
       {pair && pair.versions.length > 0 ? (
