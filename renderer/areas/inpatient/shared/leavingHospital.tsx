@@ -158,8 +158,9 @@ export function useLeavingHospital(patientId: string, name: string) {
     isMeant: async (hasDied: boolean, signs: readonly string[] = []): Promise<boolean> => {
       if (hasDied) return isDeathMeant(name);
       const [results, measured, patient] = await Promise.all([
-        criticals.data ?? criticalResultsOf(patientId).catch(() => undefined),
-        vitals.data ?? criticalVitalsOf(patientId).catch(() => undefined),
+        // A summary takes minutes to write: what came since the dialog was drawn counts.
+        criticalResultsOf(patientId).catch(() => criticals.data),
+        criticalVitalsOf(patientId).catch(() => vitals.data),
         patientService.getById(patientId).catch(() => undefined),
       ]);
       // Results that nobody has noted, and vital signs, are told with their time.
