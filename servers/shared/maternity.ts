@@ -1,5 +1,7 @@
+import { readColumnBindings } from '#areas/forms/services/formRules';
 import {
   ANC_WEEKS,
+  asksForFetalHeart,
   fetalHeartAlarm,
   type Gestation,
   gestationOn as gestationBy,
@@ -8,10 +10,13 @@ import {
   TERM_DAYS,
   termOf,
 } from '#core/clinical/pregnancy';
+import { asNumber } from '#core/kit/answers';
 import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
 import { dayThere } from '../kit/wallClock';
 import type { Reading } from '../sample/care';
+import { BUILT_IN_FORMS } from '../sample/formsBuiltIn';
 import type { Patient } from '../sample/patients';
 import { latestOf, readingsOf } from './readings';
 
@@ -97,6 +102,38 @@ export function latestPressure(call: Call, { patientId }: Pregnancy): Pressure |
   );
 }
 
+interface FetalHeart {
+  /** The day on which it was counted. */
+  on: string;
+  perMinute: number;
+}
+
+const FORMS_WITH_FETAL_HEART = BUILT_IN_FORMS.flatMap(form => {
+  const fields = form.fields.filter(asksForFetalHeart);
+  return fields.length > 0 ? { formCode: form.formCode, fields } : [];
+});
+
+/** What the ward has written down last of the child's heart, in the chart of labour or on admission to it. */
+export function latestFetalHeart(call: Call, { patientId }: Pregnancy): FetalHeart | undefined {
+  const counts = call
+    .table<Row & { formCode?: string; facilityId?: string; observedAt?: string; entryDate?: string }>(
+      'ehr:clinical-form-entries',
+    )
+    .by('patientId' as '_id', patientId)
+    .filter(({ facilityId }) => facilityId === call.facilityId)
+    .flatMap(entry => {
+      const form = FORMS_WITH_FETAL_HEART.find(({ formCode }) => formCode === entry.formCode);
+      const counted = Object.values(readColumnBindings(form, entry)).flatMap(value => asNumber(value) ?? []);
+      // Of twins, whoever is in danger.
+      const perMinute = counted.find(each => fetalHeartAlarm(each)) ?? counted[0];
+      const at = Date.parse(String(entry.observedAt ?? entry.entryDate ?? entry.createdAt));
+      return perMinute === undefined || Number.isNaN(at) ? [] : { at, perMinute };
+    })
+    .sort((a, b) => a.at - b.at);
+  const last = counts.at(-1);
+  return last && { on: dayThere(call, last.at), perMinute: last.perMinute };
+}
+
 export const SEVERE_PRESSURE_FLAG = 'Severe blood pressure: treat now';
 
 export function pressureFlagOf({ systolic, diastolic }: Omit<Pressure, 'on'>): string | undefined {
@@ -109,7 +146,7 @@ export function riskFlagsOf(
   pregnancy: Pregnancy,
   mother: Patient | undefined,
   today: string,
-  latest?: Pressure,
+  { pressure: latest, fetalHeart: inLabour }: { pressure?: Pressure; fetalHeart?: FetalHeart } = {},
 ): string[] {
   const age = mother ? (Date.now() - Date.parse(mother.dateOfBirth)) / (365.25 * DAY) : undefined;
   // A visit at which nobody measured says nothing of the pressure before it.
@@ -121,8 +158,10 @@ export function riskFlagsOf(
     // Of two counts of one day the later one stands last.
     .sort((a, b) => a.visitDate.localeCompare(b.visitDate))
     .at(-1);
-  const heart = fetalHeartAlarm(heard?.fetalHeartRateBpm);
   const began = addDays(pregnancy.estimatedDeliveryDate.slice(0, 10), -TERM_DAYS);
+  // Whoever comes to the labour ward from the clinic is listened to there once more.
+  const isOfWard = inLabour && inLabour.on >= (heard?.visitDate ?? began);
+  const heart = fetalHeartAlarm(isOfWard ? inLabour.perMinute : heard?.fetalHeartRateBpm);
   const pressure =
     latest && latest.on >= (measured?.visitDate ?? began)
       ? latest

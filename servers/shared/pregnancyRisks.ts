@@ -7,7 +7,7 @@ import { todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import { tellWhoWaits } from './calledOff';
 import type { Enrolment } from './enrolments';
-import { latestPressure, type Pregnancy, riskFlagsOf } from './maternity';
+import { latestFetalHeart, latestPressure, type Pregnancy, riskFlagsOf } from './maternity';
 import { currentMedicinesOf } from './medicines';
 import { pregnancyNow } from './pregnancyNow';
 
@@ -63,6 +63,9 @@ export function risksNow(call: Call, pregnancy: Pregnancy): string[] {
   const taken = harmfulMedicines(call, pregnancy.patientId).map(({ name }) => name);
   return [
     ...[...new Set(taken)].map(name => `Takes ${name}: harms the child`),
-    ...riskFlagsOf(pregnancy, mother, todayOf(call), latestPressure(call, pregnancy)),
+    ...riskFlagsOf(pregnancy, mother, todayOf(call), {
+      pressure: latestPressure(call, pregnancy),
+      fetalHeart: latestFetalHeart(call, pregnancy),
+    }),
   ];
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fetalHeartAlarm, gestationOn, pregnantDays, termOf } from './pregnancy';
+import { fetalHeartAlarm, gestationOn, pregnantDays, termOf, typedFetalHeartAlarm } from './pregnancy';
 
 test('weeks count from the last period, and are the same by the day that follows from it', () => {
   expect(termOf('2026-01-01')).toBe('2026-10-08');
@@ -22,11 +22,14 @@ test.each([
   [160, ''],
   [161, '↑ over 160'],
   [0, '↓ under 110'],
-  // On their way to 140 and to 210.
-  [14, ''],
-  [21, ''],
+  // While they are typed, they are on their way to 140 and to 210.
+  [14, '↓ under 110', ''],
+  [21, '↓ under 110', ''],
   [undefined, ''],
-])('a fetal heart of %s is told: "%s"', (perMinute, told) => {
-  const { arrow = '', limit = '' } = fetalHeartAlarm(perMinute) ?? {};
-  expect(`${arrow} ${limit}`.trim()).toBe(told);
+])('a fetal heart of %s is told: "%s"', (perMinute, told, whileTyped = told) => {
+  const said = [fetalHeartAlarm, typedFetalHeartAlarm].map(alarmOf => {
+    const { arrow = '', limit = '' } = alarmOf(perMinute) ?? {};
+    return `${arrow} ${limit}`.trim();
+  });
+  expect(said).toEqual([told, whileTyped]);
 });

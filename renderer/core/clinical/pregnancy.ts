@@ -28,12 +28,17 @@ export interface FetalHeartAlarm {
   advice: string;
 }
 
+/** Each hospital writes its own forms: "Fetal heart", "FHR (bpm)", "Foetal heart rate". */
+const FETAL_HEART_NAMES = /\bfo?etal[ _]?heart|\bfhr\b/i;
+
+/** Whether a field of a form asks for the counted heart of a child that is not born yet. */
+export const asksForFetalHeart = ({ code, label, type }: { code: string; label: string; type: string }) =>
+  type === 'number' && [code, label].some(name => FETAL_HEART_NAMES.test(name));
+
 /** What a child's heart rate before birth says against it; nothing of a usual one, or where none was counted. */
 export function fetalHeartAlarm(perMinute: number | undefined): FetalHeartAlarm | undefined {
   const { least, most } = FETAL_HEART;
   if (perMinute === undefined || (perMinute >= least && perMinute <= most)) return undefined;
-  // "14" is on its way to 140.
-  if (perMinute > 0 && perMinute <= 25) return undefined;
   const isSlow = perMinute < least;
   const limit = isSlow ? `under ${least}` : `over ${most}`;
   const mother = isSlow ? 'make sure it isn’t the mother’s pulse, ' : '';
@@ -43,6 +48,10 @@ export function fetalHeartAlarm(perMinute: number | undefined): FetalHeartAlarm 
     advice: `Fetal heart ${limit}: ${mother}listen again at once, and call a doctor if it stays.`,
   };
 }
+
+/** The same of a number that is still being typed: "14" is on its way to 140. */
+export const typedFetalHeartAlarm = (perMinute: number | undefined): FetalHeartAlarm | undefined =>
+  perMinute && perMinute <= 25 ? undefined : fetalHeartAlarm(perMinute);
 
 /** The expected day of delivery that follows from the last period. */
 export const termOf = (lastPeriod: string): string => addDays(dateOnly(lastPeriod), TERM_DAYS);

@@ -93,6 +93,22 @@ test('a raised pressure and a slow fetal heart stay risks until somebody has mea
   expect(flags(heard('2026-12-17', 140), heard('2026-12-17', 80))).toEqual(['Fetal heart under 110']);
 });
 
+test('a slow fetal heart in the chart of labour makes a pregnancy one at risk until it was counted again', async () => {
+  const { patientId, at } = await enrolled('Obstetrics & Gynaecology', { dateOfBirth: '2000-08-03' });
+  const { _id } = await clinic.registerPregnancy(...at, { estimatedDeliveryDate: today() });
+  await clinic.recordAncVisit(...at, String(_id), { visitDate: today(), fetalHeartRateBpm: 140 });
+  const atRisk = async () => {
+    const { pregnancies } = await clinic.obstetricsBoard(at[0], { risk: 'high' });
+    return (pregnancies as Fields[]).flatMap(each => (each.patientId === patientId ? each.riskFlags : []));
+  };
+  const chart = { formCode: 'RECORD_OF_LABOUR', patientId, facilityId };
+  const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  await world.put('ehr', 'clinical-form-entries', [{ ...chart, observedAt: ago(0), fetalHeart: 84 }]);
+  expect(await atRisk()).toEqual(['Fetal heart under 110']);
+  await world.put('ehr', 'clinical-form-entries', [{ ...chart, observedAt: ago(-1), fetalHeart: 132 }]);
+  expect(await atRisk()).toEqual([]);
+});
+
 test('a dangerous pressure in the weeks after the birth stands first on the board, too', async () => {
   const { patientId, at } = await enrolled('Obstetrics & Gynaecology');
   const ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();

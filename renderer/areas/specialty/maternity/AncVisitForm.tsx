@@ -1,7 +1,12 @@
 import { Alert, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { fetalHeartAlarm, gestationOn, isRaisedPressure, isSeverePressure } from '#core/clinical/pregnancy';
+import {
+  gestationOn,
+  isRaisedPressure,
+  isSeverePressure,
+  typedFetalHeartAlarm,
+} from '#core/clinical/pregnancy';
 import { formatDay, today } from '#core/kit/dates';
 import { GrowthField } from '#ui/clinical/GrowthField';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -49,7 +54,7 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
   const weighed = pregnancy.ancVisits.findLast(({ weightKg }) => weightKg !== undefined);
   const last = weighed && { value: weighed.weightKg!, at: weighed.visitDate };
   const isRaised = isRaisedPressure(values.systolic || undefined, values.diastolic || undefined);
-  const heart = fetalHeartAlarm(values.fhr === '' ? undefined : values.fhr);
+  const heart = typedFetalHeartAlarm(values.fhr === '' ? undefined : values.fhr);
   // The one that is due is this visit.
   const next = (pregnancy.nextContact?.date ?? '') > values.visitDate ? pregnancy.nextContact?.date : '';
   return (

@@ -1,4 +1,4 @@
-import { type FetalHeartAlarm, fetalHeartAlarm } from '#core/clinical/pregnancy';
+import { asksForFetalHeart, type FetalHeartAlarm, fetalHeartAlarm } from '#core/clinical/pregnancy';
 import { asNumber, asText, type Fields, firstOf, isEmptyValue, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { ClinicalForms, SheetDefinition, SheetField } from './clinicalForms';
@@ -36,14 +36,12 @@ export function recordedValue({ code, binding }: SheetField, row: Fields): unkno
   return (isRecord(group) ? group : row)[asText(binding.column)];
 }
 
-/** Each hospital writes its own forms: "Fetal heart", "FHR (bpm)", "Foetal heart rate". */
-const FETAL_HEART_NAMES = /\bfo?etal[ _]?heart|\bfhr\b/i;
-
 /** What a counted heart of a child that is not born yet says against it; nothing of all other fields. */
-export function fetalHeartIn({ code, label, type }: SheetField, value: unknown): FetalHeartAlarm | undefined {
-  const isCounted = type === 'number' && [code, label].some(name => FETAL_HEART_NAMES.test(name));
-  return isCounted ? fetalHeartAlarm(asNumber(value)) : undefined;
-}
+export const fetalHeartIn = (
+  field: SheetField,
+  value: unknown,
+  alarmOf = fetalHeartAlarm,
+): FetalHeartAlarm | undefined => (asksForFetalHeart(field) ? alarmOf(asNumber(value)) : undefined);
 
 export function recorderText({ recordedByName, recordedByDesignation }: Fields): string {
   const designation = asText(recordedByDesignation);
