@@ -6,6 +6,7 @@ import {
   isOwnRefusal,
   type RefusedWrite,
 } from '#core/offline/refusedWrites';
+import { noteRecordedAnew } from '#ui/clinical/tellUnsentAlarm';
 import { recordReadings } from '../services/patientVitals';
 import type { VitalEntry, VitalSlug } from '../services/vitalTypes';
 
@@ -35,9 +36,9 @@ async function recordRefusedVitals(): Promise<void> {
     const own = refused.filter(write => patientOf(write) === patientId);
     for (const { id } of own) tried.add(id);
     const { results } = await recordReadings(patientId, own.map(entryOf));
-    await dismissRefusedWrites(
-      own.filter((_, at) => results[at]?.status === 'fulfilled').map(({ id }) => id),
-    );
+    const recorded = own.filter((_, at) => results[at]?.status === 'fulfilled').map(({ id }) => id);
+    noteRecordedAnew(recorded);
+    await dismissRefusedWrites(recorded);
   }
 }
 

@@ -2,10 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
+import { db } from '#core/offline/database';
+import { getRefusedWrites } from '#core/offline/refusedWrites';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import { sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { watchRefusedVitals } from '../shared/refusedVitals';
 import { AddVitalsModal } from '../shared/vitals/AddVitalsModal';
 
 let world: TestWorld;
@@ -161,7 +165,18 @@ test('a critical value that nobody else can hear of yet says whom to tell', asyn
   await page.getByRole('textbox', { name: 'Oxygen Saturation (%)' }).fill('78');
   await world.fail({ mode: 'cut' });
   await save.click();
-  await expect
-    .element(page.getByText(/SpO₂ 78 of Ada Low is critical.* Tell the doctor yourself/))
-    .toBeVisible();
+  const told = page.getByText(/SpO₂ 78 of Ada Low is critical.* Tell the doctor yourself/);
+  await expect.element(told).toBeVisible();
+  // Refused for want of a visit, it is recorded anew while the line is dead again.
+  await world.failOnly({ mode: 'status', status: 404, path: 'patient-vitals' });
+  const sendAll = () => processSyncQueue({ force: true });
+  await expect.poll(() => sendAll().then(() => getRefusedWrites().length)).toBe(1);
+  await world.failOnly({ mode: 'cut' });
+  watchRefusedVitals();
+  await expect.poll(() => getRefusedWrites().length).toBe(0);
+  expect(await db.syncQueue.count()).toBe(1);
+  await expect.element(told).toBeVisible();
+  await world.heal();
+  await expect.poll(() => sendAll().then(() => db.syncQueue.count())).toBe(0);
+  await expect.element(told).not.toBeInTheDocument();
 });
