@@ -1,5 +1,6 @@
 import { formatTime } from '#core/kit/dates';
 import { READING_TIME } from '#ui/data/tellDone';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import './alert-toasts.css';
 
@@ -58,16 +59,38 @@ function countRest(newestFirst: readonly HTMLElement[], shown: number): HTMLElem
 
 function arrange(): void {
   const newestFirst = [...bySubject.values()].reverse();
-  for (const [at, toast] of newestFirst.entries()) toast.style.display = at < SHOWN ? '' : 'none';
+  for (const [at, toast] of newestFirst.entries()) {
+    toast.style.display = at < SHOWN ? '' : 'none';
+    if (toast.isConnected) continue;
+    // Pressed away, and then its reader stayed where they were.
+    if (at === 0) placeOfAlerts().prepend(toast);
+    else newestFirst[at - 1]!.after(toast);
+  }
   rest?.remove();
   rest = countRest(newestFirst, SHOWN);
-  rest?.addEventListener('click', event => {
-    forgetAll();
-    if (!isDismissed(event)) openStay?.();
-  });
+  rest?.classList.add('icu-alerts-rest');
+  // There all of them stand above the others.
+  rest?.addEventListener('click', () => leadTo(newestFirst[SHOWN]!, newestFirst));
   restBelowDialog?.remove();
   restBelowDialog = countRest(newestFirst, SHOWN_BELOW_DIALOG);
-  restBelowDialog?.classList.add('icu-alerts-below-dialog');
+  restBelowDialog?.classList.add('icu-alerts-rest', 'icu-alerts-below-dialog');
+}
+
+function forget(toasts: readonly HTMLElement[]): void {
+  for (const [subject, toast] of bySubject) {
+    if (!toasts.includes(toast)) continue;
+    toast.remove();
+    bySubject.delete(subject);
+  }
+  arrange();
+}
+
+/** Goes to its patient, where the others can be `read`. Who is asked about unsaved work may stay, and has not seen them. */
+function leadTo(toast: HTMLElement, read: readonly HTMLElement[]): void {
+  const open = openStay;
+  open?.(toast.dataset.stay);
+  // The same question, where one is open.
+  void mayLeave().then(hasLeft => (hasLeft && open ? forget(read) : arrange()));
 }
 
 const isDismissed = ({ target }: Event) =>
@@ -80,10 +103,10 @@ export function sayAlert({ admissionId, who, text, at }: SaidAlert): void {
   bySubject.delete(subject);
   const time = formatTime(at);
   const toast = Toast.error(`Critical alert — ${who}: ${text}${time && `, ${time}`}`, STAYS);
+  if (admissionId) toast.dataset.stay = admissionId;
   toast.addEventListener('click', event => {
-    bySubject.delete(subject);
-    arrange();
-    if (!isDismissed(event)) openStay?.(admissionId);
+    if (isDismissed(event) || !openStay) forget([toast]);
+    else leadTo(toast, [toast]);
   });
   placeOfAlerts().prepend(toast);
   bySubject.set(subject, toast);
@@ -102,8 +125,4 @@ export function takeBack(admissionId: string, who: string): void {
   Toast.info(`${who}: the critical value was corrected.`, READING_TIME);
 }
 
-export function forgetAll(): void {
-  for (const toast of bySubject.values()) toast.remove();
-  bySubject.clear();
-  arrange();
-}
+export const forgetAll = (): void => forget([...bySubject.values()]);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { useUnsaved } from '#ui/dialogs/unsaved';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -102,6 +103,11 @@ test('a critical value is said once, whichever way it came, and stays until some
   alertFeed.forget();
 });
 
+function Typed() {
+  useUnsaved(true);
+  return null;
+}
+
 test('each patient has one alert, the newest on top with bed and value; from the fourth on they are counted', async () => {
   alertFeed.forget();
   const hear = (bed: number, reason: string, minute = bed) =>
@@ -153,6 +159,24 @@ test('each patient has one alert, the newest on top with bed and value; from the
   ]);
   await unmount();
   expect(shown()).toHaveLength(3);
+
+  // Who is asked about something typed, and stays with it, has seen none of them.
+  hear(6, 'SpO₂ 80 %');
+  const form = await render(
+    <VeltoProvider>
+      <Typed />
+    </VeltoProvider>,
+  );
+  const alerts = shown();
+  for (const pressed of [/Patient 6/, /^1 more critical alert$/]) {
+    await page.getByText(pressed).click();
+    await page.getByRole('button', { name: 'Keep editing' }).click();
+    await expect.poll(shown).toEqual(alerts);
+  }
+  await form.unmount();
+  await page.getByText('1 more critical alert').click();
+  await expect.poll(shown).toEqual([]);
+  expect(opened.at(-1)).toBe('s2');
   end();
   alertFeed.forget();
   expect(shown()).toEqual([]);
