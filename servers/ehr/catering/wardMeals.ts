@@ -44,7 +44,7 @@ import {
   wardNow,
 } from '#servers/shared/catering/wards';
 import { notify } from '#servers/shared/notifications';
-import { nurseOf, presentEncounter } from '#servers/shared/patientNow';
+import { nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 
 const shownLine = ({ entries, ...line }: ServedLine): Fields => ({ ...line });
 
@@ -238,7 +238,7 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
     told: toldOnSigning(call, ward, date, told),
   });
   followWard(call, ward);
-  for (const userId of nursesOn(call, ward))
+  for (const userId of carersOn(call, ward))
     notify(call, userId, {
       title: `${ward.name}: check the bed statement`,
       type: 'meals',
@@ -247,14 +247,14 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
   return { ...saved, told: undefined };
 }
 
-/** Whoever has beds of this ward now. */
-const nursesOn = (call: Call, ward: WardHere): string[] => [
+/** Whoever has beds of this ward now; where a bed has no nurse, everybody who cares for its patient. */
+const carersOn = (call: Call, ward: WardHere): string[] => [
   ...new Set(
     call
       .table<Encounter>('encounters')
       .by('wardId', ward._id)
       .filter(({ status }) => status === 'active')
-      .flatMap(({ patientId }) => nurseOf(call, patientId)),
+      .flatMap(({ patientId }) => nursesOrCarers(call, patientId)),
   ),
 ];
 
@@ -303,18 +303,20 @@ export default routes('everybody', ehr => {
   on('remindWard', call => {
     needKitchen(call);
     const ward = needWard(call, call.params.ward);
-    const nurses = nursesOn(call, ward);
-    if (nurses.length === 0)
-      refuse(422, `Nobody has beds on ${ward.name} in this shift. Phone the ward.`, { code: 'NOBODY_THERE' });
+    const carers = carersOn(call, ward);
+    if (carers.length === 0)
+      refuse(422, `Nobody is known to look after ${ward.name} now. Phone the ward.`, {
+        code: 'NOBODY_THERE',
+      });
     const message = 'The kitchen waits for today’s bed statement. Sign it in Ward Meals.';
-    for (const userId of nurses)
+    for (const userId of carers)
       notify(call, userId, {
         title: `${ward.name}: bed statement`,
         message,
         type: 'meals',
         priority: 'high',
       });
-    return { told: nurses.length };
+    return { told: carers.length };
   });
   on('acknowledge', acknowledge);
 });
