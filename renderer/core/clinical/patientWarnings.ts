@@ -17,10 +17,10 @@ export const warningsIn = (sent: unknown): PatientWarning[] =>
     return text ? [{ kind: asText(each.kind), text, isUrgent: each.isUrgent === true }] : [];
   });
 
-/** A warning as its reader wants values written: servers send them as records hold them, in mg/dL and °C. */
+/** A server's text as its reader wants values written: servers send them as records hold them, in mg/dL and °C. */
 export const warningInWords = (text: string): string =>
   readableUnits(text).replace(
-    /^(Blood sugar|Temperature) ([\d.]+) (?:mg\/dL|°C)/,
+    /\b(Blood sugar|Temperature)\s([\d.]+)\s(?:mg\/dL|°C)/g,
     (_, name: string, recorded: string) => {
       const kind = name === 'Temperature' ? 'temperature' : 'glucose';
       return `${name} ${measureNumber(kind, Number(recorded))} ${measureUnit(kind)}`;
@@ -29,4 +29,4 @@ export const warningInWords = (text: string): string =>
 
 /** A critical finding in a list: "Potassium 6.9 mmol/L, noted". By whom and when stands in the whole text. */
 export const findingInShort = (finding: string): string =>
-  readableUnits(finding.replace(/, noted .*/, ', noted'));
+  warningInWords(finding.replace(/, noted .*/, ', noted'));

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { warningInWords } from '#core/clinical/patientWarnings';
+import { findingInShort } from '#core/clinical/patientWarnings';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ageText, statedAge } from './ages';
 import { formatUsShortDateTime, toLocalIsoDate } from './dates';
@@ -88,7 +88,7 @@ test.each([
     formatHeight(172),
     formatHeight(50),
     formatDateTime(new Date(2026, 2, 5, 14, 5)),
-    warningInWords('Blood sugar 34 mg/dL'),
+    findingInShort('Blood sugar 34 mg/dL'),
   ];
   expect(shown.map(text => text.replaceAll('\u00a0', ' '))).toEqual(texts);
   expect(shown[0]).toContain(`\u00a0${measureUnit('temperature')}`);

@@ -1,5 +1,5 @@
 import { checkMeasure, type MeasureField, type MeasureTexts } from '#core/clinical/measureRules';
-import { findingInShort } from '#core/clinical/patientWarnings';
+import { findingInShort, warningInWords } from '#core/clinical/patientWarnings';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { withUnit } from '#core/display/measures';
 import type { EmergencyVisit, TriageAssessment } from './emergencyVisit';
@@ -61,6 +61,6 @@ export function criticalFindings(visit: Found): string[] {
   return [
     ...criticalResults.map(findingInShort),
     ...signsAtTriage(visit),
-    ...criticalIn(fields, Object.fromEntries(texts)),
+    ...criticalIn(fields, Object.fromEntries(texts)).map(warningInWords),
   ];
 }

@@ -1,8 +1,9 @@
 import { IconDots, IconUser } from '@tabler/icons-react';
 import { type CSSProperties, memo } from 'react';
 import { findingsInShort } from '#areas/patients/shared/ConditionTag';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { narrowLength } from '#core/display/lengths';
-import { readableUnits, unparted } from '#core/display/measures';
+import { unparted } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -78,7 +79,7 @@ export function CriticalFinding({ bed }: { bed: Bed }) {
   const findings = bed.criticalFindings;
   if (findings.length === 0) return null;
   return (
-    <b className="bw-finding" title={findings.map(readableUnits).join(', ')}>
+    <b className="bw-finding" title={warningInWords(findings.join(', '))}>
       {unparted(findingsInShort(findings))}
     </b>
   );

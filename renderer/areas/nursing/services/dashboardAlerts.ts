@@ -1,5 +1,5 @@
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
-import { readableUnits } from '#core/display/measures';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { liveChannel } from '#core/live/liveChannel';
 
@@ -23,7 +23,7 @@ export const nurseDashboardAlertSocket = liveChannel('/dashboard', ['dashboard:a
 export const isCriticalAlert = ({ type }: Fields): boolean => asText(type).toLowerCase() === 'critical';
 
 export function dashboardAlertOf(alert: Fields): DashboardAlert {
-  const text = readableUnits(asText(firstOf(alert.title, alert.message, alert.text))) || 'Critical alert';
+  const text = warningInWords(asText(firstOf(alert.title, alert.message, alert.text))) || 'Critical alert';
   const at = asText(firstOf(alert.createdAt, alert.timestamp, alert.at));
   const patientId = asText(alert.patientId);
   return {

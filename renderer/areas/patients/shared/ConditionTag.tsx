@@ -1,6 +1,6 @@
 import { levelOf } from '#areas/emergency/vocabulary';
-import { findingInShort } from '#core/clinical/patientWarnings';
-import { readableUnits, unparted } from '#core/display/measures';
+import { findingInShort, warningInWords } from '#core/clinical/patientWarnings';
+import { unparted } from '#core/display/measures';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -67,7 +67,7 @@ export function ConditionTag({ of }: { of: ConditionFacts }) {
     <Tag
       className="pt-condition"
       color={color}
-      title={readableUnits(of.criticalFindings?.join(', ') ?? '') || undefined}
+      title={warningInWords(of.criticalFindings?.join(', ') ?? '') || undefined}
     >
       {unparted(word).replaceAll(' · ', '\u00a0· ')}
     </Tag>

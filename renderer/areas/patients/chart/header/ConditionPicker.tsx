@@ -1,6 +1,7 @@
 import { Button, Menu } from '@mantine/core';
 import { IconCheck, IconChevronDown } from '@tabler/icons-react';
 import { useState } from 'react';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { apiErrorMessage } from '#core/kit/errors';
 import { inCapitals } from '#core/kit/words';
 import { useAction } from '#ui/data/useAction';
@@ -59,7 +60,7 @@ export function ConditionPicker(props: ConditionPickerProps) {
         <Button
           variant={isWorse ? 'light' : 'default'}
           color={isWorse ? patientCondition.color(current) : undefined}
-          title={findings.length > 0 ? `Not answered yet: ${findings.join(', ')}` : undefined}
+          title={findings.length > 0 ? `Not answered yet: ${warningInWords(findings.join(', '))}` : undefined}
           rightSection={!readOnly && <IconChevronDown size={14} />}
           loading={change.busy}
           disabled={readOnly || !patientId}

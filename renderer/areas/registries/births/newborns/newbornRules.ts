@@ -1,7 +1,7 @@
 import type { NewbornLevel, NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import { isActiveNicuAdmission, nicuVitalsDue } from '#areas/inpatient/services/nicuRules';
 import { nicuValues } from '#areas/inpatient/shared/newborn';
-import { readableUnits } from '#core/display/measures';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { patientNumber } from '#core/display/names';
 import { asNumber, asText } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
@@ -27,7 +27,7 @@ export interface NewbornState {
 export function newbornState(stay: NicuAdmission): NewbornState {
   const { judged, apgar: scores, criticalResults } = stay;
   if (criticalResults.length > 0) {
-    const from = `${readableUnits(criticalResults.join(', '))}; nobody has taken note`;
+    const from = `${warningInWords(criticalResults.join(', '))}; nobody has taken note`;
     return { level: 'critical', text: 'Critical result', from };
   }
   const critical = nicuValues(stay).filter(({ isCritical }) => isCritical);
