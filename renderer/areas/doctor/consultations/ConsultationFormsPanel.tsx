@@ -9,6 +9,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { tellOutcome } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
@@ -58,8 +59,10 @@ function useCompletion(consultationId: string, request: Partial<ConsultationRequ
         return;
       }
       try {
-        await consultationRequestsService.complete(consultationId);
-        Toast.success('Consultation completed — all forms signed off');
+        await tellOutcome(async () => {
+          await consultationRequestsService.complete(consultationId);
+          return 'Consultation completed — all forms signed off';
+        });
       } catch (error) {
         asked.current = '';
         const message = apiErrorMessage(error, '');
