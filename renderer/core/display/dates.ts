@@ -1,4 +1,4 @@
-import { type DateValue, formatDay, formatTime, MONTHS, parseMoment, toIsoDay } from '#core/kit/dates';
+import { type DateValue, formatDay, formatTime, parseMoment, SHORT_MONTHS, toIsoDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 
 /** "YYYY-MM-DD" of the local calendar day of a moment, whatever the date is in UTC. */
@@ -19,7 +19,7 @@ export function formatClock(value: DateValue, missing = '--'): string {
 export function paddedDay(value: DateValue, missing = ''): string {
   const moment = parseMoment(value);
   if (!moment) return missing;
-  return `${twoDigits(moment.getDate())} ${MONTHS[moment.getMonth()]!.slice(0, 3)} ${moment.getFullYear()}`;
+  return `${twoDigits(moment.getDate())} ${SHORT_MONTHS[moment.getMonth()]} ${moment.getFullYear()}`;
 }
 
 /** "05 Mar 2026 14:05". */
@@ -38,6 +38,6 @@ export function formatUsShortDateTime(value: DateValue): string {
   if (!moment) return '—';
   const hours = moment.getHours();
   const minutes = twoDigits(moment.getMinutes());
-  const day = `${MONTHS[moment.getMonth()]!.slice(0, 3)} ${moment.getDate()}`;
+  const day = `${SHORT_MONTHS[moment.getMonth()]} ${moment.getDate()}`;
   return `${day}, ${hours % 12 || 12}:${minutes} ${hours < 12 ? 'AM' : 'PM'}`;
 }

@@ -1,5 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { MONTHS } from '#core/kit/dates';
+import { MONTHS, SHORT_MONTHS } from '#core/kit/dates';
 
 const WEEKDAYS = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ');
 const DAY_MS = 86_400_000;
@@ -101,7 +101,7 @@ export function formatOpsDateShort(day: string | null | undefined): string {
 /** "3 Feb" of a calendar day. */
 export function formatOpsDayMonth(day: string | null | undefined): string {
   const date = noonOf(day);
-  return date ? `${date.getUTCDate()} ${monthOf(date).slice(0, 3)}` : '';
+  return date ? `${date.getUTCDate()} ${SHORT_MONTHS[date.getUTCMonth()]}` : '';
 }
 
 /** "February 2025" of a month. */

@@ -123,6 +123,9 @@ export function addMonths(value: DateValue, months: number): string {
 export const daysBetween = (from: string, to: string): number =>
   Math.round((Date.parse(to.slice(0, 10)) - Date.parse(from.slice(0, 10))) / 86_400_000);
 
+/** "5 Mar", where the year goes without saying. */
+export const dayAndMonth = (date: Date): string => `${date.getDate()} ${SHORT_MONTHS[date.getMonth()]}`;
+
 /** "Monday"; its first three letters are the short form. For long lists: the platform's own wording is slow. */
 export const weekdayName = (date: Date): string => WEEKDAYS[date.getDay()]!;
 
@@ -138,8 +141,8 @@ export const setDayStyle = (style: DayStyle): void => {
 function dayText(date: Date, style: DayStyle): string {
   if (style === 'numeric' || (style === 'short' && chosen === 'numeric'))
     return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}/${date.getFullYear()}`;
-  const month = MONTHS[date.getMonth()]!;
-  return `${date.getDate()} ${style === 'short' ? month.slice(0, 3) : month} ${date.getFullYear()}`;
+  const day = style === 'short' ? dayAndMonth(date) : `${date.getDate()} ${MONTHS[date.getMonth()]}`;
+  return `${day} ${date.getFullYear()}`;
 }
 
 /** Words a value, keeping a text that is no date as it came: it may be all that is known. */

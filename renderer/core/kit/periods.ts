@@ -1,4 +1,4 @@
-import { addDays, formatDay, MONTHS, parseDay, today, toIsoDay } from './dates';
+import { addDays, formatDay, parseDay, SHORT_MONTHS, today, toIsoDay } from './dates';
 
 /** First and last day, both included, as "YYYY-MM-DD" of the local calendar. */
 export interface DayRange {
@@ -81,7 +81,7 @@ export function daysOfPeriod(
 /** How a period is called: "This Week", "Mar 2026", "01/03/2026 – 10/03/2026". */
 export function periodLabel(period: string, presets: readonly PeriodPreset[] = PERIODS): string {
   const month = chosenMonth(period);
-  if (month) return `${MONTHS[dateOf(month.start).getMonth()]?.slice(0, 3)} ${month.start.slice(0, 4)}`;
+  if (month) return `${SHORT_MONTHS[dateOf(month.start).getMonth()]} ${month.start.slice(0, 4)}`;
   const days = chosenDays(period);
   if (days?.start === days?.end && days) return formatDay(days.start);
   if (days) return `${formatDay(days.start)} – ${formatDay(days.end)}`;

@@ -1,6 +1,6 @@
 import { asNumber } from '#core/kit/answers';
 import { minusMoney } from '#core/kit/cents';
-import { formatTime, MONTHS, parseMoment } from '#core/kit/dates';
+import { formatTime, parseMoment, SHORT_MONTHS } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 
 /** What was counted less what should be there, in whole cents: 150.01 is one cent more than 150. */
@@ -32,5 +32,5 @@ export function shiftTime(value: string): string {
   const moment = parseMoment(value);
   if (!moment) return '—';
   const day = twoDigits(moment.getDate());
-  return `${day} ${MONTHS[moment.getMonth()]!.slice(0, 3)}, ${formatTime(value)}`;
+  return `${day} ${SHORT_MONTHS[moment.getMonth()]}, ${formatTime(value)}`;
 }

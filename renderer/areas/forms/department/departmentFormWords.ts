@@ -1,5 +1,5 @@
 import { counted } from '#core/display/counts';
-import { formatDay, MONTHS } from '#core/kit/dates';
+import { formatDay, SHORT_MONTHS } from '#core/kit/dates';
 import type { departmentFormsService } from '../services/departmentForms';
 
 type Missing = Omit<Awaited<ReturnType<typeof departmentFormsService.missingForms>>, 'patients' | '_id'>;
@@ -39,7 +39,7 @@ export function reportText({ entries, forms, signedPct, from, to }: Report): str
 /** "2026-10" as "Oct 2026". */
 export function monthText(month: string): string {
   const [year, number] = month.split('-');
-  return `${MONTHS[Number(number) - 1]?.slice(0, 3) ?? month} ${year}`;
+  return `${SHORT_MONTHS[Number(number) - 1] ?? month} ${year}`;
 }
 
 /** The file in which a department's entries of one form leave. */

@@ -1,4 +1,14 @@
-import { addDays, formatDay, MONTHS, parseDay, today, toIsoDay, weekdayName } from '#core/kit/dates';
+import {
+  addDays,
+  dayAndMonth,
+  formatDay,
+  MONTHS,
+  parseDay,
+  SHORT_MONTHS,
+  today,
+  toIsoDay,
+  weekdayName,
+} from '#core/kit/dates';
 import { type DayRange, monthOf as daysOfMonth, weekOf, yearOf } from '#core/kit/periods';
 
 export type { DayRange } from '#core/kit/periods';
@@ -18,15 +28,13 @@ export function getAppointmentRange(mode: CalendarMode, day: string): DayRange {
   return mode === 'year' ? yearOf(day) : { start: day, end: day };
 }
 
-const dayAndMonth = (day: string) => `${dateOf(day).getDate()} ${monthOf(day).slice(0, 3)}`;
-
 /** A short caption for the figures of a range. */
 export function formatRangeLabel(mode: CalendarMode, { start, end }: DayRange): string {
   const date = dateOf(start);
   if (mode === 'year') return String(date.getFullYear());
-  if (mode === 'month') return `${MONTHS[date.getMonth()]?.slice(0, 3)} ${date.getFullYear()}`;
-  if (mode === 'week') return `${dayAndMonth(start)} – ${dayAndMonth(end)}`;
-  return start === today() ? 'Today' : dayAndMonth(start);
+  if (mode === 'month') return `${SHORT_MONTHS[date.getMonth()]} ${date.getFullYear()}`;
+  if (mode === 'week') return `${dayAndMonth(date)} – ${dayAndMonth(dateOf(end))}`;
+  return start === today() ? 'Today' : dayAndMonth(date);
 }
 
 export interface StripDay {
@@ -55,7 +63,7 @@ export function rangeHeading(mode: CalendarMode, day: string): string {
   if (mode === 'month') return monthAndYear(day);
   if (mode === 'day') return `${weekdayOf(day)} ${day.slice(8)}`;
   const { start, end } = getAppointmentRange('week', day);
-  const short = (date: string) => `${monthOf(date).slice(0, 3)} ${dateOf(date).getDate()}`;
+  const short = (date: string) => `${SHORT_MONTHS[dateOf(date).getMonth()]} ${dateOf(date).getDate()}`;
   return `Week of ${short(start)} – ${short(end)}`;
 }
 

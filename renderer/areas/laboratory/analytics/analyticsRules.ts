@@ -1,5 +1,14 @@
 import { asNumber } from '#core/kit/answers';
-import { addDays, daysBetween, MONTHS, parseDay, today, toIsoDay, weekdayName } from '#core/kit/dates';
+import {
+  addDays,
+  daysBetween,
+  MONTHS,
+  parseDay,
+  SHORT_MONTHS,
+  today,
+  toIsoDay,
+  weekdayName,
+} from '#core/kit/dates';
 import { type DayRange, monthOf, type PeriodPreset } from '#core/kit/periods';
 import type { VolumeBucket } from '../services/labAnalyticsService';
 
@@ -15,7 +24,7 @@ export interface AnalyticsPeriod {
 
 const dateOf = (day: string): Date => parseDay(day) ?? new Date();
 const monthName = (day: string) => MONTHS[dateOf(day).getMonth()]!;
-const shortMonth = (day: string) => monthName(day).slice(0, 3);
+const shortMonth = (day: string) => SHORT_MONTHS[dateOf(day).getMonth()]!;
 const yearOf = (day: string) => dateOf(day).getFullYear();
 const dayNumber = (day: string) => dateOf(day).getDate();
 

@@ -3,7 +3,7 @@ import { formatMoney, getCurrencySymbol } from '#core/display/money';
 import { isUuid } from '#core/http/readPaths';
 import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { minusMoney, toCents } from '#core/kit/cents';
-import { type DateValue, formatDay, MONTHS, parseMoment } from '#core/kit/dates';
+import { type DateValue, formatDay, parseMoment, SHORT_MONTHS } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { LabInvoice } from '../services/labInvoicesService';
 
@@ -24,7 +24,7 @@ export const formatLabDateTime = (value: unknown): string => formatDateTime12h(v
 /** "Mar 05, 2025" */
 function shortDate(value: unknown): string {
   const at = parseMoment(value as DateValue);
-  return at ? `${MONTHS[at.getMonth()]!.slice(0, 3)} ${twoDigits(at.getDate())}, ${at.getFullYear()}` : '—';
+  return at ? `${SHORT_MONTHS[at.getMonth()]} ${twoDigits(at.getDate())}, ${at.getFullYear()}` : '—';
 }
 
 const COLORS: Readonly<Record<string, string>> = {

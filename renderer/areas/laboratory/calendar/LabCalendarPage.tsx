@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
-import { MONTHS, parseDay, today } from '#core/kit/dates';
+import { parseDay, SHORT_MONTHS, today } from '#core/kit/dates';
 import { monthOf } from '#core/kit/periods';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -123,7 +123,7 @@ export function LabCalendarPage({ onNavigate }: ScreenProps) {
             </PageCard>
             <PageCard
               title="Today's Tasks"
-              tools={date && `${MONTHS[date.getMonth()]?.slice(0, 3)} ${date.getDate()}`}
+              tools={date && `${SHORT_MONTHS[date.getMonth()]} ${date.getDate()}`}
               flush
             >
               <Loaded

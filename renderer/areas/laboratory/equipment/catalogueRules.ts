@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
-import { addDays, formatDay, MONTHS, parseMoment } from '#core/kit/dates';
+import { addDays, formatDay, parseMoment, SHORT_MONTHS } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { CatalogTest } from '../services/labCatalogService';
 import type { EquipmentUse, LabEquipment } from '../services/labEquipmentService';
@@ -79,7 +79,7 @@ export function toEquipmentRow(
     dailyCapacity,
     todayCount,
     utilizationPct: isDown ? 0 : (asNumber(gridEntry(id, period ?? [])?.utilizationPct) ?? share),
-    nextMaintenance: next ? `${MONTHS[next.getMonth()]!.slice(0, 3)} ${next.getDate()}` : '—',
+    nextMaintenance: next ? `${SHORT_MONTHS[next.getMonth()]} ${next.getDate()}` : '—',
     daysDown: moment ? `${Math.max(1, Math.ceil((now - moment.getTime()) / DAY))}d` : '—',
   };
 }

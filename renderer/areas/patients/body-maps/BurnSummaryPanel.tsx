@@ -1,6 +1,6 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { formatTime, MONTHS, parseMoment } from '#core/kit/dates';
+import { dayAndMonth, formatTime, parseMoment } from '#core/kit/dates';
 import type { BurnTotals, FluidPlan, ReferralFlag } from '../services/bodyMap';
 import { fluidThreshold, isChildBand } from '../services/burnRules';
 
@@ -20,7 +20,7 @@ const millilitres = (value: number) => `${Math.round(value).toLocaleString('en-U
 /** "25 Dec 14:30" */
 function endText(value: string): string {
   const end = parseMoment(value);
-  return end ? `${end.getDate()} ${MONTHS[end.getMonth()]!.slice(0, 3)} ${formatTime(end)}` : '';
+  return end ? `${dayAndMonth(end)} ${formatTime(end)}` : '';
 }
 
 function notesOf(plan: FluidPlan, isChild: boolean): string[] {

@@ -1,7 +1,7 @@
 import { allergyNames, allergyState } from '#core/clinical/allergyState';
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
-import { MONTHS, parseMoment } from '#core/kit/dates';
+import { dayAndMonth, parseMoment } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { kilograms } from '../services/latestWeight';
 import { type Patient, patientOf } from '../services/patient';
@@ -84,7 +84,7 @@ export function splitProfileDateTime(value: unknown): { date: string; time: stri
   const moment = parseMoment(text);
   if (!moment) return { date: text, time: '' };
   return {
-    date: `${moment.getDate()} ${MONTHS[moment.getMonth()]!.slice(0, 3)} ${moment.getFullYear()}`,
+    date: `${dayAndMonth(moment)} ${moment.getFullYear()}`,
     time: `${twoDigits(moment.getHours())}:${twoDigits(moment.getMinutes())}`,
   };
 }

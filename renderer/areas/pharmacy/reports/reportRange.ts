@@ -1,4 +1,4 @@
-import { MONTHS, monthsBefore, toIsoDay } from '#core/kit/dates';
+import { monthsBefore, SHORT_MONTHS, toIsoDay } from '#core/kit/dates';
 import type { PeriodPreset } from '#core/kit/periods';
 import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
 
@@ -32,7 +32,7 @@ export const CHART_PERIODS: readonly PeriodPreset[] = PHARMACY_PERIODS.map(({ va
 /** "30 Nov" under a day of the chart and "Nov 2026" under a month; whatever else the server calls a point stays. */
 export function pointLabel(name: string): string {
   const [, year, month, day] = /^(\d{4})-(\d\d)(?:-(\d\d))?$/.exec(name) ?? [];
-  const short = MONTHS[Number(month) - 1]?.slice(0, 3);
+  const short = SHORT_MONTHS[Number(month) - 1];
   if (!short) return name;
   return day ? `${Number(day)} ${short}` : `${short} ${year}`;
 }

@@ -1,5 +1,5 @@
 import type { Fields } from '#core/kit/answers';
-import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, SHORT_MONTHS } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import type { DataSharingRequest, RecordLocation } from '../services/dataSharingService';
 import { type HistoryScopePayload, PRESET_ORDER, sharedSectionLabel } from '../services/historyScope';
@@ -23,7 +23,7 @@ export function recordCountsText(counts: RecordLocation['sections']): string {
 /** "Mar 2024" */
 export function monthText(value: DateValue): string {
   const date = parseMoment(value);
-  return date ? `${MONTHS[date.getMonth()]!.slice(0, 3)} ${date.getFullYear()}` : '';
+  return date ? `${SHORT_MONTHS[date.getMonth()]} ${date.getFullYear()}` : '';
 }
 
 /** The months between which there are records. */

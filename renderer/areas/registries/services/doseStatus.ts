@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asNumber } from '#core/kit/answers';
-import { type DateValue, dateOnly, MONTHS, parseDay, parseMoment } from '#core/kit/dates';
+import { type DateValue, dateOnly, dayAndMonth, parseDay, parseMoment } from '#core/kit/dates';
 import type { PlannedDose } from './plannedDose';
 
 const DAY_MS = 86_400_000;
@@ -26,7 +26,7 @@ export interface DoseStatus {
 export function formatShortDate(value: DateValue, now: Date = new Date()): string {
   const date = parseMoment(value);
   if (!date) return '—';
-  const text = `${date.getDate()} ${MONTHS[date.getMonth()]!.slice(0, 3)}`;
+  const text = dayAndMonth(date);
   return date.getFullYear() === now.getFullYear() ? text : `${text} ${date.getFullYear()}`;
 }
 

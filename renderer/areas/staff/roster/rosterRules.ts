@@ -1,6 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
 import { isRecord, listOf } from '#core/kit/answers';
-import { addDays, MONTHS, parseDay, today, weekdayName } from '#core/kit/dates';
+import { addDays, dayAndMonth, parseDay, today, weekdayName } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
 import { publishRefusalOf, rosterViolationOf } from '../services/rosterRecords';
 import type {
@@ -25,12 +25,10 @@ export interface Notice {
 
 export const countOf = (count: number, one = 'shift'): string => `${count} ${one}${count === 1 ? '' : 's'}`;
 
-const monthOf = (date: Date) => MONTHS[date.getMonth()]!.slice(0, 3);
-
 /** "11 Jan" */
 export function shortDay(day: string): string {
   const date = parseDay(day);
-  return date ? `${date.getDate()} ${monthOf(date)}` : day;
+  return date ? dayAndMonth(date) : day;
 }
 /** "Tue 12 Jan" */
 export function weekdayAndDay(day: string): string {

@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord, numberOf } from '#core/kit/answers';
-import { MONTHS, parseDay } from '#core/kit/dates';
+import { dayAndMonth, parseDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { FACILITY_TYPE_CODES } from './mapVocabulary';
 
@@ -28,12 +28,11 @@ export function periodToRange(period: string, now = new Date()): PeriodRange {
 export function rangeText({ from, to }: PeriodRange): string {
   const [first, last] = [parseDay(from), parseDay(to)];
   if (!first || !last) return '';
-  const month = (day: Date) => MONTHS[day.getMonth()]?.slice(0, 3);
-  const end = `${last.getDate()} ${month(last)} ${last.getFullYear()}`;
+  const end = `${dayAndMonth(last)} ${last.getFullYear()}`;
   if (from === to) return end;
   const isSameYear = first.getFullYear() === last.getFullYear();
-  const own = isSameYear && first.getMonth() === last.getMonth() ? '' : ` ${month(first)}`;
-  return `${first.getDate()}${own}${isSameYear ? '' : ` ${first.getFullYear()}`} to ${end}`;
+  if (!isSameYear) return `${dayAndMonth(first)} ${first.getFullYear()} to ${end}`;
+  return `${first.getMonth() === last.getMonth() ? first.getDate() : dayAndMonth(first)} to ${end}`;
 }
 
 const FACILITY_FIGURES = [

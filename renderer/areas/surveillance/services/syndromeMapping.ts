@@ -1,12 +1,12 @@
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
-import { MONTHS, parseMoment } from '#core/kit/dates';
+import { dayAndMonth, parseMoment } from '#core/kit/dates';
 import { flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
 /** "5 Mar 2025"; a text that is no date stays as it is. */
 export function formatMappingDate(value: unknown): string {
   const given = asText(value);
   const date = parseMoment(given);
-  return date ? `${date.getDate()} ${MONTHS[date.getMonth()]!.slice(0, 3)} ${date.getFullYear()}` : given;
+  return date ? `${dayAndMonth(date)} ${date.getFullYear()}` : given;
 }
 
 const status = text('status');

@@ -1,5 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { type DateValue, formatDay, formatTime, MONTHS, parseMoment } from '#core/kit/dates';
+import { type DateValue, dayAndMonth, formatDay, formatTime, parseMoment } from '#core/kit/dates';
 import { type ClinicalTask, dueTimeOf, taskStatusOf } from './clinicalTask';
 import { isOpenTaskStatus } from './taskStatuses';
 
@@ -52,7 +52,7 @@ export function taskStatusOrDueText(task: ClinicalTask, now?: number): DueText {
   const status = taskStatusOf(task);
   if (status === 'completed') {
     const day = parseMoment(task.completedAt);
-    const when = day ? ` ${day.getDate()} ${MONTHS[day.getMonth()]!.slice(0, 3)}` : '';
+    const when = day ? ` ${dayAndMonth(day)}` : '';
     return { label: `Completed${when}`, overdue: false };
   }
   const ended = Object.hasOwn(CLOSED_STATUS_LABELS, status) && CLOSED_STATUS_LABELS[status];

@@ -1,4 +1,4 @@
-import { MONTHS } from '#core/kit/dates';
+import { SHORT_MONTHS } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { isBill } from '#servers/shared/billing/owed';
 import type { Call } from '../../../kit/routes';
@@ -43,8 +43,7 @@ const daily: ReportTable = (call, days) => {
 };
 
 /** "2026-12" as "Dec 2026". */
-const nameOfMonth = (month: string) =>
-  `${MONTHS[Number(month.slice(5)) - 1]!.slice(0, 3)} ${month.slice(0, 4)}`;
+const nameOfMonth = (month: string) => `${SHORT_MONTHS[Number(month.slice(5)) - 1]} ${month.slice(0, 4)}`;
 
 const monthly: ReportTable = (call, days) => {
   const of = byTime(call, days, moment => days.dayOf(moment).slice(0, 7));

@@ -1,4 +1,4 @@
-import { MONTHS, parseDay } from '#core/kit/dates';
+import { dayAndMonth, parseDay } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
 import type { Suppression, SurveillanceAlertRule } from '../../services/surveillanceAlertRule';
 import { GEOGRAPHY_LEVELS, type GeographyLevel } from '../../services/surveillanceScope';
@@ -127,7 +127,7 @@ export const isSuppressed = ({ enabled, startDate, endDate }: Suppression, day: 
 const dayOf = (text: string, withYear = true) => {
   const date = parseDay(text);
   if (!date) return text;
-  const day = `${date.getDate()} ${MONTHS[date.getMonth()]!.slice(0, 3)}`;
+  const day = dayAndMonth(date);
   return withYear ? `${day} ${date.getFullYear()}` : day;
 };
 
