@@ -41,10 +41,12 @@ const tileToCome = <Data,>({ label, detail }: Figure<Data>): StatTile =>
 interface ReportFiguresProps<Data> extends PartRequest<Data> {
   figures: readonly Figure<Data>[];
   most?: number;
+  /** What stands under the tiles: with what they are compared. */
+  note?: (data: Data) => string | undefined;
 }
 
 /** The figures of one answer, as tiles. */
-export function ReportFigures<Data>({ figures, most, ...request }: ReportFiguresProps<Data>) {
+export function ReportFigures<Data>({ figures, most, note, ...request }: ReportFiguresProps<Data>) {
   const { of } = useReportPart(request, data => ({
     headings: ['Figure', 'Value'],
     rows: figures.map(({ label, value }) => [label, value(data)]),
@@ -56,7 +58,16 @@ export function ReportFigures<Data>({ figures, most, ...request }: ReportFigures
         failed={failedText(request.title)}
         skeleton={<StatTiles tiles={figures.map(tileToCome)} most={most} />}
       >
-        {data => <StatTiles tiles={figures.map(figure => tileOf(figure, data))} most={most} />}
+        {data => (
+          <>
+            <StatTiles tiles={figures.map(figure => tileOf(figure, data))} most={most} />
+            {note?.(data) && (
+              <Text size="sm" c="gray.7" mb="md">
+                {note(data)}
+              </Text>
+            )}
+          </>
+        )}
       </Loaded>
     </div>
   );

@@ -1,4 +1,3 @@
-import { Text } from '@mantine/core';
 import { lengthText } from '#core/display/lengths';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
@@ -21,6 +20,8 @@ interface Compared {
   now: LabAnalytics;
   /** Nothing where the days before could not be had: the figures stand without a trend then. */
   before?: LabAnalytics;
+  /** The days before. */
+  former: DayRange;
 }
 
 const figure = (
@@ -45,6 +46,11 @@ const FIGURES = [
   figure('Critical results', 'criticalResults', true),
   figure('Rejected samples', 'rejectedSamples', true),
 ];
+/** Only where there was something to compare with. */
+const comparedWith = ({ before, former }: Compared): string | undefined =>
+  before && Object.values(before).some(Boolean)
+    ? `Compared with ${formatDay(former.start)} to ${formatDay(former.end)}`
+    : undefined;
 const columns = [
   { id: 'date', title: 'From', value: (row: VolumeBucket) => row.date },
   { id: 'total', title: 'Tests', value: (row: VolumeBucket) => row.totalTests },
@@ -58,9 +64,8 @@ const columns = [
 export function LabAnalyticsView() {
   const period = usePeriod('laboratory analytics period', 'This Month', ANALYTICS_PERIODS);
   const spanOf = (days?: DayRange) => computeAnalyticsPeriod(period.code, days?.start, days?.end);
-  const shown = spanOf(period.days);
-  const { startDate, endDate, label, volumePeriod } = shown;
-  const compared = comparedDays(shown);
+
+  const { startDate, endDate, label, volumePeriod } = spanOf(period.days);
   const save = useAction(
     async () => {
       const content = await labAnalyticsService.exportAnalytics('test-requests', { startDate, endDate });
@@ -89,12 +94,10 @@ export function LabAnalyticsView() {
                 .getSummary({ startDate: former.start, endDate: former.end }, signal)
                 .catch(() => undefined),
             ]);
-            return { now, before };
+            return { now, before, former };
           }}
+          note={comparedWith}
         />
-        <Text className="ui-report-wide" size="sm" c="gray.7">
-          Compared with {formatDay(compared.start)} to {formatDay(compared.end)}
-        </Text>
         <ReportChart
           wide
           title="Test volume"
