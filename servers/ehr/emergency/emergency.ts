@@ -1,4 +1,3 @@
-import { closedNumber } from '#areas/patients/services/patientRecord';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -22,6 +21,7 @@ import {
   statusOf,
   vitalsSince,
 } from '#servers/shared/emergencyVisits';
+import { holdersOf } from '#servers/shared/namesakes';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
@@ -91,14 +91,18 @@ function need(call: Call<'id'>): Visit {
 /** By the record, or by a number that somebody has read from a card. */
 function whoCame(call: Call): Patient {
   const { patientId, mrn, nationalId } = call.body;
-  const patients = call.table<Patient>('patients');
-  if (patientId) return patients.need(patientId);
-  const typed = closedNumber(String(mrn ?? nationalId ?? ''));
-  const numbers = mrn ? ['veltoId', 'mrn'] : ['nationalId', 'passportNumber', 'driverLicenseNumber'];
-  const found = typed && patients.all().find(each => numbers.some(name => same(each[name], typed)));
-  return found || refuse(404, `No patient has the number ${String(mrn ?? nationalId ?? '')}`);
+  if (patientId) return call.table<Patient>('patients').need(patientId);
+  const typed = String(mrn ?? nationalId ?? '');
+  const holders = holdersOf(call, typed, mrn ? ['veltoId', 'mrn'] : undefined);
+  // A second record of somebody may have been set aside.
+  const active = holders.filter(({ isActive }) => isActive !== false);
+  const [found, ...others] = active.length > 0 ? active : holders;
+  if (others.length > 0)
+    refuse(422, `Several patients have the number ${typed}: find the right one by name`, {
+      code: 'SEVERAL_PATIENTS',
+    });
+  return found ?? refuse(404, `No patient has the number ${typed}`);
 }
-const same = (value: unknown, typed: string) => closedNumber(String(value ?? '')) === typed;
 
 function arrive(call: Call, patient: Patient, fields: Fields): Visit {
   if (patient.isDeceased) refuse(422, `${patient.fullName} is recorded as deceased`);

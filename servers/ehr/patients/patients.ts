@@ -41,7 +41,10 @@ import { presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 import { awayNow } from '#servers/shared/whereNow';
 import { doseWarningsOf, warningsOf } from '../pharmacy/prescribing';
 
-const SEARCHED = ['fullName', 'mrn', 'veltoId', 'nhid', 'nationalId', 'phoneNumber', 'hospitalNumber'];
+const SEARCHED = [
+  ...['fullName', 'mrn', 'veltoId', 'nhid', 'phoneNumber', 'hospitalNumber'],
+  ...GOVERNMENT_ID_FIELDS,
+];
 const FLAGS = new Set(['bornInFacility', 'confirmBornInFacility', 'forceCreateNew', '_id', 'id']);
 
 const patientsOf = (call: Call) => call.table<Patient>('patients');
@@ -496,7 +499,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   // A laboratory whose patient walked in asks in its own way.
   ehr.get('/patients/global-lookup', call => candidates(call, call.query).slice(0, 25), { laboratory: true });
   ehr.post('/patients/global-lookup', call => {
-    const { name, identifier } = call.body;
+    const { name } = call.body;
     const found = candidates(call, call.body);
     // One letter would list half the country.
     const words = String(name ?? '').trim().length < 3 ? [] : typedWords(String(name));
@@ -506,16 +509,10 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
           .all()
           .filter(row => words.every(word => text(row).includes(word)))
       : [];
-    const typed = String(identifier ?? '').toLowerCase();
+    // Somebody found by part of a name is only that: nothing says yet that it is the same person.
     const more = named
       .filter(row => !found.some(each => each._id === row._id))
-      .map(row => ({
-        ...whoItIs(call, row),
-        // Somebody found by part of a name is only that: nothing says yet that it is the same person.
-        matchType: GOVERNMENT_ID_FIELDS.some(name => typed && String(row[name] ?? '').toLowerCase() === typed)
-          ? 'identifier'
-          : undefined,
-      }));
+      .map(row => whoItIs(call, row));
     return [...found, ...more].slice(0, 10);
   });
   ehr.post('/patients/health-id-card/resolve', call => {

@@ -121,6 +121,8 @@ test('a number from a card is the server’s to find, and the patient is named i
 test('a number that no authority gave is looked for among those of the hospital', async () => {
   await world.put('ehr', 'patients', [
     { _id: 'p1', mrn: 'MRN000176', fullName: 'Ada Low', dateOfBirth: '1990-02-01', condition: 'stable' },
+    { _id: 'p2', fullName: 'Eva Kila', voterId: 'V 12-77', npfNumber: 'N5' },
+    { _id: 'p3', fullName: 'Eva Kila', npfNumber: 'N5' },
   ]);
   const form = { ...arrived, way: 'search' as const, searchId: 'mrn 000176' };
   const registered = await registerEmergency(form, {}, {});
@@ -130,9 +132,12 @@ test('a number that no authority gave is looked for among those of the hospital'
     patient: { dateOfBirth: '1990-02-01' },
   });
   // Nobody has judged her since she came.
-  expect(await held('patients')).toMatchObject([{ condition: '' }]);
+  expect((await held('patients'))[0]).toMatchObject({ condition: '' });
   await expect(registerEmergency({ ...form, searchId: 'MRN9' }, {}, {})).rejects.toThrow('MRN9');
+  // Nobody's record is taken for that of somebody else with the same number.
+  await expect(registerEmergency({ ...form, searchId: 'n5' }, {}, {})).rejects.toThrow('Several patients');
   expect(await held('encounters')).toHaveLength(1);
+  expect(await registerEmergency({ ...form, searchId: 'v1277' }, {}, {})).toMatchObject({ patientId: 'p2' });
 });
 
 test('what has to be entered before somebody is registered', () => {
