@@ -5,7 +5,7 @@ import type {
   ReviewDraft,
   TemplateInstance,
 } from '#areas/patients/services/documentReviewRecord';
-import { parsePaperDate, sameAsRecord } from '#areas/patients/services/paperValues';
+import { isSameDetail, parsePaperDate } from '#areas/patients/services/paperValues';
 import { matchOption, textOf } from '#areas/patients/services/templateRules';
 import type { Call } from '../kit/routes';
 import { isSameName } from '../kit/searchText';
@@ -53,7 +53,7 @@ const asWritten = (value: string) => value.replace(/^(\d{4})-(\d{2})-(\d{2})$/, 
 function differences(paper: Details, record: Details): { hard: PaperDifference[]; soft: PaperDifference[] } {
   const all = templateOf('PATIENT_DETAILS')!.fields.flatMap(({ code, label }) => {
     const [onPaper, onRecord] = [paper[code], record[code]];
-    if (!onPaper || !onRecord || sameAsRecord(onRecord, onPaper)) return [];
+    if (!onPaper || !onRecord || isSameDetail(code, onRecord, onPaper)) return [];
     return [{ field: code, label, onPaper: asWritten(onPaper), onRecord: asWritten(onRecord) }];
   });
   return {

@@ -6,11 +6,12 @@ import { AddressMapField } from '#ui/inputs/AddressMapField';
 import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PhotoField } from '#ui/inputs/PhotoField';
+import type { GovernmentIdType } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
 import { MAX_STATED_AGE } from '../shared/ageRules';
 import { AllergiesInput } from '../shared/CommonAllergensDatalist';
 import { DiagnosisMultiSelect } from '../shared/DiagnosisMultiSelect';
-import { GOVERNMENT_ID_OPTIONS, type GovernmentIdType } from '../shared/governmentIds';
+import { GOVERNMENT_ID_OPTIONS } from '../shared/governmentIds';
 import { COUNTRIES } from '../shared/phoneNumbers';
 import { EDUCATION_LEVELS, EMPLOYMENT_STATUSES, gender, maritalStatus } from '../vocabulary';
 import {

@@ -1,10 +1,10 @@
 import { ageInMonths } from '#core/kit/dates';
 import { isBirthManagementEnabled } from '#core/session/sessionStore';
 import type { AddressChange } from '#ui/inputs/mapPlaceRules';
+import { type GovernmentIdType, normalizeGovernmentId } from '../services/patientRecord';
 import type { DuplicateQuery, NewPatient } from '../services/patientRegistry';
 import { estimatedBirthDateFromAge } from '../shared/ageRules';
 import { diagnosisText, type ListedDiagnosis } from '../shared/diagnosis/listedDiagnosis';
-import { type GovernmentIdType, normalizeGovernmentId } from '../shared/governmentIds';
 import { digitsOf, splitPhone } from '../shared/phoneNumbers';
 import { gender } from '../vocabulary';
 

@@ -1,5 +1,6 @@
 import { readNumber, type TypedNumber } from '#core/kit/typedNumber';
 import { twoDigits } from '#core/kit/words';
+import { isGovernmentId, normalizeGovernmentId } from './patientRecord';
 
 function calendarDay(year: number, month: number, day: number): string | undefined {
   const date = new Date(2000, 0, 1);
@@ -104,3 +105,9 @@ export function sameAsRecord(recordValue: unknown, paperValue: unknown): boolean
   if (!isPhoneLike(record) || !isPhoneLike(paper)) return false;
   return digitsOf(record).length >= 6 && digitsOf(record) === digitsOf(paper);
 }
+
+/** The same of one of the patient's details: the gaps and dashes of a card's number are the printer's. */
+export const isSameDetail = (field: string, record: string, paper: string): boolean =>
+  isGovernmentId(field)
+    ? normalizeGovernmentId(field, record) === normalizeGovernmentId(field, paper)
+    : sameAsRecord(record, paper);

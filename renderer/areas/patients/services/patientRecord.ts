@@ -10,8 +10,18 @@ export const GOVERNMENT_ID_FIELDS = [
   'voterId',
 ] as const;
 
+export type GovernmentIdType = (typeof GOVERNMENT_ID_FIELDS)[number];
+
+export const isGovernmentId = (field: string): field is GovernmentIdType =>
+  (GOVERNMENT_ID_FIELDS as readonly string[]).includes(field);
+
 /** One card is typed in several ways: "nid 12-345" is "NID12345". */
 export const closedNumber = (typed: string): string => typed.replace(/[\s-]+/g, '').toUpperCase();
+
+/** The number as it is stored, so that one card typed in two ways stays one number. */
+export const normalizeGovernmentId = (type: GovernmentIdType, typed: string): string =>
+  // Registrars write these with slashes, hyphens and the year: only the blanks vary.
+  type === 'birthCertificateNumber' ? typed.trim().replace(/\s+/g, ' ').toUpperCase() : closedNumber(typed);
 
 /** What a registration may say. Anything else that a caller's record holds stays here. */
 export const PATIENT_WRITABLE_FIELDS = [

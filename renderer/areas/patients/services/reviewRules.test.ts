@@ -43,6 +43,8 @@ test('a detail that the record has is locked, unless the paper says something el
   const card = { code: 'nationalId', label: 'National ID', type: 'text' };
   expect(displayOf(card, 'NID12345678', 'nid 1234-5678')).toEqual({ value: 'NID12345678', ...settled });
   expect(displayOf(card, 'NID12345678', 'NID 1234 5679')).toMatchObject({ origin: 'document' });
+  const certificate = { ...card, code: 'birthCertificateNumber' };
+  expect(displayOf(certificate, '12-345678', '1-2345678')).toMatchObject({ origin: 'document' });
   expect(displayOf(name, 'Kila', 'Kilo')).toMatchObject({
     value: 'Kilo',
     locked: false,

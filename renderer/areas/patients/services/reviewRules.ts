@@ -11,8 +11,7 @@ import type {
   TemplateField,
   TemplateInstance,
 } from './documentReviewRecord';
-import { parsePaperDate, sameAsRecord } from './paperValues';
-import { closedNumber, GOVERNMENT_ID_FIELDS } from './patientRecord';
+import { isSameDetail, parsePaperDate } from './paperValues';
 import { checkInstance, type InstanceCheck, matchOption, textOf } from './templateRules';
 
 /** How one of the patient's details is shown beside what the record says. */
@@ -48,11 +47,10 @@ function inPlainWords(field: TemplateField, recordValue: unknown): string {
 }
 
 const isSame = (field: TemplateField, record: string, paper: string): boolean => {
-  // The gaps and dashes of a card's number are the printer's.
-  if ((GOVERNMENT_ID_FIELDS as readonly string[]).includes(field.code))
-    return closedNumber(record) === closedNumber(paper);
   const option = matchOption(field, paper);
-  return (option !== undefined && option === matchOption(field, record)) || sameAsRecord(record, paper);
+  return (
+    (option !== undefined && option === matchOption(field, record)) || isSameDetail(field.code, record, paper)
+  );
 };
 
 export function displayOf(field: TemplateField, recordValue: unknown, paperValue: string): FieldDisplay {

@@ -1,5 +1,4 @@
-import { GOVERNMENT_ID_FIELDS } from '../../services/patientRecord';
-import { normalizeGovernmentId } from '../../shared/governmentIds';
+import { GOVERNMENT_ID_FIELDS, normalizeGovernmentId } from '../../services/patientRecord';
 import { isNobodyElse } from '../../shared/OtherRecords';
 import type { PatientEditForm } from './editRules';
 
