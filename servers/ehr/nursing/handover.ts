@@ -48,8 +48,8 @@ interface Handover {
 
 const HOUR = 3_600_000;
 const table = (call: Call) => call.table<Handover>('handover');
-/** What came back, since its nurse has left, is handed over once more. */
-const isGiven = ({ status }: Handover) => status !== 'returned';
+/** What came back, since its nurse has left, or was taken back from the wrong one, is handed over once more. */
+const isGiven = ({ status }: Handover) => status !== 'returned' && status !== 'withdrawn';
 /** The same for all moments of one shift. */
 function shiftKeyOf(call: Call, at: Date): string {
   const { shiftDate, shiftType } = getCurrentShift(onTheWall(call, at));
@@ -126,20 +126,71 @@ const takenOver = (call: Call, at: Date) => ({
   acknowledgedByName: accountName(call.user),
 });
 
-/** One patient given on: once by the same nurse in the same shift. */
-function handOn(call: Call, fields: Fields, at: Date): Handover & Row {
-  const patient = call.table<Patient>('patients').need(fields.patientId);
-  const to = accountOfNurse(call, fields.handoverTo);
+interface Given {
+  patient: Patient & Row;
+  to: { userId: string; name: string };
+  /** What the same nurse gave to another one by mistake. */
+  wrong: readonly (Handover & Row)[];
+}
+
+const exists = (patient: Patient) =>
+  refuse(409, `${patient.fullName} has been handed over already in this shift`, { code: 'HANDOVER_EXISTS' });
+
+/** A patient is given on once by the same nurse in the same shift, and to somebody else until they were taken over. */
+function checkHandover(call: Call, patientId: unknown, handoverTo: unknown, at: Date): Given {
+  const patient = call.table<Patient>('patients').need(patientId);
+  const to = accountOfNurse(call, handoverTo);
   if (to.userId === call.user._id) refuse(422, 'A handover needs somebody else to take over');
   const shiftKey = shiftKeyOf(call, at);
-  const own = table(call).by('patientId', patient._id).filter(isGiven);
-  if (own.some(each => each.handoverFrom === call.user._id && each.shiftKey === shiftKey))
-    refuse(409, `${patient.fullName} has been handed over already in this shift`, {
-      code: 'HANDOVER_EXISTS',
+  const rows = table(call).by('patientId', patient._id).filter(isGiven);
+  // Whoever was given them back since can hand over anew.
+  const isBack = (since: string) =>
+    rows.some(each => each.handoverTo === call.user._id && each.handoverTime > since);
+  const wrong: (Handover & Row)[] = [];
+  for (const each of rows) {
+    if (each.handoverFrom !== call.user._id || isBack(each.handoverTime)) continue;
+    const isPending = each.status === 'pending' && each.handoverTo !== to.userId;
+    // Nurses hand over while the next shift begins.
+    if (isPending && Math.abs(at.getTime() - Date.parse(each.handoverTime)) < 8 * HOUR) {
+      // What has waited on a device takes back nothing that was decided since.
+      if (each.handoverTime > at.toISOString()) exists(patient);
+      wrong.push(each);
+    } else if (each.shiftKey !== shiftKey) continue;
+    else if (each.handoverTo === to.userId) exists(patient);
+    else
+      refuse(
+        409,
+        `${String(each.handoverToName)} has taken over ${patient.fullName}: only they can hand over now`,
+        { code: 'HANDOVER_TAKEN' },
+      );
+  }
+  return { patient, to, wrong };
+}
+
+/** Whoever was told of patients by mistake must not go on believing that they are theirs. */
+function takeBack(call: Call, given: readonly Given[]): void {
+  const told = new Map<string, string[]>();
+  for (const { patient, wrong } of given)
+    for (const { _id, handoverTo } of wrong) {
+      table(call).update(_id, { status: 'withdrawn' });
+      told.set(handoverTo, [...(told.get(handoverTo) ?? []), patient.fullName]);
+    }
+  for (const [nurse, patients] of told)
+    notify(call, nurse, {
+      title: 'Not handed over to you',
+      message: `${accountName(call.user)} hands over ${patients.join(', ')} to ${given[0]!.to.name} instead.`,
+      type: 'task',
     });
-  // Whoever gives a patient on had them, though she may never have confirmed it.
-  for (const { _id } of own.filter(each => each.handoverTo === call.user._id && each.status === 'pending'))
-    table(call).update(_id, takenOver(call, at));
+}
+
+function handOn(call: Call, { patient, to }: Given, fields: Fields, at: Date): Handover & Row {
+  for (const { _id, status, handoverTo, handoverFrom } of table(call).by('patientId', patient._id)) {
+    // Whoever gives a patient on had them, though she may never have confirmed it.
+    if (status === 'pending' && handoverTo === call.user._id) table(call).update(_id, takenOver(call, at));
+    // What had come back is done by this.
+    if (status === 'returned' && handoverFrom === call.user._id)
+      table(call).update(_id, { status: 'withdrawn' });
+  }
   return table(call).add({
     ...fields,
     handoverNumber: `HO-${2000 + table(call).all().length}`,
@@ -150,7 +201,7 @@ function handOn(call: Call, fields: Fields, at: Date): Handover & Row {
     handoverTo: to.userId,
     handoverToName: to.name,
     handoverTime: at.toISOString(),
-    shiftKey,
+    shiftKey: shiftKeyOf(call, at),
     status: 'pending',
     facilityId: call.facilityId,
   });
@@ -165,20 +216,22 @@ function batch(call: Call) {
   const { patientHandovers, overallSummary, handoverTo, wardId, shiftType } = call.body;
   const at = timeOf(call);
   const entries = patientHandovers as Fields[];
-  const mine = table(call).by('handoverFrom', call.user._id).filter(isGiven);
-  if (
-    entries.every(entry =>
-      mine.some(each => each.patientId === entry.patientId && each.shiftKey === shiftKeyOf(call, at)),
-    )
-  )
+  const to = accountOfNurse(call, handoverTo);
+  const mine = table(call)
+    .by('handoverFrom', call.user._id)
+    .filter(each => isGiven(each) && each.handoverTo === to.userId && each.shiftKey === shiftKeyOf(call, at));
+  if (entries.every(entry => mine.some(each => each.patientId === entry.patientId)))
     refuse(409, 'This shift has been handed over already', { code: 'HANDOVER_EXISTS' });
-  const made = entries.map(entry =>
+  // All of them or none: half a shift would be handed over, and said to have failed.
+  const given = entries.map(({ patientId }) => checkHandover(call, patientId, handoverTo, at));
+  takeBack(call, given);
+  const made = entries.map((entry, index) =>
     handOn(
       call,
+      given[index]!,
       {
         ...entry,
         overallSummary,
-        handoverTo,
         wardId,
         shiftType,
         type: 'shift_change',
@@ -187,7 +240,6 @@ function batch(call: Call) {
       at,
     ),
   );
-  const to = accountOfNurse(call, handoverTo);
   notify(call, to.userId, {
     title: 'Shift handover',
     message: `${accountName(call.user)} hands over ${made.length} patients to you.`,
@@ -362,13 +414,18 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
   ehr.get('/handover/:id', call => shown(call)(table(call).need(call.params.id)));
   ehr.post('/handover', call => {
     checkRequired(call.body, ['patientId', 'handoverTo', 'summary']);
-    const made = handOn(call, call.body, timeOf(call));
+    const at = timeOf(call);
+    const given = checkHandover(call, call.body.patientId, call.body.handoverTo, at);
+    takeBack(call, [given]);
+    const made = handOn(call, given, call.body, at);
     return answer({ success: true, data: shown(call)(made) }, 201);
   });
   ehr.post('/handover/batch', batch);
   ehr.patch('/handover/:id/acknowledge', call => {
     const row = table(call).need(call.params.id);
     if (row.handoverTo !== call.user._id) refuse(403, 'Only the incoming nurse can acknowledge a handover');
+    if (row.status === 'withdrawn')
+      refuse(409, 'This has been handed over to somebody else since', { code: 'HANDOVER_WITHDRAWN' });
     if (!isGiven(row)) refuse(409, 'This went back to whoever handed over', { code: 'HANDOVER_RETURNED' });
     return table(call).update(row._id, { ...changesIn(call), ...takenOver(call, new Date()) });
   });

@@ -37,7 +37,7 @@ test('a nurse has patients, hands them over once, and has none when her shift ha
   const waiting = (await ask('GET', `/handover?staffId=${nurseId}`)).data;
   expect(waiting.map(each => each.patientId).toSorted()).toEqual(patients.toSorted());
 
-  const colleague = (await world.records('ehr', 'staff')).find(
+  const [colleague, wrong] = (await world.records('ehr', 'staff')).filter(
     each => each.role === 'Nurse' && each.userId !== nurseId,
   );
   const body = {
@@ -49,10 +49,15 @@ test('a nurse has patients, hands them over once, and has none when her shift ha
     patientHandovers: patients.map(patientId => ({ patientId, situation: 'Bed', actionItems: '' })),
   };
   expect((await ask('POST', '/handover/batch', { ...body, handoverTo: nurseId })).status).toBe(422);
+  expect((await ask('POST', '/handover/batch', { ...body, handoverTo: wrong!._id })).status).toBe(201);
+  // Put right as long as nobody has taken over; what has waited on a device since before changes nothing back.
   expect((await ask('POST', '/handover/batch', body)).status).toBe(201);
+  const late = { ...body, handoverTo: wrong!._id, handoverDate: new Date(Date.now() - 60_000).toISOString() };
+  expect((await ask('POST', '/handover/batch', late)).status).toBe(409);
   expect(await ask('POST', '/handover/batch', body)).toMatchObject({ status: 409, code: 'HANDOVER_EXISTS' });
   const pending = (await ask('GET', `/handover?staffId=${nurseId}&status=pending`)).data;
   expect(new Set(pending.map(each => each.handoverFrom))).toEqual(new Set([nurseId]));
+  expect(new Set(pending.map(each => each.handoverTo))).toEqual(new Set([colleague!.userId]));
   expect((await ask('PATCH', `/nurse-ward-assignments/my-shift/end?${query}`, {})).status).toBe(200);
   expect((await ask('GET', `/nurses/${nurseId}/beds?${query}`)).data.beds).toEqual([]);
 });

@@ -59,7 +59,7 @@ function clockOut(call: Call<'id'>) {
   const handedOver = call
     .table<{ handoverFrom: string; handoverTime: string; status: string }>('handover')
     .by('handoverFrom', call.user._id)
-    .some(each => each.handoverTime >= clockInAt && each.status !== 'returned');
+    .some(each => each.handoverTime >= clockInAt && !['returned', 'withdrawn'].includes(each.status));
   if (place.unitType === 'ward' && !handedOver && (override !== true || !reason))
     refuse(409, 'No handover was recorded for this shift', { code: 'HANDOVER_REQUIRED' });
   const fields = {

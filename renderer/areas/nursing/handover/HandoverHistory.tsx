@@ -14,16 +14,23 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type Handover, handoverService } from '../services/handoverService';
 import { identifiersOf } from '../tasks/nurseTasks';
+import { HandoverNoteOf } from './HandoverNoteOf';
 import {
+  canChangeNurse,
   handoverPatient,
+  handoverState,
   handoverSummary,
   handoverTimeText,
   incomingNurseOf,
   isAcknowledged,
   isGivenTo,
+  isPending,
   isReturned,
+  isWithdrawn,
   outgoingNurseOf,
+  toldAgain,
 } from './historyRules';
+import { handoverPatientId } from './patientsOutside';
 import { TakenOverDialogs } from './TakenOverDialogs';
 import { followTakeOver, type TakenOver } from './takeOver';
 import './handover.css';
@@ -31,6 +38,7 @@ import './handover.css';
 /** Whether the patient was taken over. */
 export function HandoverStatus({ of }: { of: Handover }) {
   if (isAcknowledged(of)) return <Tag color="good">Acknowledged</Tag>;
+  if (isWithdrawn(of)) return <Tag title="Handed over to somebody else instead">Withdrawn</Tag>;
   const incoming = incomingNurseOf(of);
   return isReturned(of) ? (
     <Tag color="critical" title={`${incoming} is not here to take over: hand over to somebody else`}>
@@ -61,7 +69,7 @@ const columns: Column<Handover>[] = [
   {
     id: 'status',
     title: 'Status',
-    value: row => (isAcknowledged(row) ? 'Acknowledged' : isReturned(row) ? 'Returned' : 'Pending'),
+    value: handoverState,
     cell: row => <HandoverStatus of={row} />,
   },
 ];
@@ -71,6 +79,8 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
   const nurseId = idOf(user);
   const own = identifiersOf(user);
   const [open, setOpen] = useState<string>();
+  /** Given to a nurse who is not to have them. */
+  const [wrong, setWrong] = useState<Handover>();
   const handovers = useLoaded({
     remember: 'nursing.handovers',
     choice: [nurseId],
@@ -99,20 +109,30 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
               pageSize={15}
               onOpen={row => setOpen(idOf(row))}
               openLabel="View Details"
-              next={row =>
-                !isAcknowledged(row) && !isReturned(row) && isGivenTo(row, own)
-                  ? {
-                      label: 'Acknowledge',
-                      disabled: acknowledge.busy,
-                      onClick: () => void acknowledge.run(row),
-                    }
-                  : undefined
-              }
+              next={row => {
+                if (isPending(row) && isGivenTo(row, own))
+                  return {
+                    label: 'Acknowledge',
+                    disabled: acknowledge.busy,
+                    onClick: () => void acknowledge.run(row),
+                  };
+                return canChangeNurse(row, own)
+                  ? { label: 'Change nurse', onClick: () => setWrong(row) }
+                  : undefined;
+              }}
             />
           </div>
         )}
       </Loaded>
       {after && <TakenOverDialogs of={after} onClose={() => setAfter(undefined)} />}
+      {wrong && (
+        <HandoverNoteOf
+          patient={{ ...wrong.patient, _id: handoverPatientId(wrong), name: wrong.patientName }}
+          user={user}
+          written={toldAgain(wrong)}
+          onClose={() => setWrong(undefined)}
+        />
+      )}
       {open && <HandoverDetails id={open} onClose={() => setOpen(undefined)} />}
     </PageCard>
   );

@@ -1,30 +1,13 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
-import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { counted } from '#core/display/counts';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { PatientLine } from '#ui/people/PatientBar';
-import { HandoverNoteDialog } from '../patient/HandoverNoteDialog';
 import type { ActiveShift } from '../services/activeShift';
 import { type ListedPatient, listedPatientOf } from '../services/listedPatient';
 import { patientKey } from '../services/myPatients';
 import { useMyPatients } from '../shared/useMyPatients';
-
-function NoteOf({ of, user, onClose }: { of: ListedPatient; user: StoredSessionUser; onClose: () => void }) {
-  const row = useMemo(() => ({ ...of.source, _id: of._id, id: of._id, name: of.name }), [of]);
-  const patient = useWholePatient(row);
-  const { allergies } = usePatientAllergies(patient);
-  return (
-    <HandoverNoteDialog
-      patientId={of._id}
-      whom={<PatientLine patient={patient} allergies={allergies} />}
-      user={user}
-      onClose={onClose}
-    />
-  );
-}
+import { HandoverNoteOf } from './HandoverNoteOf';
 
 interface OutsideHerBedsProps {
   user: StoredSessionUser;
@@ -60,7 +43,13 @@ export function OutsideHerBeds({ user, shift }: OutsideHerBedsProps) {
           </li>
         ))}
       </ul>
-      {open && <NoteOf of={open} user={user} onClose={() => setOpen(undefined)} />}
+      {open && (
+        <HandoverNoteOf
+          patient={{ ...open.source, _id: open._id, id: open._id, name: open.name }}
+          user={user}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
     </Alert>
   );
 }

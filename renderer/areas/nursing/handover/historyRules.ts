@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, nameIn } from '#core/kit/answers';
 import { type DateValue, formatDateTime, parseMoment } from '#core/kit/dates';
 import type { Handover } from '../services/handoverService';
@@ -7,6 +8,16 @@ export const isAcknowledged = ({ status }: Handover): boolean =>
 
 /** Whoever was to take over has left: it has to be handed over again. */
 export const isReturned = ({ status }: Handover): boolean => asText(status).toLowerCase() === 'returned';
+
+/** It was given to the wrong nurse, and to another one since. */
+export const isWithdrawn = ({ status }: Handover): boolean => asText(status).toLowerCase() === 'withdrawn';
+
+/** Nobody has answered it yet. */
+export const isPending = (row: Handover): boolean =>
+  !isAcknowledged(row) && !isReturned(row) && !isWithdrawn(row);
+
+export const handoverState = (row: Handover): string =>
+  isPending(row) ? 'Pending' : isReturned(row) ? 'Returned' : isWithdrawn(row) ? 'Withdrawn' : 'Acknowledged';
 
 export function handoverPatient({ patient, patientName }: Handover): string {
   const name = [patient?.firstName, patient?.lastName].map(asText).filter(Boolean).join(' ');
@@ -35,3 +46,28 @@ export const handoverSummary = ({ clinicalSummary, summary, currentCondition }: 
 /** Only whom it was given to can take it over. */
 export const isGivenTo = (row: Handover, own: ReadonlySet<string>): boolean =>
   own.has(asText(firstOf(row.handoverTo, idOf(row.handoverToUser))));
+
+const SHIFT_MS = 8 * 3_600_000;
+
+/** She gave it to somebody in this shift, and nobody has taken over: another nurse can have it. */
+export function canChangeNurse(row: Handover, own: ReadonlySet<string>, now = serverNow()): boolean {
+  const isHers = own.has(asText(firstOf(row.handoverFrom, idOf(row.handoverFromUser))));
+  const given = parseMoment(momentOf(row))?.getTime() ?? 0;
+  return isHers && now.getTime() - given < SHIFT_MS && (isPending(row) || isReturned(row));
+}
+
+/** What one nurse was told, for another one. */
+export const toldAgain = (row: Handover) => ({
+  summary: [
+    row.situation,
+    row.background,
+    asText(row.assessment) || handoverSummary(row),
+    row.recommendations,
+    row.overallSummary,
+  ]
+    .map(asText)
+    .filter(Boolean)
+    .join('\n'),
+  actionItems: asText(row.actionItems),
+  currentCondition: asText(row.currentCondition),
+});

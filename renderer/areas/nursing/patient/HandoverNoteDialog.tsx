@@ -20,6 +20,8 @@ interface HandoverNoteDialogProps {
   /** Whose record it is, at the top of the dialog. */
   whom: ReactNode;
   user: StoredSessionUser;
+  /** What was written already, for another nurse. */
+  written?: Partial<typeof EMPTY>;
   onClose: () => void;
 }
 
@@ -36,7 +38,7 @@ const checkNote = (form: typeof EMPTY) =>
   );
 
 /** Passes one patient to the nurse who takes over. */
-export function HandoverNoteDialog({ patientId, whom, user, onClose }: HandoverNoteDialogProps) {
+export function HandoverNoteDialog({ patientId, whom, user, written, onClose }: HandoverNoteDialogProps) {
   const own = identifiersOf(user);
   const [waits, setWaits] = useState(false);
   const nurses = useLoaded({
@@ -49,7 +51,7 @@ export function HandoverNoteDialog({ patientId, whom, user, onClose }: HandoverN
       suggestedSummary(await handoverService.getAutoSummary(patientId, undefined, signal)) ?? null,
   });
   const draft = useDraft({
-    first: EMPTY,
+    first: { ...EMPTY, ...written },
     check: checkNote,
     save: async form => {
       const incoming = nurses.data?.find(({ id }) => id === form.handoverTo);
