@@ -1,20 +1,32 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { today, toIsoDay } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
-import { type DoctorIdentity, fitsList, identityOf, isMine } from '../appointments/doctorAppointments';
+import { type DoctorIdentity, identityOf, isMine, momentOf } from '../appointments/doctorAppointments';
 
 /** Whoever was taken from the worklist, without "Start", has been seen all the same. */
 const PRESENT = ['in_progress', 'paused', 'checked_in'];
 
-/** The appointment that a visit of today was for. */
-export const appointmentSeen = (rows: readonly Appointment[], me: DoctorIdentity): Appointment | undefined =>
-  PRESENT.map(status => rows.find(row => fitsList(row, 'today', status) && isMine(row, me))).find(Boolean);
+/** The appointment that a visit of that day was for. */
+export function appointmentSeen(
+  rows: readonly Appointment[],
+  me: DoctorIdentity,
+  day = today(),
+): Appointment | undefined {
+  const own = rows.filter(row => {
+    const moment = momentOf(row);
+    return isMine(row, me) && (!moment || toIsoDay(moment) === day);
+  });
+  return PRESENT.map(status => own.find(row => row.status === status)).find(Boolean);
+}
+
+const live = { noOffline: true };
 
 /** The visit has ended, and with it the appointment that it was for: others wait for their turn. */
-export async function endAppointment(patientId: string): Promise<void> {
-  const rows = await appointmentsService.getByPatient(patientId);
-  const seen = appointmentSeen(rows, identityOf({ ...getCurrentUser() }));
+export async function endAppointment(patientId: string, day: string): Promise<void> {
+  const rows = await appointmentsService.getByPatient(patientId, undefined, live);
+  const seen = appointmentSeen(rows, identityOf({ ...getCurrentUser() }), day);
   if (!seen) return;
-  if (seen.status === 'checked_in') await appointmentsService.start(seen._id);
-  await appointmentsService.complete(seen._id);
+  if (seen.status === 'checked_in') await appointmentsService.start(seen._id, {}, live);
+  await appointmentsService.complete(seen._id, {}, live);
 }

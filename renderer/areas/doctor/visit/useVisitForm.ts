@@ -6,18 +6,17 @@ import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
 import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
+import { formatTime, today } from '#core/kit/dates';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
-import { Toast } from '#ui/feedback/Toast';
 import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { patientName } from '#ui/people/patientFacts';
 import { lacksConnection, takeSignature } from '../prescribing/prescribeAndSign';
 import { usePrescriptions } from '../prescribing/usePrescriptions';
-import { endAppointment } from './endAppointment';
+import { endAppointmentOf } from './appointmentsToEnd';
 import type { OpenVisit, OutpatientVisitFormProps } from './OutpatientVisitForm';
 import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
@@ -158,13 +157,9 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
         );
       guard.saved();
       forget();
-      const { signed, isKeptOpen = false } = progress.current;
+      const { signed, isKeptOpen = false, visitId = '' } = progress.current;
       if (!isKeptOpen)
-        void endAppointment(patientId).catch(() =>
-          Toast.error(
-            `The appointment of ${patientName(patient)} may still run: end it under “Appointments”.`,
-          ),
-        );
+        void endAppointmentOf({ patientId, name: patientName(patient), visitId, day: today() });
       onSaved?.({ keptOpen: isKeptOpen });
       onClose();
       const also = signed > 0 ? `, ${counted(signed, 'medicine')} prescribed` : '';

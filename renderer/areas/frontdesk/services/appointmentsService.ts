@@ -1,4 +1,4 @@
-import { apiClient, getBrowserTz, type PostOptions } from '#core/http/apiClient';
+import { apiClient, type GetOptions, getBrowserTz, type PostOptions } from '#core/http/apiClient';
 import type { DecidedOn } from '#core/http/decisions';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, expectPage, expectRecord, type Fields, type Page, recordOf } from '#core/kit/answers';
@@ -125,10 +125,15 @@ export const appointmentsService = {
   getNurseSchedule: (nurseId: string, query?: ReadQuery, signal?: AbortSignal) =>
     pageOf(readAsSent(path`/appointments/nurse/${nurseId}/schedule`, query, signal)),
   /** Every one of them: what is to come may stand behind a hundred that are over. */
-  getByPatient: async (patientId: string, signal?: AbortSignal): Promise<Appointment[]> => {
+  getByPatient: async (
+    patientId: string,
+    signal?: AbortSignal,
+    { noOffline }: Pick<GetOptions, 'noOffline'> = {},
+  ): Promise<Appointment[]> => {
     const read = (page: number, limit: number) => {
       const query = { limit, ...(page > 1 && { page }) };
-      return pageOf(readAsSent(path`/appointments/patient/${patientId}`, query, signal));
+      const options = { _noMerge: true, noOffline, signal };
+      return pageOf(readOfFacility(path`/appointments/patient/${patientId}`, query, options));
     };
     return (await readAllPages<Appointment>(read, { keys: ['rows'] })).rows;
   },

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { apiClient } from '#core/http/apiClient';
+import { idOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { startWork } from '#ui/testing/startWork';
+import { endAppointmentOf, endSeenAppointments } from './appointmentsToEnd';
+
+test('whoever was seen without a connection waits no longer once their visit has been sent', async () => {
+  const { world, user } = await startWork('doctor', { sample: false });
+  const { facilityId } = user as { facilityId?: string };
+  const scheduledDate = new Date().toISOString();
+  await world.put('ehr', 'patients', [{ _id: 'ada', fullName: 'Ada Low', facilityId }]);
+  await world.put('ehr', 'appointments', [
+    { _id: 'a1', patientId: 'ada', providerId: user.id, status: 'checked_in', scheduledDate, facilityId },
+  ]);
+  const status = async () => (await world.records('ehr', 'appointments')).map(each => each.status);
+
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await NetworkAvailabilityMonitor.forceCheck();
+  const visit = await outpatientVisitsService.create({ patientId: 'ada', diagnoses: [] });
+  await endAppointmentOf({ patientId: 'ada', name: 'Ada Low', visitId: idOf(visit), day: today() });
+  await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
+  await endSeenAppointments();
+  expect(await status()).toEqual(['checked_in']);
+  await apiClient.syncPending({ force: true });
+  await endSeenAppointments();
+  expect(await status()).toEqual(['completed']);
+});
