@@ -104,7 +104,7 @@ export function SurveillanceShell({
   ...person
 }: SignedInPerson & { initialPage?: SectionId }) {
   const { countryCode, isFacilityScope } = useGeoScope();
-  const { place, open, back, moveAway } = useSections(table, initialPage);
+  const { place, visits, open, back, moveAway } = useSections(table, initialPage);
   const [isCapturing, setIsCapturing] = useState(false);
   // The bell loads anew for each new function, as for each country.
   const fetchSurveillanceNotifications = useCallback(
@@ -119,6 +119,7 @@ export function SurveillanceShell({
 
   const draw = ({ section: id, options }: { section: SectionId; options: typeof place.options }) =>
     table[id]?.draw({ ...person, options, open, back }) ?? <Welcome />;
+  const visitOf = (id: SectionId) => `${id} ${visits[id] ?? 0}`;
   const record = table[section]?.record?.(place.options) ?? '';
   return (
     <RoleDashboardShell
@@ -153,13 +154,18 @@ export function SurveillanceShell({
     >
       <RotationBanner onChange={() => open('settings')} />
       {/* Of another country nothing may stay on a screen. */}
-      <PageErrorBoundary key={countryCode} view={`${section} ${record}`} onHome={() => open('overview')}>
+      <PageErrorBoundary
+        key={countryCode}
+        view={`${section} ${record}`}
+        isHome={section === 'overview'}
+        onHome={() => open('overview')}
+      >
         <Awaited fallback={null}>
           {/* The same place in both cases, so that it stays mounted while a detail stands over it. */}
-          <div key={(behind ?? place).section} hidden={behind !== undefined}>
+          <div key={visitOf((behind ?? place).section)} hidden={behind !== undefined}>
             {draw(behind ?? place)}
           </div>
-          {behind && <div key={`${section} ${record}`}>{draw(place)}</div>}
+          {behind && <div key={`${visitOf(section)} ${record}`}>{draw(place)}</div>}
         </Awaited>
       </PageErrorBoundary>
       {GpCapturePage && isCapturing && (

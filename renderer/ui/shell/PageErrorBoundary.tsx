@@ -5,6 +5,8 @@ import { ErrorDetails } from './ErrorDetails';
 interface PageErrorBoundaryProps {
   /** Another view gets another try. */
   view: string;
+  /** The dashboard itself is shown: going there would change nothing, so it is drawn again. */
+  isHome: boolean;
   onHome: () => void;
   children: ReactNode;
 }
@@ -18,12 +20,15 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
   }
 
   override componentDidUpdate(before: PageErrorBoundaryProps) {
-    if (this.state.failure && before.view !== this.props.view) this.setState({ failure: undefined });
+    if (this.state.failure && before.view !== this.props.view) this.again();
   }
+
+  again = () => this.setState({ failure: undefined });
 
   override render() {
     const { failure } = this.state;
-    if (!failure) return this.props.children;
+    const { isHome, onHome, children } = this.props;
+    if (!failure) return children;
     return (
       <Center component="main" mih="100vh" p="lg">
         <Card withBorder padding="lg" maw={720} role="alert">
@@ -35,7 +40,7 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
             again.
           </Text>
           <ErrorDetails error={failure.error} />
-          <Button mt="md" onClick={this.props.onHome} style={{ alignSelf: 'end' }}>
+          <Button mt="md" onClick={isHome ? this.again : onHome} style={{ alignSelf: 'end' }}>
             Go To Dashboard
           </Button>
         </Card>

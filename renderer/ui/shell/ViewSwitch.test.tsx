@@ -21,15 +21,15 @@ const early = screen<ScreenProps>(async () => {
   if (!hasLine) throw new Error('Failed to fetch');
   return () => <p>Queue of today</p>;
 });
+const ward = () =>
+  screen<ScreenProps>(async () => {
+    if (!hasLine) throw new Error('Failed to fetch');
+    return () => <p>Ward 3</p>;
+  });
 const table: ViewTable = {
   dashboard: view(() => <p>Overview</p>),
   registry: view(Registration, { offered: () => isOn }),
-  billing: view(
-    screen<ScreenProps>(async () => {
-      if (!hasLine) throw new Error('Failed to fetch');
-      return () => <p>Ward 3</p>;
-    }),
-  ),
+  billing: view(ward()),
   appointments: view(early),
 };
 
@@ -100,6 +100,22 @@ test('a view that could not be loaded is loaded again when it is opened again', 
   await page.getByRole('button', { name: 'Go To Dashboard' }).click();
   await expect.element(page.getByText('Overview')).toBeVisible();
   await ward.click();
+  await expect.element(page.getByText('Ward 3')).toBeVisible();
+});
+
+test('a dashboard that could not be loaded is loaded again by the way to the dashboard', async () => {
+  hasLine = false;
+  const home: ViewTable = { dashboard: view(ward()) };
+  function Page() {
+    const views = useViews(home, 'dashboard');
+    return (
+      <ViewSwitch user={{ id: 'u1' } as never} views={views} onLogout={() => {}} onUserUpdate={() => {}} />
+    );
+  }
+  await render(<Page />, { wrapper: VeltoProvider });
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to fetch');
+  hasLine = true;
+  await page.getByRole('button', { name: 'Go To Dashboard' }).click();
   await expect.element(page.getByText('Ward 3')).toBeVisible();
 });
 

@@ -28,7 +28,11 @@ export function ViewSwitch({ user, views, onLogout, onUserUpdate, ...props }: Vi
     shown.current = row;
   }, [row]);
   return (
-    <PageErrorBoundary view={navigation.view} onHome={() => onNavigate('dashboard')}>
+    <PageErrorBoundary
+      view={navigation.view}
+      isHome={row === table.dashboard}
+      onHome={() => onNavigate('dashboard')}
+    >
       <Awaited fallback={null}>
         {row?.draw({ user, onNavigate, onLogout }, { navigation, habitsOf, onNavigate, onUserUpdate })}
       </Awaited>
