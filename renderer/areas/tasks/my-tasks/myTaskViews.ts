@@ -1,5 +1,5 @@
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { asText } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
 import { type ClinicalTask, patientIdOf } from '../services/clinicalTask';
 import type { TaskStats } from '../services/clinicalTasksService';
 import type { TaskQuery } from '../services/taskFilters';
@@ -22,7 +22,8 @@ const MY_TASK_DAY_VIEWS = ['overdueToday', 'todayAll', 'completedToday'] as cons
 export type MyTaskView = (typeof MY_TASK_VIEWS)[number]['id'] | (typeof MY_TASK_DAY_VIEWS)[number];
 export const EVERY_VIEW: readonly MyTaskView[] = [...MY_TASK_VIEWS.map(({ id }) => id), ...MY_TASK_DAY_VIEWS];
 
-export function myTaskViewFilters(view: MyTaskView, shiftDate = today()): TaskQuery {
+/** After midnight the tasks of the night that still runs are those of the day on which it began. */
+export function myTaskViewFilters(view: MyTaskView, { shiftDate } = getCurrentShift()): TaskQuery {
   const filters: Record<MyTaskView, TaskQuery> = {
     all: newestFirst,
     overdue: { overdue: true },
