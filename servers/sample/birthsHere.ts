@@ -65,7 +65,7 @@ export function childrenBornHere(
         village: mother.village,
         allergies: [],
         chronicConditions: '',
-        condition: 'stable',
+        condition: '',
         patientType: 'infant',
         isActive: true,
         isDeceased: false,

@@ -143,8 +143,8 @@ export function encounters(sample: Sample): Encounter[] {
   };
 
   const here = everybody.filter(each => each.facilityId === harbour._id && !each.isDeceased).slice(0, 280);
-  const unwell = here.filter(each => each.condition !== 'stable');
-  const inWards = [...unwell, ...here.filter(each => each.condition === 'stable').slice(0, 130)];
+  const unwell = here.filter(({ condition }) => condition && condition !== 'stable');
+  const inWards = [...unwell, ...here.filter(({ condition }) => condition === 'stable')];
   for (const patient of inWards) {
     const [day, hour, minute] = [dice.int(0, 9), dice.int(0, 23), dice.int(0, 59)];
     const began = sample.time(-day, hour, minute);

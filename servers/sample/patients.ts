@@ -28,6 +28,8 @@ export interface Patient {
 const COUNTS = { none: 0, small: 320, large: 20_000 };
 
 const CONDITIONS = [...Array<string>(28).fill('stable'), 'critical', 'warning'];
+/** So many lie in the wards and are well: of whoever is at home nobody has said how they are. */
+const STABLE_IN_WARDS = 130;
 
 /** Ages as in a young country: many children, few over seventy. */
 const AGES: [share: number, from: number, to: number][] = [
@@ -137,6 +139,7 @@ function withBothHospitals(all: Patient[]): Patient[] {
 export function patients(sample: Sample): Patient[] {
   const dice = sample.dice('patients');
   const count = COUNTS[sample.size];
+  let stable = 0;
   const grown = Array.from({ length: count }, (_, index) => {
     let at = dice.next();
     const band = AGES.find(([share]) => {
@@ -159,6 +162,8 @@ export function patients(sample: Sample): Patient[] {
     const village = dice.pick(PLACES);
     const isDeceased = days > 60 * 365 && dice.chance(0.05);
     const dateOfBirth = `${sample.day(-days)}T00:00:00.000Z`;
+    const conditionOf = (drawn: string) =>
+      drawn === 'stable' && (facilityId !== harbour._id || ++stable > STABLE_IN_WARDS) ? '' : drawn;
     const patient = {
       _id,
       id: _id,
@@ -190,7 +195,7 @@ export function patients(sample: Sample): Patient[] {
       bloodGroup: dice.pick(['O+', 'O+', 'A+', 'B+', 'AB+', 'O-']),
       allergies: dice.chance(0.18) ? [dice.pick(ALLERGENS)[0]] : [],
       chronicConditions: chronic?.name ?? '',
-      condition: isDeceased || index > 300 ? 'stable' : dice.pick(CONDITIONS),
+      condition: isDeceased || index > 300 ? '' : conditionOf(dice.pick(CONDITIONS)),
       patientType: days < 365 ? 'infant' : isAdult ? 'adult' : 'child',
       isActive: true,
       isDeceased,
