@@ -130,6 +130,7 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
           patient={{ ...wrong.patient, _id: handoverPatientId(wrong), name: wrong.patientName }}
           user={user}
           written={toldAgain(wrong)}
+          wardId={asText(wrong.wardId) || undefined}
           onClose={() => setWrong(undefined)}
         />
       )}

@@ -8,6 +8,9 @@ import type { CoveredBed } from '../services/nurseWardAssignmentService';
 import { SHIFT_TYPES, type Shift } from '../services/shifts';
 import { normalizeTaskType } from '../tasks/nurseTasks';
 
+/** For the whole shift, where she has written nothing. */
+export const NO_SHIFT_NOTE = 'Shift handover completed.';
+
 /** The shift that comes after one. */
 export function nextShift({
   shiftDate,
@@ -147,7 +150,7 @@ export function shiftHandoverOf(draft: HandoverDraft, beds: readonly ShiftBed[])
     handoverFrom: draft.handoverFrom,
     handoverTo: draft.handoverTo,
     handoverDate: draft.at,
-    overallSummary: note ? `Shift Note: ${note}` : 'Shift handover completed.',
+    overallSummary: note ? `Shift Note: ${note}` : NO_SHIFT_NOTE,
     patientHandovers: beds.map(bed => entryOf(draft, bed)),
   };
 }

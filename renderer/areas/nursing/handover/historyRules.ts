@@ -2,6 +2,7 @@ import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, nameIn } from '#core/kit/answers';
 import { type DateValue, formatDateTime, parseMoment } from '#core/kit/dates';
 import type { Handover } from '../services/handoverService';
+import { NO_SHIFT_NOTE } from './handoverRules';
 
 export const isAcknowledged = ({ status }: Handover): boolean =>
   asText(status).toLowerCase() === 'acknowledged';
@@ -66,7 +67,7 @@ export const toldAgain = (row: Handover) => ({
     row.overallSummary,
   ]
     .map(asText)
-    .filter(Boolean)
+    .filter(text => text && text !== NO_SHIFT_NOTE)
     .join('\n'),
   actionItems: asText(row.actionItems),
   currentCondition: asText(row.currentCondition),

@@ -12,6 +12,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { canTakeOver, loadIncomingNurses, problemOfIncoming } from '../handover/incomingNurses';
 import { loadActiveShift } from '../services/activeShift';
 import { handoverService } from '../services/handoverService';
+import { getCurrentShift } from '../services/shifts';
 import { identifiersOf } from '../tasks/nurseTasks';
 import { suggestedSummary } from './suggestedSummary';
 
@@ -22,6 +23,8 @@ interface HandoverNoteDialogProps {
   user: StoredSessionUser;
   /** What was written already, for another nurse. */
   written?: Partial<typeof EMPTY>;
+  /** Where the patient lies, for a nurse whose own shift has ended. */
+  wardId?: string;
   onClose: () => void;
 }
 
@@ -38,12 +41,22 @@ const checkNote = (form: typeof EMPTY) =>
   );
 
 /** Passes one patient to the nurse who takes over. */
-export function HandoverNoteDialog({ patientId, whom, user, written, onClose }: HandoverNoteDialogProps) {
+export function HandoverNoteDialog({
+  patientId,
+  whom,
+  user,
+  written,
+  wardId,
+  onClose,
+}: HandoverNoteDialogProps) {
   const own = identifiersOf(user);
   const [waits, setWaits] = useState(false);
   const nurses = useLoaded({
     choice: [user.id],
-    load: async signal => loadIncomingNurses(await loadActiveShift(user.id, {}, signal), own),
+    load: async signal => {
+      const shift = await loadActiveShift(user.id, {}, signal);
+      return loadIncomingNurses(shift.isActive ? shift : { ...shift, ...getCurrentShift(), wardId }, own);
+    },
   });
   const proposal = useLoaded({
     choice: [patientId],
