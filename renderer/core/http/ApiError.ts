@@ -54,14 +54,21 @@ export function statusOf(error: unknown): number | undefined {
   return typeof found === 'number' ? found : undefined;
 }
 
-/** The same failure in other words: screens still see whether it was a refusal, and whether it may have arrived. */
+/** The word for a write whose record somebody has changed meanwhile: its author decides anew. */
+export const CHANGED_MEANWHILE = 'CHANGED_MEANWHILE';
+
+/**
+ * The same failure in other words: screens still see whether it was a refusal, whether it may have arrived, and whether
+ * they have to look at the record again.
+ */
 export function inOtherWords(error: unknown, message: string, more: ApiErrorDetails = {}): ApiError {
-  const { isTimeout, mayHaveArrived }: ApiErrorDetails = error instanceof ApiError ? error : {};
+  const { isTimeout, mayHaveArrived, code }: ApiErrorDetails = error instanceof ApiError ? error : {};
   return new ApiError(message, {
     status: statusOf(error),
     isOffline: isOfflineError(error),
     isTimeout,
     mayHaveArrived,
+    ...(code === CHANGED_MEANWHILE && { code }),
     ...more,
   });
 }

@@ -1,6 +1,6 @@
 import { listen } from '#core/events/windowEvents';
 import { type Comparison, compareDecision, type DecidedOn, readDecided } from '#core/offline/decidedOn';
-import { ApiError, isRefusal } from './ApiError';
+import { ApiError, CHANGED_MEANWHILE, isRefusal } from './ApiError';
 
 export { type DecidedOn, type Fact, type Facts, listText } from '#core/offline/decidedOn';
 
@@ -12,8 +12,6 @@ listen('velto:logout', () => {
   told.clear();
   sent.clear();
 });
-
-export const CHANGED_MEANWHILE = 'CHANGED_MEANWHILE';
 
 /** The record is another one by now than its author knew, who has to decide anew. */
 export const isChangedMeanwhile = (error: unknown): error is ApiError =>

@@ -1,4 +1,4 @@
-import { isRefusal } from '#core/http/ApiError';
+import { CHANGED_MEANWHILE, isRefusal } from '#core/http/ApiError';
 import { type RefusedPart, refusedPart } from '#core/http/answerRefusal';
 import { isRecord } from '#core/kit/answers';
 import { whileSending } from './authorsAtWork';
@@ -23,7 +23,6 @@ import { openSecrets } from './secretFields';
 import { ServerHealth, type State } from './serverHealth';
 import { isRefused, SYNC_SOURCES, type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
 import {
-  CHANGED_MEANWHILE,
   type Failure,
   hasReason,
   isBackingOff,

@@ -19,8 +19,6 @@ export const PARENT_UNDECIDED =
 export const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
 export const PARENT_UNKNOWN =
   'This could not be sent, because the server did not say under which number it has the record that it belongs to.';
-/** The refusal's word where somebody has decided otherwise meanwhile: its author decides about each alone. */
-export const CHANGED_MEANWHILE = 'CHANGED_MEANWHILE';
 const LONGEST_WAIT_MS = 4 * 3_600_000;
 /** Somebody who asks for it, or a connection that is back, does not wait for hours. */
 const LONGEST_FORCED_WAIT_MS = 300_000;

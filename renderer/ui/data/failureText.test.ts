@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
-import { ApiError } from '#core/http/ApiError';
+import { ApiError, inOtherWords } from '#core/http/ApiError';
 import { failureText } from './failureText';
 
 const failed = (reason: string) => `Failed to collect sample: ${reason || 'Unknown error'}`;
+
+const changed = new ApiError('This has changed meanwhile.', { code: 'CHANGED_MEANWHILE' });
 
 test.each([
   [
@@ -11,7 +13,9 @@ test.each([
   ],
   [new ApiError(''), 'Failed to collect sample: Unknown error'],
   [new Error('Scan a barcode first.'), 'Scan a barcode first.'],
-  [new ApiError('This has changed meanwhile.', { code: 'CHANGED_MEANWHILE' }), 'This has changed meanwhile.'],
+  [changed, 'This has changed meanwhile.'],
+  // Also where a screen has put it in words of its own.
+  [inOtherWords(changed, 'Not sent: Ann has changed it.'), 'Not sent: Ann has changed it.'],
 ])('the screen words only what the server refused', (failure, text) => {
   expect(failureText(failure, failed)).toBe(text);
 });

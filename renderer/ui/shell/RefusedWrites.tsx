@@ -1,6 +1,7 @@
 import { Button, Group, Stack, Text, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useContext, useState, useSyncExternalStore } from 'react';
+import { CHANGED_MEANWHILE } from '#core/http/ApiError';
 import { asText, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
@@ -15,7 +16,7 @@ import {
   watchRefusedWrites,
 } from '#core/offline/refusedWrites';
 import { processSyncQueue } from '#core/offline/syncEngine';
-import { CHANGED_MEANWHILE, POSSIBLE_DUPLICATE } from '#core/offline/syncRules';
+import { POSSIBLE_DUPLICATE } from '#core/offline/syncRules';
 import { ActionError } from '../data/ActionError';
 import { useAction } from '../data/useAction';
 import { SideDrawer } from '../dialogs/SideDrawer';

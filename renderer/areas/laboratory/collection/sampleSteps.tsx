@@ -1,6 +1,5 @@
 import { Select, Textarea } from '@mantine/core';
 import { inOtherWords } from '#core/http/ApiError';
-import { isChangedMeanwhile } from '#core/http/decisions';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { ActionOptions } from '#ui/data/useAction';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -46,7 +45,6 @@ const rejectStep = step({
         whose,
       );
     } catch (failure) {
-      if (isChangedMeanwhile(failure)) throw failure;
       throw inOtherWords(failure, apiErrorMessage(failure, 'Failed to reject specimen. Please try again.'));
     }
   },

@@ -6,7 +6,7 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
-import { ApiError } from '#core/http/ApiError';
+import { ApiError, inOtherWords } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -20,7 +20,7 @@ import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { patientAge } from '#ui/people/patientFacts';
 import { allergiesChecked } from '../services/medicineChecks';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
-import { pharmacyErrorCode, pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { CheckedMedicines } from '../shared/CheckedMedicines';
 import { useCheckedMedicines } from '../shared/useCheckedMedicines';
@@ -147,12 +147,12 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
         });
       } catch (error) {
         if (pharmacyErrorCode(error) === PHARMACY_CODES.entryFixed)
-          throw reworded(
+          throw inOtherWords(
             error,
             'That field cannot be edited on a register entry. Record it as a correction with a reason instead.',
           );
         if (!(error instanceof ApiError)) throw error;
-        throw reworded(
+        throw inOtherWords(
           error,
           entry
             ? pharmacyErrorMessage(error, 'Failed to save the record.')

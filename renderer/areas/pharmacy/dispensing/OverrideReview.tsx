@@ -1,5 +1,6 @@
 import { Text, Textarea } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { inOtherWords } from '#core/http/ApiError';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { type DateValue, formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
@@ -8,7 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { CdsBadge } from '../prescriptions/CdsBadge';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 
@@ -42,7 +43,7 @@ export function OverrideReview({ row, reload, onClose }: OverrideReviewProps) {
       try {
         for (const id of orderIds) await pharmacyService.acknowledgeOverride(id, note.trim());
       } catch (error) {
-        throw reworded(
+        throw inOtherWords(
           error,
           pharmacyErrorMessage(error, 'Failed to record acknowledgement. Please try again.'),
         );

@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
 import { unparted } from '#core/display/measures';
+import { inOtherWords } from '#core/http/ApiError';
 import { Tag } from '#ui/badges/Tag';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -11,7 +12,7 @@ import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { countText } from '../services/countedUnits';
 import type { OwingRecord } from '../services/owings';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
 
@@ -130,7 +131,7 @@ export function OwingsPage({ onDispense }: OwingsPageProps) {
             try {
               await pharmacyService.writeOffOwing(written.id, reason);
             } catch (error) {
-              throw reworded(
+              throw inOtherWords(
                 error,
                 pharmacyErrorMessage(error, 'Failed to write off this owing. Please try again.'),
               );

@@ -1,14 +1,10 @@
+import { inOtherWords } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
-import {
-  pharmacyErrorBody,
-  pharmacyErrorCode,
-  pharmacyErrorMessage,
-  reworded,
-} from '../services/pharmacyErrors';
+import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { removeUncollected } from './uncollectedEntries';
 
@@ -37,7 +33,7 @@ export function useCollect(user: StoredSessionUser, reload: Lists = []) {
         await pharmacyService.collectMedication({ dispensingId, collectedBy: user.id || (user._id ?? '') });
       } catch (error) {
         if (!isCollectedAlready(error))
-          throw reworded(
+          throw inOtherWords(
             error,
             pharmacyErrorMessage(error, 'Failed to mark medication as collected. Please try again.'),
           );
@@ -52,7 +48,7 @@ export function useCollect(user: StoredSessionUser, reload: Lists = []) {
       try {
         await pharmacyService.notifyReady(dispensingId);
       } catch (error) {
-        throw reworded(error, pharmacyErrorMessage(error, 'Could not send the reminder.'));
+        throw inOtherWords(error, pharmacyErrorMessage(error, 'Could not send the reminder.'));
       }
       Toast.success('Patient notified that the medication is ready.', 4000);
     },

@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { statusOf } from '#core/http/ApiError';
+import { inOtherWords, statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { OverrideReview } from './OverrideReview';
@@ -31,7 +31,7 @@ async function each(
   } catch (error) {
     // It stays while the person goes on to the next prescription.
     const reason = `${row.rxId} of ${row.patient}: ${pharmacyErrorMessage(error, failed)}`;
-    throw reworded(error, isUnknown(error) ? unknown : reason);
+    throw inOtherWords(error, isUnknown(error) ? unknown : reason);
   }
   return waits;
 }

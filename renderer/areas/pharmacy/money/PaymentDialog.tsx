@@ -3,13 +3,13 @@ import { PaymentMethods } from '#areas/billing/shared/PaymentMethods';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
+import { inOtherWords } from '#core/http/ApiError';
 import { asNumber, asText } from '#core/kit/answers';
 import { minusMoney } from '#core/kit/cents';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { identityFacts } from '#ui/people/patientIdentity';
-import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
 import { amountProblem, partPayment, paymentProblem, recordedBy } from './paymentRules';
@@ -53,7 +53,7 @@ export function PaymentDialog({ row, reload, onPaid, onClose }: PaymentDialogPro
           return `${formatMoney(recorded)} was due and is recorded as paid: ${formatMoney(minusMoney(recorded, paying))} more than shown. Collect that too.`;
         return 'Payment recorded successfully.';
       } catch (error) {
-        throw reworded(error, paymentProblem(error));
+        throw inOtherWords(error, paymentProblem(error));
       }
     },
     reload,

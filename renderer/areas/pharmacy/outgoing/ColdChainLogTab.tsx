@@ -1,6 +1,7 @@
 import { Autocomplete, Button, Pill, SimpleGrid, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -11,7 +12,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
 import {
@@ -129,7 +130,10 @@ function NewReadingDialog({ known, reload, onSaved, onClose }: NewReadingDialogP
     check: checkReading,
     save: (form: ReadingForm) =>
       pharmacyService.createColdChainLog(readingBody(form)).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Could not save this reading. Please try again.'));
+        throw inOtherWords(
+          error,
+          pharmacyErrorMessage(error, 'Could not save this reading. Please try again.'),
+        );
       }),
     reload,
     done: 'Reading saved',

@@ -1,4 +1,5 @@
 import { TagsInput, Text, Textarea } from '@mantine/core';
+import { inOtherWords } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
 import { isSameText } from '#core/kit/words';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -6,7 +7,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { batchKey } from '../services/batchNumbers';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { stockProcurementApi } from '../services/stockProcurementApi';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
@@ -68,7 +69,7 @@ export function RaiseRecallDialog({ reload, onClose }: RaiseRecallDialogProps) {
       await stockProcurementApi
         .raiseRecall({ drugCode, medicineName, batchNumbers, reason: reason.trim() })
         .catch((error: unknown) => {
-          throw reworded(error, pharmacyErrorMessage(error, 'Could not raise the recall.'));
+          throw inOtherWords(error, pharmacyErrorMessage(error, 'Could not raise the recall.'));
         });
       const count = batchNumbers.length;
       return `Recall raised. ${count} batch${count === 1 ? '' : 'es'} quarantined across all facilities and removed from dispensing.`;

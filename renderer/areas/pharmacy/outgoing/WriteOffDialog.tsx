@@ -1,6 +1,7 @@
 import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
+import { inOtherWords } from '#core/http/ApiError';
 import { asNumber } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { useWitness } from '#ui/clinical/WitnessDialog';
@@ -8,7 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { NumberField } from '#ui/inputs/NumberField';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { WriteOff } from '../services/stockCalls';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
@@ -85,14 +86,14 @@ export function WriteOffDialog({ batch, reason = '', onClose }: WriteOffDialogPr
       try {
         await pharmacyService.createWriteOff(body, seen);
       } catch (error) {
-        if (!/witness/i.test(textOf(error))) throw reworded(error, textOf(error));
+        if (!/witness/i.test(textOf(error))) throw inOtherWords(error, textOf(error));
         const second = await witness.ask({ action: `Write off ${what}` });
         if (!second) throw new Error('A witness is required. Nothing was written off.');
         // The token goes with this one write, and nowhere else.
         await pharmacyService
           .createWriteOff({ ...body, witnessToken: second.witnessToken })
           .catch((refusal: unknown) => {
-            throw reworded(refusal, textOf(refusal));
+            throw inOtherWords(refusal, textOf(refusal));
           });
       }
       return `Written off: ${what}`;

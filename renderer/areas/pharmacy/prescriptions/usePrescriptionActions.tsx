@@ -1,6 +1,6 @@
 import { Alert } from '@mantine/core';
 import { useState } from 'react';
-import { isOfflineError } from '#core/http/ApiError';
+import { inOtherWords, isOfflineError } from '#core/http/ApiError';
 import { type DecidedOn, isChangedMeanwhile } from '#core/http/decisions';
 import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -10,7 +10,7 @@ import type { RowAction } from '#ui/table/RowMenu';
 import { ownAllergyWarnings } from '../dispensing/queueRules';
 import { ReferOutModal } from '../referrals/ReferOutModal';
 import { overrideOf } from '../services/medicineChecks';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { mayBeRefilled, orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { readAllergies } from '../services/readAllergies';
@@ -48,7 +48,7 @@ const nameIn = (row: Row) => (orderId: string) =>
 /** Nothing at all was decided: that is a failure, not a part of it. */
 function failWhole(results: readonly BatchActionResult[]): void {
   const [first] = results;
-  if (first && results.every(each => !each.ok)) throw reworded(first, first.message);
+  if (first && results.every(each => !each.ok)) throw inOtherWords(first, first.message);
 }
 
 /** Says which step failed in front of why. */
@@ -56,7 +56,7 @@ async function named<T>(what: string, step: () => Promise<T>): Promise<T> {
   try {
     return await step();
   } catch (error) {
-    throw reworded(error, `${what}${pharmacyErrorMessage(error, 'Unknown error')}`);
+    throw inOtherWords(error, `${what}${pharmacyErrorMessage(error, 'Unknown error')}`);
   }
 }
 

@@ -2,6 +2,7 @@ import { ActionIcon, Button, Select, SimpleGrid, Text, Textarea, TextInput } fro
 import { IconPlus, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
+import { inOtherWords } from '#core/http/ApiError';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import type { ActionOptions } from '#ui/data/useAction';
@@ -14,7 +15,7 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { packName } from '../services/medicineNames';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
 import { type PurchaseOrder, type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
@@ -88,7 +89,7 @@ function Editor({ suppliers, whole, reload, onClose }: EditorProps) {
         if (whole) await stockProcurementApi.updatePurchaseOrder(idOf(whole), body);
         else await stockProcurementApi.createPurchaseOrder(body);
       } catch (error) {
-        throw reworded(error, pharmacyErrorMessage(error, failed));
+        throw inOtherWords(error, pharmacyErrorMessage(error, failed));
       }
       const count = body.lines.length;
       return whole

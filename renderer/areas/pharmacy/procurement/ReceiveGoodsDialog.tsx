@@ -1,5 +1,6 @@
 import { Button, Checkbox, CloseButton, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { isChangedMeanwhile } from '#core/http/decisions';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
@@ -14,7 +15,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { NumberField } from '#ui/inputs/NumberField';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { type PurchaseOrder, stockProcurementApi } from '../services/stockProcurementApi';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
 import type { StockResult } from '../ward-supply/stockResults';
@@ -98,7 +99,7 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
             change(
               withReceived(form, await stockProcurementApi.getPurchaseOrder(idOf(order)).catch(() => order)),
             );
-          throw reworded(error, pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
+          throw inOtherWords(error, pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
         });
       return receivedText(body);
     },

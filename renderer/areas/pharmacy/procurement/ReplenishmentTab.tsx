@@ -3,6 +3,7 @@ import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertTriangle, IconRefresh } from '@tabler/icons-react';
 import { useMemo, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
+import { inOtherWords } from '#core/http/ApiError';
 import { asNumber } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -19,7 +20,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ChosenBar } from '#ui/table/ChosenBar';
 import { DataTable } from '#ui/table/DataTable';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { stockProcurementApi } from '../services/stockProcurementApi';
 import { columns, NOT_TYPED, TypingContext } from './replenishmentColumns';
 import { codeOf, createdText, ordersBySupplier, type SupplierOrder, urgencyOf } from './replenishmentRules';
@@ -57,7 +58,7 @@ export function ReplenishmentTab() {
       const { updated, classes } = await stockProcurementApi
         .recalculateAbcClassification(90)
         .catch((error: unknown) => {
-          throw reworded(error, pharmacyErrorMessage(error, 'Could not recalculate classification.'));
+          throw inOtherWords(error, pharmacyErrorMessage(error, 'Could not recalculate classification.'));
         });
       const { A = 0, B = 0, C = 0 } = classes;
       const parts = Object.keys(classes).length > 0 ? ` (A ${A}, B ${B}, C ${C})` : '';

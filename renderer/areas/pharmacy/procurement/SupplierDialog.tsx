@@ -1,10 +1,11 @@
 import { SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
 
 const TEXTS = ['name', 'contactName', 'phone', 'email', 'paymentTerms', 'address', 'notes'] as const;
@@ -44,7 +45,7 @@ export function SupplierDialog({ supplier, reload, onClose }: SupplierDialogProp
         if (supplier) await stockProcurementApi.updateSupplier(idOf(supplier), body);
         else await stockProcurementApi.createSupplier(body);
       } catch (error) {
-        throw reworded(error, pharmacyErrorMessage(error, 'Could not save the supplier.'));
+        throw inOtherWords(error, pharmacyErrorMessage(error, 'Could not save the supplier.'));
       }
       return form.name.trim();
     },

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -15,7 +16,7 @@ import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
 import { SupplierDialog } from './SupplierDialog';
 
@@ -71,7 +72,7 @@ export function SuppliersTab() {
   const deactivate = useAction(
     async (supplier: Supplier) => {
       await stockProcurementApi.deactivateSupplier(idOf(supplier)).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Could not deactivate the supplier.'));
+        throw inOtherWords(error, pharmacyErrorMessage(error, 'Could not deactivate the supplier.'));
       });
       return `${nameOf(supplier)} deactivated. Existing purchase orders are unaffected.`;
     },

@@ -1,6 +1,7 @@
+import { inOtherWords } from '#core/http/ApiError';
 import { actionsIn, type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { PURCHASE_ORDER_STATUSES as STATUS } from '../services/pharmacyCodes';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { type PurchaseOrder, stockProcurementApi } from '../services/stockProcurementApi';
 import { PurchaseOrderDialog } from './PurchaseOrderDialog';
 import { ReceiveGoodsDialog } from './ReceiveGoodsDialog';
@@ -10,7 +11,7 @@ const idOfOrder = ({ id }: PurchaseOrder) => id ?? '';
 
 const worded = <Result,>(sent: Promise<Result>, failed: string): Promise<Result> =>
   sent.catch((error: unknown) => {
-    throw reworded(error, pharmacyErrorMessage(error, failed));
+    throw inOtherWords(error, pharmacyErrorMessage(error, failed));
   });
 
 const approve = orderAction({

@@ -1,6 +1,7 @@
 import { Checkbox, Loader, Radio, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useRef, useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -11,7 +12,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { countText } from '../services/countedUnits';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { findPending } from './findPending';
 import { findPharmacies, type OfferedPharmacy } from './findPharmacies';
@@ -132,7 +133,7 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
       } catch (error) {
         const reason = pharmacyErrorMessage(error, 'Failed to send referral.');
         const gone = row.lines.filter(line => sent.current.has(line.orderId)).map(line => line.name);
-        throw reworded(
+        throw inOtherWords(
           error,
           gone.length > 0 ? `Sent already: ${gone.join(', ')}. The rest was not sent. ${reason}` : reason,
         );

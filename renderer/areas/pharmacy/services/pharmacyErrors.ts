@@ -1,5 +1,4 @@
-import { type ApiError, inOtherWords } from '#core/http/ApiError';
-import { isChangedMeanwhile } from '#core/http/decisions';
+import { inOtherWords } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { PHARMACY_CODES } from './pharmacyCodes';
@@ -47,15 +46,11 @@ function shortageOf(error: unknown): string {
   return ` Requested ${requested.toLocaleString('en')}${unit}, only ${shown}${unit} available.`;
 }
 
-/** The same failure in other words; screens still see that it was a refusal, and look at the record again. */
-export const reworded = (error: unknown, message: string): ApiError =>
-  inOtherWords(error, message, isChangedMeanwhile(error) ? { code: error.code } : {});
-
 /** `save().catch(inWords(paymentProblem))` */
 export const inWords =
   (wordsFor: (error: unknown) => string) =>
   (error: unknown): never => {
-    throw reworded(error, wordsFor(error));
+    throw inOtherWords(error, wordsFor(error));
   };
 
 /** The sentence for whatever went wrong in the pharmacy: its own words for what it knows, else the server's. */

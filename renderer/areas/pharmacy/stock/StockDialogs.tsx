@@ -1,11 +1,11 @@
 import { SimpleGrid, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { inOtherWords } from '#core/http/ApiError';
 import { asNumber } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
-import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { checkPackUnits, type PackUnits, packUnitsBody, packUnitsOf } from './packUnits';
 import { type StockRow, stockRowName, stockRowOf } from './stockRows';
@@ -27,7 +27,7 @@ interface OfRow extends StockChange {
 const failing =
   (what: string) =>
   (error: unknown): never => {
-    throw reworded(error, `${what}: ${apiErrorMessage(error, 'Unknown error')}`);
+    throw inOtherWords(error, `${what}: ${apiErrorMessage(error, 'Unknown error')}`);
   };
 
 /** Sets how many there are, after somebody has counted them. */

@@ -2,6 +2,7 @@ import { Alert, Button, Select } from '@mantine/core';
 import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { inOtherWords } from '#core/http/ApiError';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -16,7 +17,6 @@ import { Register } from '#ui/table/Register';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { useExcursions } from '../outgoing/excursions';
 import { WriteOffDialog } from '../outgoing/WriteOffDialog';
-import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
 import type { PharmacyPeriod } from '../vocabulary';
@@ -99,7 +99,7 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
   const remove = useAction(
     (row: StockRow) =>
       pharmacyService.deleteStockInventory(row.id).catch((error: unknown) => {
-        throw reworded(error, `Failed to delete "${stockRowName(row)}". Please try again.`);
+        throw inOtherWords(error, `Failed to delete "${stockRowName(row)}". Please try again.`);
       }),
     { reload: changed.reload, done: 'Removed from stock' },
   );
