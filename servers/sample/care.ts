@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '../kit/sample';
+import { childWeights, doseByWeight } from './childDoses';
 import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
 import { untilNow } from './soFar';
@@ -134,24 +135,29 @@ const MEDICINES: [name: string, dose: string, frequency: string, route: string][
   ['Amlodipine', '5 mg', 'once a day', 'oral'],
   ['Metformin', '500 mg', 'twice a day', 'oral'],
 ];
-/** By weight it would be exact; these fit most of those who are here. */
-const FOR_CHILDREN: typeof MEDICINES = [
-  ['Amoxicillin', '125 mg', 'three times a day', 'oral'],
-  ['Paracetamol', '120 mg', 'four times a day', 'oral'],
-  ['Zinc sulfate', '20 mg', 'once a day', 'oral'],
-];
+const FOR_CHILDREN: [name: string, mgFor: (kilograms: number) => number, frequency: string, route: string][] =
+  [
+    ['Amoxicillin', kilograms => doseByWeight(25, kilograms), 'three times a day', 'oral'],
+    ['Paracetamol', kilograms => doseByWeight(10, kilograms), 'four times a day', 'oral'],
+    ['Zinc sulfate', kilograms => (kilograms < 7 ? 10 : 20), 'once a day', 'oral'],
+  ];
 const EXAMINATIONS = ['Chest X-ray', 'Abdominal ultrasound', 'Wrist X-ray', 'Head CT'];
 
 /** What doctors ordered: medicines, laboratory tests and pictures. */
 export function orders(sample: Sample): object[] {
   const dice = sample.dice('orders');
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
+  const weightOf = childWeights(sample);
   return recentStays(sample).flatMap(stay => {
-    const isChild = yearsOf(patients.get(stay.patientId)!) < 14;
+    const patient = patients.get(stay.patientId)!;
+    const isChild = yearsOf(patient) < 14;
     const count = stay.status === 'active' ? dice.int(1, 4) : 1;
     return Array.from({ length: count }, (_, n) => {
       const kind = dice.pick(['medication', 'medication', 'laboratory', 'imaging'] as const);
-      const [name, dose, frequency, route] = dice.pick(isChild ? FOR_CHILDREN : MEDICINES);
+      const [name, amount, frequency, route] = dice.pick<(typeof MEDICINES | typeof FOR_CHILDREN)[number]>(
+        isChild ? FOR_CHILDREN : MEDICINES,
+      );
+      const dose = typeof amount === 'string' ? amount : `${amount(weightOf(patient))} mg`;
       const details = {
         medication: {
           name,

@@ -1,4 +1,5 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
+import { childWeights, doseByWeight } from './childDoses';
 import type { Encounter } from './encounters';
 import { harbour, pharmacy } from './facilities';
 import { pickFor } from './fitting';
@@ -43,22 +44,29 @@ const TESTS = [['FBC'], ['UE'], ['FBC', 'UE'], ['GLU']];
 
 const tablets = sampleDrugs.filter(drug => drug.dosageForm === 'tablet' && /^\d+ mg$/.test(drug.strength));
 
-const forChildren = tablets.filter(({ genericName, strength }) =>
-  /^(albendazole|mebendazole) |^(paracetamol|amoxicillin|ibuprofen|erythromycin) (125|200|250) /i.test(
-    `${genericName} ${strength}`,
-  ),
+/** Syrups, in mg per kg at once. */
+const FOR_CHILDREN: Readonly<Record<string, number>> = {
+  Paracetamol: 10,
+  Amoxicillin: 25,
+  Erythromycin: 12.5,
+};
+const forChildren = sampleDrugs.filter(
+  ({ genericName, dosageForm, strength }) =>
+    genericName in FOR_CHILDREN && dosageForm === 'suspension' && /^12[05] mg/.test(strength),
 );
 const wordsOf = ({ genericName }: (typeof tablets)[number]): string => genericName;
 
-function contentOf(kind: Kind, dice: Dice, patient: Patient) {
+function contentOf(kind: Kind, dice: Dice, patient: Patient, weightOf: (patient: Patient) => number) {
   if (kind === 'laboratory') return { name: 'Laboratory tests', tests: dice.pick(TESTS) };
   if (kind === 'procedure') return { name: dice.pick(PROCEDURES) };
   if (kind === 'imaging') {
     const [studyDescription, modality, bodyPart] = dice.pick(PICTURES);
     return { name: studyDescription, studyDescription, modality, bodyPart };
   }
-  const drug = pickFor(dice, patient, yearsOf(patient) < 14 ? forChildren : tablets, wordsOf);
-  const [dosage = '', dosageUnit = ''] = drug.strength.split(' ');
+  const isChild = yearsOf(patient) < 14;
+  const drug = pickFor(dice, patient, isChild ? forChildren : tablets, wordsOf);
+  const [whole = '', dosageUnit = ''] = drug.strength.split(/[ /]/);
+  const dosage = isChild ? String(doseByWeight(FOR_CHILDREN[drug.genericName]!, weightOf(patient))) : whole;
   const medicationName = `${drug.genericName} ${drug.strength}`;
   return {
     name: medicationName,
@@ -87,6 +95,7 @@ export function doctorOrders(sample: Sample): object[] {
     .filter(each => each.facilityId === harbour._id && !each.isDeceased && !inHospital.has(each._id));
   if (atHome.length === 0) return [];
   const dice = sample.dice('doctor orders');
+  const weightOf = childWeights(sample);
   const own = { userId: sampleId('ehr user', 'doctor'), name: 'Daniel Okuk' };
   const others = doctorsOf(sample, harbour._id).filter(each => each.userId !== own.userId);
   const doctors = [own, ...others.slice(0, DOCTORS - 1)];
@@ -116,7 +125,7 @@ export function doctorOrders(sample: Sample): object[] {
       kind,
       orderType: TYPES[kind],
       ...(kind === 'medication' ? { orderNumber: number } : { requestNumber: number }),
-      ...contentOf(kind, dice, patient),
+      ...contentOf(kind, dice, patient, weightOf),
       status,
       priority: dice.pick(['routine', 'routine', 'routine', 'urgent', 'stat']),
       visitType: dice.pick(['OPD', 'OPD', 'ED', 'IPD']),

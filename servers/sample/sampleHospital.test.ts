@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { tooMuchForChild } from '#core/clinical/medicineChecks';
 import { type Held, openWorld } from '#servers/kit/testWorld';
 import type { BedNight } from './bedNights';
 import type { Bed } from './beds';
@@ -129,6 +130,23 @@ test.each(TREATED)(
     expect(wrong).toEqual([]);
   },
 );
+
+test('no child is ordered more than its weight allows', async () => {
+  const weighings = [
+    ...(await table<Held & { patientId: string }>('patient-vitals')),
+    ...(await table<Held & { patientId: string }>('growth-patient-vitals')),
+  ]
+    .filter(({ weight }) => weight)
+    .sort((a, b) => String(a.recordedAt).localeCompare(String(b.recordedAt)));
+  const weights = new Map(weighings.map(({ patientId, weight }) => [patientId, Number(weight)]));
+  const wrong = (await table<Held & { patientId: string }>('orders')).flatMap(order => {
+    const weightKg = weights.get(order.patientId);
+    const ageDays = 365.25 * yearsOf(patientOf(order));
+    if (order.kind !== 'medication' || !weightKg || ageDays > 14 * 365) return [];
+    return tooMuchForChild(order, { ageDays, weightKg }) || [];
+  });
+  expect(wrong).toEqual([]);
+});
 
 test('what was ordered, measured and written of a visit follows its beginning', async () => {
   const visits = byId(stays);

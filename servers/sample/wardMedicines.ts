@@ -1,6 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { doseTimes } from '../shared/doseTimes';
-import { birthWeighings } from './births';
+import { childWeights, doseByWeight, infantWeights } from './childDoses';
 import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
 import type { StaffMember } from './staff';
@@ -22,18 +22,17 @@ hydrocortisone|Solu-Cortef|100 mg|injection|100|mg|intravenous|every_6_hours|
 flucloxacillin|Flopen|500 mg|capsule|500|mg|oral|four_times_daily|On an empty stomach
 salbutamol|Ventolin|5 mg|nebuliser solution|5|mg|inhalation|every_4_hours|`;
 const FOR_CHILDREN = `
-paracetamol|Panadol|120 mg in 5 mL|suspension|120|mg|oral|every_6_hours|
-amoxicillin|Amoxil|125 mg in 5 mL|suspension|125|mg|oral|every_8_hours|
-ceftriaxone|Rocephin|250 mg|injection|500|mg|intravenous|once_daily|Over 5 minutes
+paracetamol|Panadol|120 mg in 5 mL|suspension|10|mg per kg|oral|every_6_hours|
+amoxicillin|Amoxil|125 mg in 5 mL|suspension|25|mg per kg|oral|every_8_hours|
+ceftriaxone|Rocephin|250 mg|injection|50|mg per kg|intravenous|once_daily|Over 5 minutes
 salbutamol|Ventolin|2.5 mg|nebuliser solution|2.5|mg|inhalation|every_4_hours|
 zinc sulfate||20 mg|tablet|20|mg|oral|once_daily|In clean water`;
-/** Their doses are per kg. */
 const FOR_BABIES = `
-ampicillin||500 mg|injection|50|mg|intravenous|every_12_hours|Over 5 minutes
-gentamicin||10 mg/mL|injection|4|mg|intravenous|once_daily|
-cefotaxime||500 mg|injection|50|mg|intravenous|every_12_hours|Over 5 minutes
-paracetamol|Panadol|120 mg in 5 mL|suspension|10|mg|oral|every_8_hours|
-phenobarbital||200 mg/mL|injection|4|mg|intravenous|once_daily|Slowly`;
+ampicillin||500 mg|injection|50|mg per kg|intravenous|every_12_hours|Over 5 minutes
+gentamicin||10 mg/mL|injection|4|mg per kg|intravenous|once_daily|
+cefotaxime||500 mg|injection|50|mg per kg|intravenous|every_12_hours|Over 5 minutes
+paracetamol|Panadol|120 mg in 5 mL|suspension|10|mg per kg|oral|every_8_hours|
+phenobarbital||200 mg/mL|injection|4|mg per kg|intravenous|once_daily|Slowly`;
 const CONTROLLED = `
 insulin glargine|Lantus|100 units/mL|injection|14|units|subcutaneous|once_daily|
 morphine||10 mg/mL|injection|5|mg|subcutaneous|every_4_hours|Count the breaths first
@@ -64,21 +63,22 @@ const inBeds = (sample: Sample) =>
 export function wardMedicines(sample: Sample): object[] {
   const dice = sample.dice('ward medicines');
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
-  // The last weighing of each stands last.
-  const weights = new Map(birthWeighings(sample).map(({ patientId, weight }) => [patientId, weight]));
+  const infants = infantWeights(sample);
+  const weightOf = childWeights(sample);
   let number = 70_000;
   return inBeds(sample).flatMap(stay => {
-    const isChild = yearsOf(patients.get(stay.patientId)!) < 14;
-    const kilograms = weights.get(stay.patientId);
-    const usual = kilograms ? forBabies : isChild ? forChildren : regular;
+    const patient = patients.get(stay.patientId)!;
+    const isChild = yearsOf(patient) < 14;
+    const usual = infants.has(patient._id) ? forBabies : isChild ? forChildren : regular;
     const first = dice.int(0, usual.length - 1);
     const chosen = Array.from({ length: dice.int(2, 5) }, (_, at) => usual[(first + at * 3) % usual.length]!);
     if (!isChild && dice.chance(0.35)) chosen.push(dice.pick(controlled));
     if (!isChild && dice.chance(0.5)) chosen.push(dice.pick(asNeeded));
     return [...new Set(chosen)].map(parts => {
-      const [name = '', brandName, strength, form, amount, dosageUnit, route, frequency, note, interval] =
+      const [name = '', brandName, strength, form, amount, unit = '', route, frequency, note, interval] =
         parts;
-      const dosage = kilograms ? String(Number((Number(amount) * kilograms).toPrecision(2))) : amount;
+      const [dosageUnit, perKg] = unit.split(' per ');
+      const dosage = perKg ? String(doseByWeight(Number(amount), weightOf(patient))) : amount;
       const _id = sampleId('ward medicine', `${stay._id} ${name}`);
       const isDispensed = dice.chance(0.92);
       return {

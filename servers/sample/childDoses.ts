@@ -1,0 +1,16 @@
+import type { Sample } from '../kit/sample';
+import { birthWeighings } from './births';
+import { type Patient, yearsOf } from './patients';
+
+/** The last weight in kilograms of each child that was born here and is still an infant. */
+export const infantWeights = (sample: Sample): ReadonlyMap<string, number> =>
+  new Map(birthWeighings(sample).map(({ patientId, weight }) => [patientId, weight]));
+
+/** What a child weighs at least. */
+export function childWeights(sample: Sample): (patient: Patient) => number {
+  const infants = infantWeights(sample);
+  return patient => infants.get(patient._id) ?? 3 + 2.4 * yearsOf(patient);
+}
+
+export const doseByWeight = (perKg: number, kilograms: number): number =>
+  Number((perKg * kilograms).toPrecision(2));
