@@ -85,6 +85,22 @@ test.each<[string, (at: At) => Promise<unknown>]>([
   expect(await isMissed()).toBe(false);
 });
 
+test('whoever is overdue is found among the recalls, also with a treatment that is still open', async () => {
+  const { at } = await enrolled('Dental');
+  const [departmentId, enrolmentId] = at;
+  await clinic.addDentalEntry(...at, { kind: 'procedure', code: 'filling', toothNumber: 36 });
+  const dueAt = new Date(Date.now() - 40 * 86_400_000).toISOString();
+  await world.put('ehr', 'enrolment-follow-ups', [
+    { enrolmentId, departmentId, dueAt, type: 'recall', status: 'due' },
+  ]);
+  const { patients, byStatus, counts } = await clinic.dentalRegister(departmentId, {
+    status: 'recall_due',
+    limit: 100,
+  });
+  expect(patients).toContainEqual(expect.objectContaining({ enrolmentId, derivedStatus: 'planned' }));
+  expect(byStatus).toContainEqual({ status: 'recall_due', total: (counts as Fields).recallOverdue });
+});
+
 test('a tooth that was marked as missing by mistake has its treatment planned again', async () => {
   const { at } = await enrolled('Dental');
   for (const code of ['root_canal', 'crown'])

@@ -359,6 +359,9 @@ function addCharting(call: Call) {
   );
 }
 
+const isRecallLate = (call: Call, { recallDueAt }: { recallDueAt?: string }) =>
+  recallDueAt !== undefined && recallDueAt < midnightOf(call);
+
 /** What a patient's row in the register says; from the state of now, never from one that was stored. */
 function registerRow(call: Call, enrolment: Enrolment) {
   const entries = valid(entriesOf(call, enrolment));
@@ -368,7 +371,6 @@ function registerRow(call: Call, enrolment: Enrolment) {
   const cariesTeeth = Object.values(teeth).filter(isDecayed).length;
   const inProgress = open.filter(({ status }) => status === 'in_progress').length;
   const { adult, primary } = dmftOf(teeth);
-  const isLate = recallDueAt !== undefined && recallDueAt < midnightOf(call);
   const derivedStatus =
     entries.length === 0
       ? 'not_charted'
@@ -378,7 +380,7 @@ function registerRow(call: Call, enrolment: Enrolment) {
           ? 'planned'
           : cariesTeeth > 0
             ? 'needs_treatment'
-            : isLate
+            : isRecallLate(call, { recallDueAt })
               ? 'recall_due'
               : 'complete';
   return {
@@ -402,16 +404,18 @@ function register(call: Call) {
   const enrolments = clinicPatients(call, department._id);
   const all = enrolments.map(each => registerRow(call, each));
   const { status, q } = call.query;
+  // Who is overdue has to be called, also where a treatment is still open.
+  const isOf = (row: (typeof all)[number], wanted: string) =>
+    row.derivedStatus === wanted || (wanted === 'recall_due' && isRecallLate(call, row));
   const found = all.filter(
     row =>
-      (!status || row.derivedStatus === status) &&
-      holdsTyped([row.displayName, row.mrn, row.deptRegNo].join(' '), q),
+      (!status || isOf(row, status)) && holdsTyped([row.displayName, row.mrn, row.deptRegNo].join(' '), q),
   );
   const limit = Math.max(1, Number(call.query.limit) || 20);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));
   const page = Math.min(totalPages, Math.max(1, Number(call.query.page) || 1));
   const [today, inAWeek, lately] = [midnightOf(call), midnightOf(call, 7), midnightOf(call, -30)];
-  const statuses = [...new Set(all.map(({ derivedStatus }) => derivedStatus))];
+  const statuses = new Set([...all.map(({ derivedStatus }) => derivedStatus), 'recall_due']);
   const due = all.flatMap(({ recallDueAt }) => recallDueAt ?? []);
   return {
     counts: {
@@ -423,9 +427,9 @@ function register(call: Call) {
       recallThisWeek: due.filter(each => each >= today && each < inAWeek).length,
       perioHighRisk: enrolments.filter(each => isAtRisk(call, each)).length,
     },
-    byStatus: statuses.map(each => ({
+    byStatus: [...statuses].map(each => ({
       status: each,
-      total: all.filter(({ derivedStatus }) => derivedStatus === each).length,
+      total: all.filter(row => isOf(row, each)).length,
     })),
     patients: found.slice((page - 1) * limit, page * limit),
     meta: { page, totalPages, total: found.length },

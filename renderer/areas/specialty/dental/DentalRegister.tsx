@@ -191,7 +191,10 @@ function Register({ departmentId, officerId, onSelect }: SpecialtyRegisterProps)
     view.toFirstPage();
   };
   const table = view.table(data?.total ?? (data?.totalPages ?? 1) * SIZE);
-  const all = DENTAL_STATUSES.codes.reduce((sum, each) => sum + (data?.byStatus.get(each) ?? 0), 0);
+  // No sum of the others: somebody in treatment may be overdue as well.
+  const all =
+    asNumber(data?.counts.enrolled) ??
+    DENTAL_STATUSES.codes.reduce((sum, each) => sum + (data?.byStatus.get(each) ?? 0), 0);
   return (
     <>
       <StatTiles
