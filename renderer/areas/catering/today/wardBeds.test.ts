@@ -42,10 +42,11 @@ test('the ward’s list begins with who must not eat, and leaves out the usual t
 
 test('a diet that was changed after the signature counts, and says so', () => {
   const change = { patientId: 'p01', line: { diet: 'special', specialDiet: 'Renal' } };
-  const row = wardRow({ amendments: [change] });
+  const row = wardRow({ amendments: [change], statement: { status: 'signed' } });
   expect(bedsOfWard(row, [line('01')], { today })).toMatchObject([{ what: 'Renal', isNew: true }]);
   const noted = wardRow({
     amendments: [{ patientId: 'p01', line: { diet: 'normal', note: 'Pureed only' } }],
+    statement: { status: 'signed' },
   });
   expect(bedsOfWard(noted, [line('01'), line('02', { note: 'Chokes' })], { today })).toMatchObject([
     { what: 'See note', why: 'Pureed only · told after the statement' },
@@ -66,9 +67,9 @@ test('whoever has left gets no tray unless it has to follow them, and who has co
   const diabetic = { diet: 'special', specialDiet: 'Diabetic' };
   const beds = bedsOfWard(row, [line('01', diabetic), line('02', diabetic)], { today });
   expect(beds.map(({ who, what, why }) => [who, what, why])).toEqual([
-    ['Patient 01', 'NO MEAL', 'Has left the ward · told after the statement'],
+    ['Patient 01', 'NO MEAL', 'Has left the ward · told after the approval'],
     ['Patient 03', 'Tray follows', 'Take it to MW-98, Medical Ward: safe meal without egg'],
-    ['Patient 05', 'Renal', 'told after the statement'],
+    ['Patient 05', 'Renal', 'told after the approval'],
   ]);
 });
 

@@ -39,7 +39,7 @@ function trayOf({ serve, specialDiet, diet }: BedMeal): Pick<WardBed, 'serve' | 
  * and soft trays as well.
  */
 export function bedsOfWard(
-  row: Pick<WardRow, 'alerts' | 'fastingBeds' | 'amendments'>,
+  row: Pick<WardRow, 'alerts' | 'fastingBeds' | 'amendments' | 'statement'>,
   lines: readonly StatementLine[],
   {
     zone,
@@ -51,7 +51,7 @@ export function bedsOfWard(
   const keyOf = (each: { patientId: string; bedLabel: string }) => each.patientId || each.bedLabel;
   const known = new Map<string, { bedLabel: string; patientName: string }>();
   const come = row.amendments.filter(({ line, follows, patientId }) => (line || follows) && patientId);
-  const later = `told after the ${signedOn === today ? 'statement' : 'approval'}`;
+  const later = `told after the ${isStatementSigned(row.statement.status) ? 'statement' : 'approval'}`;
   for (const each of [...row.fastingBeds, ...row.alerts, ...come, ...lines]) known.set(keyOf(each), each);
   return [...known]
     .map(([key, { bedLabel, patientName }]): WardBed & { isShown: boolean } => {
