@@ -140,7 +140,7 @@ erythromycin|mg|||||WHO-PB
 clarithromycin|mg|||||BNF
   adult: 500 mg, 1000 mg a day
   child: 10 mg per kg, 500 mg
-doxycycline|mg||||300 mg once in cholera; no long course under 8 years|WHO-MF
+doxycycline|mg||8 years||under 8 years only against a severe infection: ask a specialist; 300 mg once in cholera|WHO-MF
   adult: 200 mg, 200 mg a day
   child: 4.4 mg per kg, 200 mg
 ciprofloxacin|mg, drops||||1 g once in cholera|BNF
@@ -800,7 +800,9 @@ timolol|drops|||||BNF
   adult: 1 drops, 2 drops a day
 tetracaine|drops|||||BNF
   adult: 2 drops
-tetracycline|applications|||||own
+tetracycline|applications, mg||8 years||by mouth it harms the teeth of the young; eye ointment is for every age|BNF
+  adult (oral): 500 mg, 2000 mg a day
+  child (oral): 12.5 mg per kg, 500 mg, 50 mg per kg a day
 pilocarpine|drops|||||BNF
   adult: 2 drops
 permethrin|applications||2 months||once, again after 7 days|BNF

@@ -360,6 +360,8 @@ test.each([
   ['paracetamol', 'Platelets', '14 ×10⁹/L', 0],
   ['lithium carbonate', 'Lithium level', '1.9 mmol/L', 1],
   ['Clozapine', 'Neutrophils', '0.4 ×10⁹/L', 1],
+  ['ceftriaxone', 'Bilirubin, newborn', '340 µmol/L', 1],
+  ['ceftriaxone', 'Bilirubin', '340 µmol/L', 0],
 ])('%s with %s %s', (medicine, name, value, count) => {
   const [drug = '', drugClass] = medicine.split('|');
   expect(resultConcerns({ name: drug, drugClass }, [{ name, value }])).toHaveLength(count);
@@ -397,7 +399,7 @@ test('kidneys are reckoned from the newest creatinine of the last year, whatever
   const now = new Date('2026-06-01T08:00:00Z');
   const rate = (...results: ReturnType<typeof of>[]) =>
     kidneyFunctionIn(results, { ageDays: 18_263, sex: 'male' }, now)?.eGFR;
-  expect(rate(of('2026-05-01', '3 mg/dL', 'mg/dL'), of('2026-01-01', 80, 'µmol/L'))).toBe(25);
+  expect(rate(of('2026-05-01', '2,9 mg/dL', 'mg/dL'), of('2026-01-01', 80, 'µmol/L'))).toBe(26);
   expect(rate(of('2026-05-01', 9, 'mg/mmol', 'Albumin to creatinine ratio'))).toBeUndefined();
   expect(rate(of('2024-05-01', 300, 'µmol/L'))).toBeUndefined();
   const [sound, wrong] = [of('2026-01-01', 80, 'µmol/L'), of('2026-05-01', 300, 'µmol/L')];

@@ -127,6 +127,15 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     source: 'BNF',
   },
   {
+    test: /(newborn|neonat).*bilirubin|bilirubin.*(newborn|neonat)/i,
+    middle: [[4, /mg/i], [70]],
+    side: 'high',
+    medicines: 'ceftriaxone',
+    harm: 'can drive it into the brain.',
+    advice: 'Cefotaxime instead.',
+    source: 'BNF for Children',
+  },
+  {
     test: /sodium/i,
     middle: [[140]],
     side: 'low',
