@@ -1,14 +1,23 @@
 import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
-/** How far an emergency visit is. */
-export const ED_VISIT_STATUSES = vocabulary({
-  arrived: ['Needs triage'],
+const STATUSES = {
+  arrived: ['Needs Triage'],
   triaged: ['Triaged', 'info'],
-  treatment_in_progress: ['In treatment', 'info'],
+  treatment_in_progress: ['Treating', 'info'],
   observation: ['Observation', 'info'],
-  admitted: ['Admitted, waits for a bed', 'warning'],
+  admitted: ['Admitted', 'good'],
   discharged: ['Discharged'],
+} as const;
+
+/** How far an emergency patient is, beside a name in lists of all patients. */
+export const ED_STATUS_CHIPS = vocabulary(STATUSES);
+
+/** The same where the department itself works. */
+export const ED_VISIT_STATUSES = vocabulary({
+  ...STATUSES,
+  treatment_in_progress: ['In treatment', 'info'],
+  admitted: ['Admitted, waits for a bed', 'warning'],
   deceased: ['Deceased'],
   left_against_medical_advice: ['Left against advice', 'neutral'],
   left_without_treatment: ['Left without treatment', 'neutral'],

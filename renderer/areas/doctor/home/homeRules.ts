@@ -1,3 +1,4 @@
+import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import { mayTake, type Referral } from '#areas/referrals/services/referralsService';
 import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsCharts';
@@ -86,12 +87,6 @@ const NOT_ASSESSED = 'Not assessed';
 const STATUS_LABELS: Record<string, string> = {
   active: 'Active',
   in_progress: 'In Progress',
-  admitted: 'Admitted',
-  arrived: 'Needs Triage',
-  triaged: 'Triaged',
-  treatment_in_progress: 'Treating',
-  observation: 'Observation',
-  discharged: 'Discharged',
   completed: 'Completed',
   critical: 'Critical',
   warning: 'Warning',
@@ -108,7 +103,8 @@ export const wordsOf = (code: string): string =>
 /** The state of a visit, else of the patient, in words. */
 export function statusText({ state, condition }: Pick<DoctorPatient, 'state' | 'condition'>): string {
   const status = state && state !== 'N/A' ? state : condition;
-  const known = STATUS_LABELS[status.toLowerCase()];
+  const code = status.toLowerCase();
+  const known = ED_STATUS_CHIPS.has(code) ? ED_STATUS_CHIPS.label(code) : STATUS_LABELS[code];
   return known ?? (status.includes('_') ? wordsOf(status) : status || NOT_ASSESSED);
 }
 

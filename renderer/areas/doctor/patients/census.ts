@@ -118,15 +118,6 @@ export function departmentOptions(
   return [...departments, { id: chosen.id, name: chosen.name || 'Selected department', count: 0 }];
 }
 
-export const ED_STATUS_BADGES: Record<string, string> = {
-  arrived: 'Needs Triage',
-  triaged: 'Triaged',
-  treatment_in_progress: 'Treating',
-  observation: 'Observation',
-  admitted: 'Admitted',
-  discharged: 'Discharged',
-};
-
 const SMALL = ['in', 'on', 'at', 'to', 'for', 'by', 'of', 'and', 'with', 'from'];
 
 /** "admitted_in_ward" reads "Admitted in Ward". */

@@ -1,3 +1,4 @@
+import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { Tag } from '#ui/badges/Tag';
@@ -8,7 +9,7 @@ import { dayColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { encounterType, placeOf } from '../home/worklistColumns';
 import type { DoctorPatient } from '../services/worklistRow';
-import { ED_STATUS_BADGES, stateText } from './census';
+import { stateText } from './census';
 
 export { isCriticalRow } from '../home/worklistColumns';
 
@@ -47,8 +48,8 @@ const columns: Column<DoctorPatient>[] = [
     cell: row => (
       <>
         <encounterType.Badge of={row.type} />{' '}
-        {row.type === 'ED' && ED_STATUS_BADGES[row.edStatus.toLowerCase()] && (
-          <Tag>{ED_STATUS_BADGES[row.edStatus.toLowerCase()]}</Tag>
+        {row.type === 'ED' && ED_STATUS_CHIPS.has(row.edStatus.toLowerCase()) && (
+          <ED_STATUS_CHIPS.Badge of={row.edStatus.toLowerCase()} />
         )}
       </>
     ),

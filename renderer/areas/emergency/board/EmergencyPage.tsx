@@ -143,7 +143,12 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
             onChange={setTab}
             options={[
               { value: 'all', label: 'All', count: count('all') },
-              { value: 'arrived', label: 'Needs triage', count: count('arrived'), color: 'urgent' },
+              {
+                value: 'arrived',
+                label: ED_VISIT_STATUSES.label('arrived'),
+                count: count('arrived'),
+                color: 'urgent',
+              },
               { value: 'seen', label: 'Triaged', count: count('seen') },
               { value: 'admitted', label: 'Wait for a bed', count: count('admitted') },
             ]}

@@ -1,3 +1,4 @@
+import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import {
@@ -74,7 +75,7 @@ function VisitKind({ of: row }: { of: DirectoryRow }) {
     <span className="pt-two">
       <span>
         <encounterType.Badge of={type} />
-        {chip && <Tag>{chip}</Tag>}
+        {chip && <ED_STATUS_CHIPS.Badge of={chip} />}
       </span>
       <Place of={row} />
     </span>

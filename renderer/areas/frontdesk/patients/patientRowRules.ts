@@ -1,3 +1,4 @@
+import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import type { DirectoryRow } from '#areas/patients/services/directoryRow';
 import { formatDay, parseMoment } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
@@ -37,20 +38,11 @@ const TONES: Readonly<Record<string, string>> = Object.fromEntries(
 export const patientStatusBadgeClass = (status: string): string =>
   `pt-status-badge pt-status-${TONES[status.toLowerCase()] ?? 'default'}`;
 
-const ED_CHIPS: Readonly<Record<string, string>> = {
-  arrived: 'Needs Triage',
-  triaged: 'Triaged',
-  treatment_in_progress: 'Treating',
-  observation: 'Observation',
-  admitted: 'Admitted',
-  discharged: 'Discharged',
-};
-
 /** How far an emergency patient is; nothing for others. */
 export function emergencyChip({ type, emergencyStage }: DirectoryRow): string | undefined {
   if (type !== 'ED') return undefined;
   const stage = emergencyStage || 'arrived';
-  return Object.hasOwn(ED_CHIPS, stage) ? ED_CHIPS[stage] : undefined;
+  return ED_STATUS_CHIPS.has(stage) ? stage : undefined;
 }
 
 export const patientFacts = (row: DirectoryRow): string =>

@@ -74,8 +74,8 @@ describe('a row', () => {
 
   test('only emergency patients have a chip', () => {
     const chip = (row: Fields) => emergencyChip(directoryRowOf(row));
-    expect(chip({ type: 'ED' })).toBe('Needs Triage');
-    expect(chip({ type: 'ED', edStatus: 'triaged', status: 'admitted' })).toBe('Triaged');
+    expect(chip({ type: 'ED' })).toBe('arrived');
+    expect(chip({ type: 'ED', edStatus: 'triaged', status: 'admitted' })).toBe('triaged');
     expect(chip({ type: 'OPD', edStatus: 'triaged' })).toBeUndefined();
   });
 });

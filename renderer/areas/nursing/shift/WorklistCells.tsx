@@ -1,6 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle, IconClipboardCheck, IconHeartbeat, IconPill } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import {
@@ -30,20 +31,10 @@ export const TwoLines = ({ under, children }: { under: ReactNode; children: Reac
 
 const ACUITY_COLORS = ['neutral', 'good', 'info', 'warning', 'critical'];
 
-/** Where nobody in the emergency department has got further than this, the row says so. */
-export const ED_STATUS_CHIPS: Readonly<Record<string, [label: string, color: string]>> = {
-  arrived: ['Needs Triage', 'warning'],
-  triaged: ['Triaged', 'info'],
-  treatment_in_progress: ['Treating', 'info'],
-  observation: ['Observation', 'info'],
-  admitted: ['Admitted', 'good'],
-  discharged: ['Discharged', 'neutral'],
-};
-
 export function PatientOfRow({ row }: { row: NurseRow }) {
   const { acuity, isDeceased, isUnverified } = row;
   const edStatus = needsTriage(row) ? 'arrived' : row.edStatus.toLowerCase();
-  const chip = row.type === 'ED' ? ED_STATUS_CHIPS[edStatus] : undefined;
+  const hasChip = row.type === 'ED' && ED_STATUS_CHIPS.has(edStatus);
   const isLinked = keyOfRow(row) !== '';
   const hasFindings = row.criticalFindings.length > 0;
   const weight = acuity ? ACUITY_WEIGHTS[acuity] : 0;
@@ -78,7 +69,7 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
           {isDeceased && <Tag color="neutral">Deceased</Tag>}
           {!isDeceased && hasFindings && <ConditionTag of={row} />}
           {!isDeceased && !hasFindings && weight > 1 && <Tag color={ACUITY_COLORS[weight]}>{acuity}</Tag>}
-          {chip && <Tag color={chip[1]}>{chip[0]}</Tag>}
+          {hasChip && <ED_STATUS_CHIPS.Badge of={edStatus} />}
         </>
       }
     />

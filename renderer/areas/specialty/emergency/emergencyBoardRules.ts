@@ -35,8 +35,8 @@ export const ownCounts = (visits: readonly BoardVisit[], now: number) => ({
 
 /** Stages that have no status of their own. */
 const STAGES: Readonly<Record<string, string>> = {
-  triage: 'Needs triage',
-  awaiting_triage: 'Needs triage',
+  triage: ED_VISIT_STATUSES.label('arrived'),
+  awaiting_triage: ED_VISIT_STATUSES.label('arrived'),
   treatment: 'Waits for treatment',
   awaiting_treatment: 'Waits for treatment',
   triaged: 'Waits for treatment',
