@@ -140,7 +140,7 @@ erythromycin|mg|||||WHO-PB
 clarithromycin|mg|||||BNF
   adult: 500 mg, 1000 mg a day
   child: 10 mg per kg, 500 mg
-doxycycline|mg||8 years||under 8 years only against a severe infection: ask a specialist; 300 mg once in cholera|WHO-MF
+doxycycline|mg||8 years||younger ones only against a severe infection: ask a specialist; 300 mg once in cholera|WHO-MF
   adult: 200 mg, 200 mg a day
   child: 4.4 mg per kg, 200 mg
 ciprofloxacin|mg, drops||||1 g once in cholera|BNF

@@ -127,7 +127,7 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     source: 'BNF',
   },
   {
-    test: /(newborn|neonat).*bilirubin|bilirubin.*(newborn|neonat)/i,
+    test: /newborn bilirubin|neonatal bilirubin|bilirubin, newborn/i,
     middle: [[4, /mg/i], [70]],
     side: 'high',
     medicines: 'ceftriaxone',
