@@ -3,7 +3,7 @@ import type { PatientParts } from '#areas/patients/services/patientParts';
 import { getUserRoleGroups, type RoleGroup } from '#core/access/accessControl';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
-import { isResearchActive } from './activeResearch';
+import { isResearchActive } from '#ui/shell/shellSlots';
 import type { TrialAlertProps } from './clinical/ClinicalTrialAlertBanner';
 import { useResearchContext } from './shared/useResearchContext';
 

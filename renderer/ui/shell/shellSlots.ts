@@ -1,4 +1,7 @@
 import { canSeeFacilityRequests } from '#core/access/facilityRequests';
+import { isFeatureVisible } from '#core/access/features';
+import { keptItem } from '#core/cache/keptItem';
+import { getFacilityId } from '#core/session/sessionStore';
 import { canUseMyShiftsPage, hasResearchRole, type RoleHolder } from './adminNavRules';
 import { openResearchDashboard } from './researchHandover';
 
@@ -6,12 +9,28 @@ interface Grants {
   has: (resource: string, action: string) => boolean;
 }
 
-let researchActive = false;
+interface ResearchAnswer {
+  facility: string;
+  active: boolean;
+}
 
-/** The research subsystem tells here whether this facility takes part in a study. */
+/** Kept from one start to the next: an entry that comes late pushes those below it away from under the pointer. */
+const lastAnswer = keptItem('velto_research_answer', stored => stored as ResearchAnswer | null | undefined);
+let researchAnswer = lastAnswer.read();
+
+/** Whether this facility takes part in a study, as far as the last answer says. */
+export const isResearchActive = (): boolean =>
+  researchAnswer?.active === true &&
+  researchAnswer.facility === getFacilityId() &&
+  isFeatureVisible('research', true);
+
+/** The research subsystem tells here what its server has answered. */
 export function provideResearchContext(active: boolean): void {
-  researchActive = active;
-  window.dispatchEvent(new Event('velto:features-changed'));
+  const before = isResearchActive();
+  researchAnswer = { facility: getFacilityId() ?? '', active };
+  lastAnswer.write(researchAnswer);
+  // The event asks for the next answer: one that says nothing new must not raise it.
+  if (isResearchActive() !== before) window.dispatchEvent(new Event('velto:features-changed'));
 }
 
 function detailsOf(data: unknown): Record<string, unknown> {
@@ -27,7 +46,7 @@ function detailsOf(data: unknown): Record<string, unknown> {
 /** What the administrators' frame asks about modules that have pages of their own. */
 export const facilityModules = {
   showsResearch: (user: RoleHolder, grants: Grants) =>
-    researchActive && (hasResearchRole(user) || grants.has('research_study', 'read')),
+    isResearchActive() && (hasResearchRole(user) || grants.has('research_study', 'read')),
 
   showsMyShifts: canUseMyShiftsPage,
 

@@ -12,13 +12,17 @@ export const NO_RESEARCH: ResearchContext = { active: false, askAtRegistration: 
 
 let known: { facility: string; context: Promise<ResearchContext> } | undefined;
 
-/** Asked once a facility, for all screens of the page together; a failure is asked again by the next one. */
-export async function researchContext(): Promise<ResearchContext> {
+/**
+ * Asked once a facility, for all screens of the page together; a failure is asked again by the next one. Nothing while
+ * it can't be known.
+ */
+export async function answeredContext(): Promise<ResearchContext | undefined> {
   const facility = getFacilityId() ?? '';
-  if (!facility || !getCurrentUser()) return NO_RESEARCH;
+  if (!facility || !getCurrentUser()) return undefined;
   // Right after a start nobody knows yet what the facility has, and its server would refuse.
   if (known?.facility !== facility && !getStoredFacilityFeatures()) await refreshFacilityFeatures();
-  if (facility !== getFacilityId() || !isFeatureVisible('research', true)) return NO_RESEARCH;
+  if (facility !== getFacilityId()) return undefined;
+  if (!isFeatureVisible('research', true)) return NO_RESEARCH;
   if (known?.facility !== facility) {
     const context = researchService.context();
     const mine = { facility, context };
@@ -27,5 +31,8 @@ export async function researchContext(): Promise<ResearchContext> {
       if (known === mine) known = undefined;
     });
   }
-  return known.context.catch(() => NO_RESEARCH);
+  const answer = await known.context.catch(() => undefined);
+  return facility === getFacilityId() ? answer : undefined;
 }
+
+export const researchContext = async (): Promise<ResearchContext> => (await answeredContext()) ?? NO_RESEARCH;
