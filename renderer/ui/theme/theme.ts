@@ -103,7 +103,8 @@ export const theme = createTheme({
     Input: { defaultProps: { size: 'sm' } },
     InputWrapper: { styles: { label: { fontWeight: 600, marginBottom: 6 }, error: { marginTop: 4 } } },
     Modal: {
-      defaultProps: { centered: true, radius: 'lg', padding: 'md', shadow: 'xl' },
+      // Not in the middle: what comes late in it would push its upper half away from under somebody's pointer.
+      defaultProps: { yOffset: '8dvh', radius: 'lg', padding: 'md', shadow: 'xl' },
       styles: { title: { fontSize: 17, fontWeight: 600 } },
     },
     Drawer: {

@@ -131,7 +131,7 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
 }
 
 const SessionEnded = ({ message, onClose }: { message: string; onClose: () => void }) => (
-  <Modal opened centered title="Session Ended" withCloseButton={false} onClose={onClose}>
+  <Modal opened title="Session Ended" withCloseButton={false} onClose={onClose}>
     <Stack align="center">
       <IconAlertTriangle size={40} color="var(--mantine-color-orange-6)" aria-hidden />
       <Text ta="center">{message}</Text>
