@@ -44,7 +44,7 @@ function labelOf(option: ViewTab<string>, keepsRoom: boolean) {
         {number}
       </span>
     ) : (
-      number && `(${number})`
+      number && <span className="ui-tab-number">({number})</span>
     );
   if (keepsRoom)
     return (
