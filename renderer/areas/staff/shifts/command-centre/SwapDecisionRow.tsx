@@ -1,4 +1,4 @@
-import { Button, Group, Text, Textarea } from '@mantine/core';
+import { Box, Button, Group, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
@@ -24,6 +24,8 @@ export function SwapDecisionRow({ swap, check, steady, nameOf, reload }: SwapDec
   const [note, setNote] = useState('');
   const [isArmed, arm] = useState(false);
   const [missing, setMissing] = useState('');
+  // Whatever such a check says has its room beforehand: the next swaps stay where they are.
+  const [isLate] = useState(check.loading);
   useUnsaved(note.trim() !== '');
   const violations = check.data?.violations ?? [];
   const { isBlocked, needsReason } = weigh(violations);
@@ -65,33 +67,35 @@ export function SwapDecisionRow({ swap, check, steady, nameOf, reload }: SwapDec
           `, for their ${dateLabel(dayOf(swap.counterpartySlot))} shift (${shiftName(swap.counterpartySlot)})`}
         {swap.reason && ` — “${swap.reason}”`}
       </Text>
-      {check.loading && (
-        <Text size="sm" c="dimmed" role="status">
-          Re-checking the roster…
-        </Text>
-      )}
-      {check.error && !check.data ? (
-        <Text size="sm" c="orange.9">
-          The constraint check could not run ({apiErrorMessage(check.error)}). Approving without it means
-          approving without knowing whether it breaks a rule.
-        </Text>
-      ) : null}
-      {violations.map(violation => (
-        <Text
-          key={`${violation.code} ${violation.message}`}
-          size="sm"
-          c={violation.severity === 'warning' ? 'gray.7' : 'red.8'}
-        >
-          {violationLine({ ...violation, message: withNames(violation.message) })}
-        </Text>
-      ))}
-      {check.data?.ok && violations.length === 0 && (
-        <Text size="sm" c="dimmed">
-          No conflicts.
-        </Text>
-      )}
+      <Box mih={isLate ? 36 : undefined}>
+        {check.loading && (
+          <Text size="sm" c="dimmed" role="status">
+            Re-checking the roster…
+          </Text>
+        )}
+        {check.error && !check.data ? (
+          <Text size="sm" c="orange.9">
+            The constraint check could not run ({apiErrorMessage(check.error)}). Approving without it means
+            approving without knowing whether it breaks a rule.
+          </Text>
+        ) : null}
+        {violations.map(violation => (
+          <Text
+            key={`${violation.code} ${violation.message}`}
+            size="sm"
+            c={violation.severity === 'warning' ? 'gray.7' : 'red.8'}
+          >
+            {violationLine({ ...violation, message: withNames(violation.message) })}
+          </Text>
+        ))}
+        {check.data?.ok && violations.length === 0 && (
+          <Text size="sm" c="dimmed">
+            No conflicts.
+          </Text>
+        )}
+      </Box>
       <ActionError of={decide} my="xs" />
-      {(isArmed || violations.length > 0) && (
+      {(isArmed || isLate || violations.length > 0) && (
         <Textarea
           aria-label="Decision note"
           placeholder={
