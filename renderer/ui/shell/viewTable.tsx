@@ -1,5 +1,6 @@
 import { type ComponentType, type ReactNode, useLayoutEffect } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { mainPart, scrollBack } from '../data/scrolled';
 import type {
   AboveViews,
   AboveViewsProps,
@@ -20,21 +21,10 @@ export interface ViewRow extends ViewHabits {
 /** Views by their identifier, as `onNavigate` names them. */
 export type ViewTable = Readonly<Partial<Record<ViewName, ViewRow>>>;
 
-/** What somebody has scrolled down; to ask the page itself would lay it out once more at each step. */
-let scrolled: Element | undefined;
-globalThis.document?.addEventListener(
-  'scroll',
-  ({ target }) => {
-    if (target instanceof Element && target.matches('[data-shell-main]'))
-      scrolled = target.scrollTop > 0 ? target : undefined;
-  },
-  { capture: true, passive: true },
-);
-
 /** Each place begins at its top. Before the screen itself: a list that is opened again then goes back to where it was. */
 function FromTheTop() {
   useLayoutEffect(() => {
-    if (scrolled) scrolled.scrollTop = 0;
+    scrollBack(mainPart(), 0);
   }, []);
   return null;
 }

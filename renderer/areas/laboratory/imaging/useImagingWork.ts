@@ -18,6 +18,15 @@ const LISTS = {
   appointments: { read: listPortalAppointments, usual: 'scheduled' },
   results: { read: listPortalResults, usual: 'resulted' },
 };
+
+const drawn = new WeakMap<ImagingRequest, WorklistRow>();
+/** Each view of the department goes through the same requests: what has not changed is read once. */
+function rowOf(request: ImagingRequest): WorklistRow {
+  const row = drawn.get(request) ?? toWorklistRow(request);
+  drawn.set(request, row);
+  return row;
+}
+
 const itemKey = (item: RadiologyPortalItem) => item.itemId || idOf(item);
 
 export interface ImagingWork {
@@ -46,11 +55,7 @@ export function useImagingWork(list: keyof typeof LISTS): ImagingWork {
     changes: REFERRED,
   });
   const rows = useMemo(
-    () =>
-      ordered([
-        ...own.rows.map(toWorklistRow),
-        ...referred.rows.map(item => toReferredWorklistRow(item, usual)),
-      ]),
+    () => ordered([...own.rows.map(rowOf), ...referred.rows.map(item => toReferredWorklistRow(item, usual))]),
     [own.rows, referred.rows, usual],
   );
   const [reloadOwn, reloadReferred] = [own.reload, referred.reload];

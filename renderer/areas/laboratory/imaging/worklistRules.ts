@@ -224,11 +224,12 @@ const STAGES = {
 } as const;
 export type Stage = keyof typeof STAGES;
 
-export function stageOf({ status }: Pick<WorklistRow, 'status'>): Stage {
-  const found = Object.entries(STAGES).find(([, states]) => (states as readonly string[]).includes(status));
-  // What nobody knows yet is work until somebody says otherwise.
-  return (found?.[0] as Stage) ?? 'waiting';
-}
+const STAGE_OF = new Map<string, Stage>(
+  Object.entries(STAGES).flatMap(([stage, states]) => states.map(state => [state, stage as Stage] as const)),
+);
+
+/** What nobody knows yet is work until somebody says otherwise. */
+export const stageOf = ({ status }: Pick<WorklistRow, 'status'>): Stage => STAGE_OF.get(status) ?? 'waiting';
 
 export const isOpen = (row: WorklistRow): boolean => !['done', 'closed'].includes(stageOf(row));
 
