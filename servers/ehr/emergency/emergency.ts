@@ -88,12 +88,15 @@ function need(call: Call<'id'>): Visit {
   return isOurs ? visit : refuse(404, 'Emergency visit not found');
 }
 
+/** Those on the hospital's cards and papers. */
+const OWN_NUMBERS = ['veltoId', 'mrn', 'nhid', 'hospitalNumber'];
+
 /** By the record, or by a number that somebody has read from a card. */
 function whoCame(call: Call): Patient {
   const { patientId, mrn, nationalId } = call.body;
   if (patientId) return call.table<Patient>('patients').need(patientId);
   const typed = String(mrn ?? nationalId ?? '');
-  const holders = holdersOf(call, typed, mrn ? ['veltoId', 'mrn'] : undefined);
+  const holders = holdersOf(call, typed, mrn ? OWN_NUMBERS : undefined);
   // A second record of somebody may have been set aside.
   const active = holders.filter(({ isActive }) => isActive !== false);
   const [found, ...others] = active.length > 0 ? active : holders;

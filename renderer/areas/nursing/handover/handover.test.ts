@@ -127,6 +127,8 @@ test('the shift is handed over as one, then it ends', async () => {
     assessment: 'Nurse notes: Sleeps badly',
   });
   expect(await isWorking()).toBe(false);
+  // She has worked in the former shift, too: there is nobody left to hand over.
+  expect(await loadLeftShift(user, getCurrentShift())).toBeNull();
 });
 
 test('refused as one, they go one by one; one that is there already counts, any other failure keeps the shift', async () => {

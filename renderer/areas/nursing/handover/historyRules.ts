@@ -50,12 +50,16 @@ export const isGivenTo = (row: Handover, own: ReadonlySet<string>): boolean =>
 
 const SHIFT_MS = 8 * 3_600_000;
 
-/** She gave it to somebody in this shift, and nobody has taken over: another nurse can have it. */
-export function canChangeNurse(row: Handover, own: ReadonlySet<string>, now = serverNow()): boolean {
-  const isHers = own.has(asText(firstOf(row.handoverFrom, idOf(row.handoverFromUser))));
+/** She gave somebody the patient, no longer ago than this. */
+export function isGivenBy(row: Handover, own: ReadonlySet<string>, within: number): boolean {
   const given = parseMoment(momentOf(row))?.getTime() ?? 0;
-  return isHers && now.getTime() - given < SHIFT_MS && (isPending(row) || isReturned(row));
+  const from = asText(firstOf(row.handoverFrom, idOf(row.handoverFromUser)));
+  return own.has(from) && serverNow().getTime() - given < within;
 }
+
+/** As long as nobody has taken over, another nurse can have the patient. */
+export const canChangeNurse = (row: Handover, own: ReadonlySet<string>): boolean =>
+  isGivenBy(row, own, SHIFT_MS) && (isPending(row) || isReturned(row));
 
 /** What one nurse was told, for another one. */
 export const toldAgain = (row: Handover) => ({

@@ -2,12 +2,30 @@ import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService
 import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { loadActiveShift } from '../services/activeShift';
+import { handoverService } from '../services/handoverService';
 import { patientKey } from '../services/myPatients';
 import { formerShift, type Shift } from '../services/shifts';
 import { identifiersOf, isHerTask, uniqueTasks } from '../tasks/nurseTasks';
+import { isGivenBy, isReturned, isWithdrawn } from './historyRules';
+import { handoverPatientId } from './patientsOutside';
 import type { HandedOver } from './useHandover';
 
 const SHOWN = 'pending,acknowledged,in_progress,on_hold,missed,completed';
+
+/** The former shift began no longer ago than this. */
+const TWO_SHIFTS_MS = 16 * 3_600_000;
+
+/** Whom she has given on since: who works twelve hours, or two shifts in a row, hands over once. */
+async function givenOn(user: StoredSessionUser, signal?: AbortSignal): Promise<ReadonlySet<string>> {
+  const rows = await handoverService.getMyHandovers(idOf(user), undefined, signal).catch(() => []);
+  const own = identifiersOf(user);
+  return new Set(
+    rows
+      .filter(row => isGivenBy(row, own, TWO_SHIFTS_MS) && !isReturned(row) && !isWithdrawn(row))
+      .map(row => patientKey(handoverPatientId(row)))
+      .filter(Boolean),
+  );
+}
 
 /** The shift before `now`, where she still has beds that she gave on to nobody. */
 export async function loadLeftShift(
@@ -17,8 +35,10 @@ export async function loadLeftShift(
 ): Promise<HandedOver | null> {
   const nurseId = idOf(user);
   const asked = formerShift(now);
-  const shift = await loadActiveShift(nurseId, asked, signal);
-  if (!shift.isActive || shift.beds.length === 0) return null;
+  const [found, given] = await Promise.all([loadActiveShift(nurseId, asked, signal), givenOn(user, signal)]);
+  const shift = { ...found, beds: found.beds.filter(bed => !given.has(patientKey(bed.patientId))) };
+  const isDone = shift.beds.length < found.beds.length && !shift.beds.some(bed => bed.patientId);
+  if (!shift.isActive || shift.beds.length === 0 || isDone) return null;
   const hers = {
     ids: identifiersOf(user),
     patients: new Set(shift.beds.map(bed => patientKey(bed.patientId)).filter(Boolean)),
