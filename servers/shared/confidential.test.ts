@@ -38,7 +38,14 @@ test('a referral to the HIV clinic is for its members, its sender and its receiv
     sentAt: new Date().toISOString(),
     createdAt: new Date().toISOString(),
   };
-  await world.put('ehr', 'referrals', [referral]);
+  // Whoever sends a patient back may know the clinic by its name alone.
+  const back = {
+    ...referral,
+    _id: 'back',
+    referredToDepartmentId: undefined,
+    toDepartmentName: 'Art clinic',
+  };
+  await world.put('ehr', 'referrals', [referral, back]);
   const { user } = await world.signIn('headnurse');
   await world.put('ehr', 'department-members', [
     { _id: 'm', departmentId: clinic._id, userId: user.id, memberRole: 'department_admin', status: 'active' },
@@ -51,6 +58,7 @@ test('a referral to the HIV clinic is for its members, its sender and its receiv
     ['headnurse', true],
   ] as const) {
     expect(await sees(as, '/referrals/to-art'), as).toBe(isTold);
+    expect(await sees(as, '/referrals/back'), as).toBe(isTold);
     expect(await sees(as, '/referrals/inbox?limit=500'), as).toBe(isTold);
     expect(await sees(as, `/patient-medical-history/${patient._id}/referrals`), as).toBe(false);
   }

@@ -6,6 +6,12 @@ const HYPHENS = /[-‐-―]/g;
 export const searchForm = (text: string): string =>
   text.toLowerCase().normalize('NFD').replace(MARKS, '').replace(HYPHENS, ' ');
 
+/** Whether two texts are one name, however somebody has typed it; without a name nothing is. */
+export function isSameName(a: unknown, b: unknown): boolean {
+  const [one, other] = [a, b].map(name => searchForm(String(name ?? '')).trim());
+  return one !== '' && one === other;
+}
+
 /** What was typed, to be looked for in a `searchForm`. The parts of "VEL-100042" stay together. */
 export const typedWords = (typed = ''): string[] =>
   typed

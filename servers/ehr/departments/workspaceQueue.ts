@@ -3,6 +3,7 @@ import { twoDigits } from '#core/kit/words';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { isSameName } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import type { Appointment } from '#servers/sample/appointments';
@@ -253,7 +254,11 @@ function sent(call: Call) {
   const rows = casesOf(call)
     .by('referredFromFacility', department.facilityId)
     .filter(row => row.referredToFacility === department.facilityId)
-    .filter(row => row.fromDepartmentName === department.name)
+    // By its name too: other servers' rows have nothing else. It may have got another one since.
+    .filter(
+      row =>
+        row.referralFromDepartment === department._id || isSameName(row.fromDepartmentName, department.name),
+    )
     .filter(periodTest(call, status === 'open' ? 'open' : 'all'))
     .filter(periodTest(call, range ?? 'all'))
     .filter(isStatus(call))
@@ -283,6 +288,7 @@ function refer(call: Call) {
   if (!made) refuse(422, 'That department takes no referrals');
   const { reasonShort } = call.body;
   return casesOf(call).update(made._id, {
+    referralFromDepartment: department._id,
     fromDepartmentName: department.name,
     referredToClinicianId,
     referredToClinicianName: call.table<StaffMember>('staff').first('userId', referredToClinicianId)?.name,

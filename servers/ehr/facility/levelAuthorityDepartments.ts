@@ -1,5 +1,6 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { isSameName } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { departmentWishes } from '#servers/sample/authority';
 import type { Department } from '#servers/sample/places';
@@ -334,7 +335,7 @@ function reconcileOne(call: Call, place: Place, isDry: boolean) {
     own.flatMap(each => (each.templateCode ? [[String(each.templateCode), each]] : [])),
   );
   for (const department of own.filter(each => !each.templateCode)) {
-    const byName = templates.find(({ name }) => name.toLowerCase() === department.name.toLowerCase());
+    const byName = templates.find(({ name }) => isSameName(name, department.name));
     const isSpecial = department.specialtyModule !== 'generic';
     const template =
       byName ?? templates.find(each => isSpecial && each.specialtyModule === department.specialtyModule);

@@ -2,6 +2,7 @@ import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { referralEvents, referrals } from '#servers/sample/referrals';
@@ -58,7 +59,7 @@ function isInScope(call: Call, box: Box): (row: StoredReferral) => boolean {
     return row => (box === 'inbox' ? row.assignedToUserId === own : row.referringClinician?.id === own);
   if (scope !== 'department') return () => true;
   const { departmentId, department } = call.table<StaffMember>('staff').first('userId', own) ?? {};
-  return row => row.referredToDepartmentId === departmentId || row.toDepartmentName === department;
+  return row => row.referredToDepartmentId === departmentId || isSameName(row.toDepartmentName, department);
 }
 
 const inStates =

@@ -1,6 +1,7 @@
 import { accountName, hasRole, isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
+import { isSameName } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { NetworkPlace } from '#servers/sample/network';
 import type { Patient } from '#servers/sample/patients';
@@ -91,10 +92,14 @@ export function sidesOf(call: Call, row: StoredReferral): { sends: boolean; rece
 /** Departments that keep their patients to themselves, on either side of a referral. */
 const confidentialOf = (call: Call, row: StoredReferral): (Department & Row)[] => {
   const departments = call.table<Department>('ehr:departments');
-  const from = departments
-    .by('facilityId', row.referredFromFacility)
-    .filter(({ _id, name }) => _id === row.referralFromDepartment || name === row.fromDepartmentName);
-  return [...from, ...departments.by('_id', row.referredToDepartmentId)].filter(each => each.confidential);
+  const at = (facilityId: unknown, id: unknown, named: unknown) =>
+    departments
+      .by('facilityId', facilityId)
+      .filter(({ _id, name, confidential }) => confidential && (_id === id || isSameName(name, named)));
+  return [
+    ...at(row.referredFromFacility, row.referralFromDepartment, row.fromDepartmentName),
+    ...at(row.referredToFacility, row.referredToDepartmentId, row.toDepartmentName),
+  ];
 };
 
 /** That somebody was referred by an HIV clinic tells as much as its record: devices keep no copy of such a referral. */

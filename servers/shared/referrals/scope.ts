@@ -1,5 +1,6 @@
 import { PRESET_EXCLUDED_SECTIONS, SHARED_HISTORY_SECTIONS } from '#areas/referrals/services/historyScope';
 import type { Call } from '#servers/kit/routes';
+import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { readsSexualHealth } from '../carers';
 
@@ -76,7 +77,8 @@ export function sensitiveKind(call: Call, row: Fields): (typeof SENSITIVE)[numbe
   const coded = SENSITIVE.find(([, , codes]) => codes.test(String(icdCode ?? '')));
   if (coded) return coded;
   const departments = call.table<{ name: string; confidential?: boolean }>('ehr:departments');
-  const clinic = departments.get(departmentId) ?? departments.first('name', department ?? '');
+  const clinic =
+    departments.get(departmentId) ?? departments.all().find(({ name }) => isSameName(name, department));
   if (!clinic?.confidential && !tellsOfSexualHealth(row)) return undefined;
   return SENSITIVE.find(([category]) => category === 'hiv_sti');
 }

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { USERNAME_RULE_TEXT } from '#areas/auth/services/usernameRules';
 import { NurseChartActionsPicker } from '#areas/nursing/shared/NurseChartActionsPicker';
 import { NurseScopePicker } from '#areas/nursing/shared/NurseScopePicker';
+import { isSameName } from '#core/kit/searchText';
 import { capital } from '#core/kit/words';
 import { getFacilityId } from '#core/session/sessionStore';
 import { choiceOf } from '#ui/dialogs/choiceOf';
@@ -68,7 +69,7 @@ export function StaffFields(props: StaffFieldsProps) {
   const { role } = values;
   const isNew = !person;
   const departments = places.departments.data ?? [];
-  const departmentId = departments.find(({ name }) => name === values.department)?.id;
+  const departmentId = departments.find(({ name }) => isSameName(name, values.department))?.id;
   // Whoever is an administrator stays one here, and nobody becomes one: servers take neither with a change.
   const roles = isNew ? ALL_STAFF_ROLES : ALL_STAFF_ROLES.filter(each => each !== 'Admin');
   const isFixed = person?.role === 'Admin';

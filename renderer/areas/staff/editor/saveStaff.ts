@@ -5,6 +5,7 @@ import { type NurseScope, normalizeNurseScopeLevels } from '#areas/nursing/servi
 import { nurseScopeService } from '#areas/nursing/services/nurseScopeService';
 import { storageService } from '#core/files/storageService';
 import { apiErrorMessage } from '#core/kit/errors';
+import { isSameName } from '#core/kit/searchText';
 import { staffMemberOf } from '../services/staffMember';
 import { changedStaffBody, newStaffBody } from '../services/staffPayload';
 import { staffService } from '../services/staffService';
@@ -81,10 +82,8 @@ async function createdPerson(answer: unknown, email: string) {
 /** The departments that a new head is to run: those that were ticked, and their own. */
 function departmentsToRun(form: StaffForm, departments: readonly NamedDepartment[]): NamedDepartment[] {
   if (form.role !== 'Department Admin') return [];
-  const own = form.department.trim().toLowerCase();
   return departments.filter(
-    ({ id, name }) =>
-      form.adminDepartmentIds.includes(id) || (own !== '' && name.trim().toLowerCase() === own),
+    ({ id, name }) => form.adminDepartmentIds.includes(id) || isSameName(name, form.department),
   );
 }
 

@@ -1,5 +1,6 @@
 import type { Ward } from '#areas/inpatient/services/bedManagementService';
 import { asText, idOf } from '#core/kit/answers';
+import { isSameName } from '#core/kit/searchText';
 import type { Department } from '../../services/department';
 
 export const isActiveWard = ({ isActive, status }: Ward): boolean =>
@@ -11,8 +12,6 @@ export function wardTypeLabel(type: unknown): string {
   if (code === 'icu' || code === 'nicu') return code.toUpperCase();
   return code.replaceAll('_', ' ').replace(/(?<!\p{L})\p{L}/gu, letter => letter.toUpperCase());
 }
-
-const formOf = (name: string) => name.trim().toLowerCase();
 
 /**
  * Which departments a ward serves, by identifier. Some servers send only their names: undefined where one of these
@@ -26,7 +25,7 @@ export function departmentsOfWard(ward: Ward, all: readonly Department[]): strin
     const id = idOf(each);
     if (all.some(({ _id }) => _id === id)) return id;
     const name = typeof each === 'string' ? each : asText((each as { name?: unknown } | null)?.name);
-    const same = all.filter(department => formOf(department.name) === formOf(name));
+    const same = all.filter(department => isSameName(department.name, name));
     return same.length === 1 ? same[0]!._id : undefined;
   });
   return found.every(id => id !== undefined) ? found : undefined;
@@ -37,7 +36,7 @@ export function isLinked(ward: Ward, department: Department, all: readonly Depar
   const ids = departmentsOfWard(ward, all);
   if (ids) return ids.includes(department._id);
   const names = Array.isArray(ward.departments) ? ward.departments.map(asText) : [];
-  return names.some(name => formOf(name) === formOf(department.name));
+  return names.some(name => isSameName(name, department.name));
 }
 
 /** What the ward serves after a change; a text where it can't be made here. */
