@@ -10,6 +10,9 @@ export interface Place {
   behind?: { section: SectionId; options: Fields };
 }
 
+/** Counts up whenever a section has to start afresh. */
+type Visits = Readonly<Partial<Record<SectionId, number>>>;
+
 const mainArea = () => document.querySelector<HTMLElement>('[data-shell-main]');
 
 /** A detail stands over the section that it was opened from, or the first that it may belong to. */
@@ -28,9 +31,13 @@ export const placeAbroad = (table: Sections, place: Place): Place =>
 
 /** Which section is shown, and what stays behind it. Nobody leaves typed work without being asked. */
 export function useSections(table: Sections, first: SectionId) {
-  const [place, setPlace] = useState<Place>({ section: first, options: {} });
+  const [{ place, visits }, show] = useState<{ place: Place; visits: Visits }>({
+    place: { section: first, options: {} },
+    visits: {},
+  });
   // Two calls in one event must build on each other, though nothing has been drawn between them.
   const latest = useRef(place);
+  const latestVisits = useRef(visits);
   const shown = useRef(new Set<SectionId>());
   /** How far the section behind a detail was scrolled, and where the next one begins. */
   const scrolled = useRef(0);
@@ -47,13 +54,21 @@ export function useSections(table: Sections, first: SectionId) {
   const go = useCallback((next: Place, to: number) => {
     latest.current = next;
     top.current = to;
-    if (shown.current.has(next.section)) setPlace(next);
+    const now = { place: next, visits: latestVisits.current };
+    if (shown.current.has(next.section)) show(now);
     // The former section stays until the next one's code is there: a blank page between them would stay longer.
-    else startTransition(() => setPlace(next));
+    else startTransition(() => show(now));
   }, []);
   const leave = useCallback((to: () => void) => {
-    if (!hasUnsaved()) to();
-    else void mayLeave().then(agreed => agreed && to());
+    if (!hasUnsaved()) return to();
+    void mayLeave().then(agreed => {
+      if (!agreed) return;
+      // What somebody has agreed to discard is gone also where the section stays: opened again, or behind a detail.
+      const { section } = latest.current;
+      const before = latestVisits.current;
+      if (hasUnsaved()) latestVisits.current = { ...before, [section]: (before[section] ?? 0) + 1 };
+      to();
+    });
   }, []);
 
   const open = useCallback(
@@ -81,5 +96,5 @@ export function useSections(table: Sections, first: SectionId) {
       }),
     [table, leave, go],
   );
-  return useMemo(() => ({ place, open, back, moveAway }), [place, open, back, moveAway]);
+  return useMemo(() => ({ place, visits, open, back, moveAway }), [place, visits, open, back, moveAway]);
 }
