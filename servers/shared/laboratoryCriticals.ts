@@ -137,6 +137,18 @@ interface SentValue {
   resultId?: unknown;
 }
 
+/** What outside providers found: it stays with its order, and was taken after that. */
+export const outsideResults = (call: Call, patientId: string): (Fields & { name: string; at: string })[] =>
+  call
+    .table<{ patientId: string; items?: readonly Fields[] }>('ehr:diagnostic-orders')
+    .by('patientId', patientId)
+    .flatMap(({ items = [], createdAt }) =>
+      items.flatMap(({ name, result }) => {
+        const told = (result ?? {}) as Fields;
+        return told.value ? [{ ...told, name: String(name), at: String(createdAt) }] : [];
+      }),
+    );
+
 /** Every value that was sent to the health records, with the hour at which it was taken. */
 function sentValues(call: Call, patientId: string): SentValue[] {
   const own = call
@@ -148,16 +160,11 @@ function sentValues(call: Call, patientId: string): SentValue[] {
       at: String(row.collectedAt ?? row.resultedAt),
       resultId: row.resultId,
     }));
-  // What outside providers found stays with its order, and was taken after that.
-  const outside = call
-    .table<{ patientId: string; items?: readonly Fields[] }>('ehr:diagnostic-orders')
-    .by('patientId', patientId)
-    .flatMap(({ items = [], createdAt }) =>
-      items.flatMap(({ name, result }) => {
-        const told = (result ?? {}) as Fields;
-        return told.value ? [{ name: String(name), value: foundText(told), at: String(createdAt) }] : [];
-      }),
-    );
+  const outside = outsideResults(call, patientId).map(({ name, at, ...told }) => ({
+    name,
+    value: foundText(told),
+    at,
+  }));
   return [...own, ...outside];
 }
 

@@ -67,7 +67,9 @@ export function kidneyFunctionIn(
   const found = results
     .filter(({ testName }) => tellsOfKidneys(testName))
     .flatMap(({ testName, value, unit = '', resultedAt = '', isDoubtful = false }) => {
-      const text = String(value ?? '').replace(/(?<=\d),(?=\d{3}\b)/g, '');
+      const text = String(value ?? '')
+        .replace(/(?<=\d),(?=\d{3}\b)/g, '')
+        .replace(/(?<=\d),(?=\d)/, '.');
       const number = Number(/\d+(?:\.\d+)?/.exec(text)?.[0]);
       const age = (now.getTime() - Date.parse(resultedAt)) / DAY;
       if (!(number > 0) || !(age < YEAR)) return [];

@@ -310,6 +310,21 @@ test.each([
   },
 );
 
+test('weak kidneys are heeded also where an outside laboratory has found them', async () => {
+  const [id] = await taken(order('Ibuprofen', { dosage: '400', status: 'pending' }));
+  await workAs(world, 'pharmacist');
+  const issues = async () => {
+    const { rows } = await pharmacyService.getPendingPrescriptions({ limit: 500 });
+    const row = rows.find(({ lines }) => lines.some(({ orderId }) => orderId === id));
+    return JSON.stringify(row?.detectedIssues);
+  };
+  expect(await issues()).not.toContain('kidneys');
+  const items = [{ name: 'Creatinine', status: 'resulted', result: { value: '480', unit: 'µmol/L' } }];
+  const createdAt = new Date().toISOString();
+  await world.put('ehr', 'diagnostic-orders', [{ patientId, facilityId, items, createdAt }]);
+  expect(await issues()).toContain('kidneys');
+});
+
 test('a low sugar speaks against insulin until somebody has measured a better one, whoever has noted it', async () => {
   const at = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
   const low = 'Insulin glargine lowers it further';

@@ -41,6 +41,7 @@ import {
   newestValues,
   notedCriticals,
   openCriticals,
+  outsideResults,
   valuesIn,
 } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
@@ -344,9 +345,10 @@ export function bodyOf(call: Call, patient: Patient): DosedPatient {
 
 /** How well somebody's kidneys work, by the newest result that can be trusted. */
 export function kidneysOf(call: Call, patient: Patient): KidneyFunction | undefined {
-  const results = call
-    .table('ehr:lab-results')
-    .by('patientId', patient._id)
+  const outside = outsideResults(call, patient._id).map(
+    ({ name: testName, at: resultedAt, value, unit }): Fields => ({ testName, resultedAt, value, unit }),
+  );
+  const results = [...call.table('ehr:lab-results').by('patientId', patient._id), ...outside]
     .filter(({ testName }) => tellsOfKidneys(String(testName)))
     .map(({ testName, value, unit, resultedAt, resultId }) => ({
       testName: String(testName),

@@ -64,12 +64,25 @@ async function ofLaboratory(patientId: string, signal?: AbortSignal): Promise<Cr
     });
 }
 
+const outsideOrders = async (patientId: string, signal?: AbortSignal): Promise<ExternalDiagnosticOrder[]> =>
+  expectList<ExternalDiagnosticOrder>(
+    await readOfPatient(patientId, () => '/external-diagnostics/orders', { query: { patientId }, signal }),
+    'orders',
+  );
+
+/** What outside providers have found, each taken after it was ordered. */
+export const outsideResults = async (patientId: string, signal?: AbortSignal) =>
+  (await outsideOrders(patientId, signal)).flatMap(({ items = [], createdAt }) =>
+    items
+      .filter(({ result }) => result)
+      .map(({ name, result }) => {
+        const { value, unit } = labResultOf({ ...result });
+        return { testName: asText(name), value, unit, resultedAt: asText(createdAt) };
+      }),
+  );
+
 async function ofOutside(patientId: string, signal?: AbortSignal): Promise<CriticalResult[]> {
-  const answer = await readOfPatient(patientId, () => '/external-diagnostics/orders', {
-    query: { patientId },
-    signal,
-  });
-  return expectList<ExternalDiagnosticOrder>(answer, 'orders').flatMap(order =>
+  return (await outsideOrders(patientId, signal)).flatMap(order =>
     (order.items ?? [])
       .filter(item => item.criticalPending && !item.criticalAckAt)
       .map(item => {

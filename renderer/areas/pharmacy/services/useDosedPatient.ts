@@ -1,3 +1,4 @@
+import { outsideResults } from '#areas/laboratory/services/criticalResults';
 import { historyResultsOf } from '#areas/patients/services/historyResult';
 import { readOfPatient } from '#areas/patients/services/patientReads';
 import { patientVitals } from '#areas/patients/services/patientVitals';
@@ -18,15 +19,17 @@ async function kidneysNow(
   person: { ageDays?: number; sex: unknown },
   signal?: AbortSignal,
 ): Promise<KidneyFunction | null> {
-  const [results, heights] = await Promise.all([
+  const [results, outside, heights] = await Promise.all([
     readOfPatient(patientId, id => path`/patient-medical-history/${id}/lab-results`, {
       query: { limit: NEWEST, page: 1 },
       signal,
     }),
+    outsideResults(patientId, signal).catch(() => []),
     isDosedByWeight(person) ? patientVitals.getHeightHistory(patientId, 1, signal) : [],
   ]);
   const heightCm = asNumber(heights.at(-1)?.value);
-  return kidneyFunctionIn(historyResultsOf(results), { ...person, heightCm }) ?? null;
+  const found = [...historyResultsOf(results), ...outside];
+  return kidneyFunctionIn(found, { ...person, heightCm }) ?? null;
 }
 
 export function useKidneys(patientId: string) {
@@ -38,7 +41,7 @@ export function useKidneys(patientId: string) {
     choice: [patientId],
     when: patientId !== '' && ageDays !== undefined,
     load: signal => kidneysNow(patientId, { ageDays, sex }, signal),
-    changes: ['lab-results'],
+    changes: ['lab-results', 'diagnostic-orders'],
     // The laboratory may find a new value while somebody prescribes.
     every: NOW_AND_THEN,
   });

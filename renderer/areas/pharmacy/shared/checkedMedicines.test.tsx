@@ -21,16 +21,10 @@ test('a paused medicine shows what has come up since, and goes on with a reason 
     },
   ]);
   const patientId = String(patient!._id);
-  await world.put('ehr', 'lab-results', [
-    {
-      patientId,
-      facilityId,
-      testName: 'Creatinine',
-      value: 260,
-      unit: 'µmol/L',
-      resultedAt: new Date().toISOString(),
-    },
-  ]);
+  // An outside laboratory has measured it.
+  const items = [{ name: 'Creatinine', status: 'resulted', result: { value: '260', unit: 'µmol/L' } }];
+  const createdAt = new Date().toISOString();
+  await world.put('ehr', 'diagnostic-orders', [{ patientId, facilityId, items, createdAt }]);
   const line = {
     medicationName: 'Metformin',
     dosage: '500',
