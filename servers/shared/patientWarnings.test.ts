@@ -140,6 +140,16 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       ],
     },
   ],
+  // Of another name, as one desk heard it: a number is nobody else's.
+  [
+    ['Same ID number as MRN7'],
+    {
+      patients: [
+        { _id, firstName: 'Anna', lastName: 'Vagi', voterId: 'V7' },
+        { _id: 'old', firstName: 'Ana', lastName: 'Wagi', voterId: 'V7', mrn: 'MRN7' },
+      ],
+    },
+  ],
   ...[
     { dateOfBirth: '1981-04-02T00:00:00.000Z', texts: ['Same name and birth date as MRN7'] },
     { gender: 'unknown', texts: ['Same name and birth date as MRN7'] },

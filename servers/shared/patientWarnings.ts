@@ -1,3 +1,4 @@
+import { GOVERNMENT_ID_FIELDS } from '#areas/patients/services/patientRecord';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { roleName } from '../kit/accounts';
@@ -86,21 +87,31 @@ const pregnancy: Tell = (call, patientId) => {
   return now ? [{ kind: 'pregnancy', text: pregnancyText(now), isUrgent: false }] : [];
 };
 
+function recordsTold(what: string, records: readonly Patient[]): PatientWarning[] {
+  if (records.length === 0) return [];
+  const numbers = records.slice(0, 2).map(({ mrn }) => mrn);
+  const more = records.length > 2 ? ` or ${records.length - 2} others` : '';
+  return [{ kind: 'record', text: `${what} ${numbers.join(', ')}${more}`, isUrgent: false }];
+}
+
 /** Allergies and medicines may stand in the record of before: nothing joins the two. */
 const otherRecords: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!patient) return [];
   // What nobody here may open would help nobody, and tell who is a patient elsewhere.
   const isOther = (each: Patient) => each._id !== patientId && isPatientHere(call, each);
-  const others = patient.dateOfBirth
+  const table = call.table<Patient>('ehr:patients');
+  const ofNumber = GOVERNMENT_ID_FIELDS.flatMap(name => (patient[name] ? table.by(name, patient[name]) : []));
+  const sameNumber = [...new Set(ofNumber)].filter(each => !each.isDeceased && isOther(each));
+  const alike = patient.dateOfBirth
     ? bornAlike(call, patient).filter(isOther)
     : namesakesOfAnyAge(call, patient, isOther);
-  if (others.length === 0) return [];
-  const numbers = others.slice(0, 2).map(({ mrn }) => mrn);
-  const more = others.length > 2 ? ` or ${others.length - 2} others of this name` : '';
+  const others = alike.filter(each => !sameNumber.includes(each));
   const isSameDay = patient.dateOfBirth && others.every(each => birthDayOf(each) === birthDayOf(patient));
-  const what = isSameDay ? 'Same name and birth date as' : 'May have an older record:';
-  return [{ kind: 'record', text: `${what} ${numbers.join(', ')}${more}`, isUrgent: false }];
+  return [
+    ...recordsTold('Same ID number as', sameNumber),
+    ...recordsTold(isSameDay ? 'Same name and birth date as' : 'May have an older record:', others),
+  ];
 };
 
 /**

@@ -25,6 +25,15 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
 
   again = () => this.setState({ failure: undefined });
 
+  private wasDrawnAgain = false;
+
+  /** A part of the application that is gone from the disk since comes back with the whole page alone. */
+  drawHome = () => {
+    if (this.wasDrawnAgain) return window.location.reload();
+    this.wasDrawnAgain = true;
+    this.again();
+  };
+
   override render() {
     const { failure } = this.state;
     const { isHome, onHome, children } = this.props;
@@ -40,7 +49,7 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
             again.
           </Text>
           <ErrorDetails error={failure.error} />
-          <Button mt="md" onClick={isHome ? this.again : onHome} style={{ alignSelf: 'end' }}>
+          <Button mt="md" onClick={isHome ? this.drawHome : onHome} style={{ alignSelf: 'end' }}>
             Go To Dashboard
           </Button>
         </Card>
