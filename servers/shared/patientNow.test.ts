@@ -72,7 +72,7 @@ test('chart, worklist, handover and the board of intensive care name the same ne
   const at = (minutes: number) => new Date(Date.now() + minutes * 1000).toISOString();
   const vitals = { heartRate: 138, bloodPressureSystolic: 72, bloodPressureDiastolic: 40, temperature: 38.6 };
   await world.put('ehr', 'emergency-triages', [{ _id: 't', patientId, recordedAt: at(1), vitals }]);
-  const sugar = { testName: 'Glucose', value: '<2.1 mmol/L', resultedAt: at(2) };
+  const sugar = { testName: 'Random blood sugar (RBS)', value: '<2.1 mmol/L', resultedAt: at(2) };
   await world.put('ehr', 'critical-results', [{ _id: 'sugar', patientId, ...sugar }]);
   const chart = latestVitals(await patientVitals.getLatestVitalsSnapshot(patientId));
   expect(chart).toMatchObject({ systolicBP: 72, heartRate: 138, glucose: 38, glucoseType: 'laboratory' });

@@ -155,9 +155,11 @@ function takeApart(row: Row, names: Names, values: Fields, about: Fields): reado
   ];
 }
 
-/** Whatever the laboratory calls it. */
+const OF_SUGAR =
+  /^(glucose|sugar|fasting|random|blood|plasma|serum|venous|capillary|level|\b[fr]b[sg]\b|[\s,()-])+$/i;
+/** Whatever the laboratory calls it: "Glucose, fasting", "Random blood sugar (RBS)". That of urine is another test. */
 export const isBloodSugar = (testName: string): boolean =>
-  /^((fasting|random|blood|plasma|serum) )*(glucose|blood sugar)$/i.test(testName);
+  OF_SUGAR.test(testName) && /glucose|sugar|\b[fr]b[sg]\b/i.test(testName);
 const MG_PER_MMOL = 18.016;
 const DAY = 86_400_000;
 
