@@ -72,8 +72,9 @@ export function RecordLeaveDialog({ of, onClose, onSaved }: RecordLeaveDialogPro
     first: {
       person: null as FoundStaff | null,
       type: LEAVE_TYPE_OPTIONS[0].label as string,
-      startDate: today(),
-      endDate: today(),
+      // With a person already chosen, one press would free their shifts of today.
+      startDate: of ? '' : today(),
+      endDate: of ? '' : today(),
       notes: '',
     },
     check: ({ person, startDate, endDate }) => ({
