@@ -65,15 +65,18 @@ interface InTurnProps {
   ready: boolean;
   /** False while something that shares its place, such as a note above it, is still to come. */
   whole?: boolean;
-  placeholder: ReactNode;
+  /** Left out for what takes no room until it has come: others wait for it all the same. */
+  placeholder?: ReactNode;
   children: () => ReactNode;
 }
+
+const NO_ROOM = <div className="ui-no-room" />;
 
 /**
  * The pieces of a page come in any order, and none is as high as its placeholder. Whatever stands below one that is still
  * to come waits for it: else it would be pushed away from under somebody's eyes and pointer.
  */
-export function InTurn({ ready, whole = true, placeholder, children }: InTurnProps) {
+export function InTurn({ ready, whole = true, placeholder = NO_ROOM, children }: InTurnProps) {
   const [isShown, show] = useState(ready);
   const [isPatient, setPatient] = useState(true);
   const [waitsFor, setWaitsFor] = useState<WaitsFor>();

@@ -165,7 +165,7 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
             />
           ) : (
             <div className="ml-side ml-beside">
-              <InTurn ready={!statements.loading} placeholder={<div style={{ height: 1 }} />}>
+              <InTurn ready={!statements.loading}>
                 {() =>
                   unsigned.length > 0 && (
                     <PageCard title="Not signed" count={unsigned.length}>

@@ -102,11 +102,7 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
   return (
     <>
       {/* What stands below waits a moment for it. */}
-      {isLive && (
-        <InTurn ready={!offered.loading} placeholder={<div className="fb-place" />}>
-          {() => null}
-        </InTurn>
-      )}
+      {isLive && <InTurn ready={!offered.loading}>{() => null}</InTurn>}
       {isUnknown && (
         <section className="fb-bar" aria-label={title} role="status">
           <h3>{title}</h3>
