@@ -1,4 +1,5 @@
 import { counted } from '#core/display/counts';
+import { asNumber } from '#core/kit/answers';
 import { addDays, dateOnly, formatDay, parseDay } from '#core/kit/dates';
 
 /** From the last period to the expected delivery. */
@@ -52,6 +53,13 @@ export function fetalHeartAlarm(perMinute: number | undefined): FetalHeartAlarm 
 /** The same of a number that is still being typed: "14" is on its way to 140. */
 export const typedFetalHeartAlarm = (perMinute: number | undefined): FetalHeartAlarm | undefined =>
   perMinute && perMinute <= 25 ? undefined : fetalHeartAlarm(perMinute);
+
+/** What an answer says against the child's heart; nothing of all fields that ask for something else. */
+export const fetalHeartIn = (
+  field: Parameters<typeof asksForFetalHeart>[0],
+  value: unknown,
+  alarmOf = fetalHeartAlarm,
+): FetalHeartAlarm | undefined => (asksForFetalHeart(field) ? alarmOf(asNumber(value)) : undefined);
 
 /** The expected day of delivery that follows from the last period. */
 export const termOf = (lastPeriod: string): string => addDays(dateOnly(lastPeriod), TERM_DAYS);

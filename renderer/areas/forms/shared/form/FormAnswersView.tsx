@@ -1,5 +1,6 @@
-import { Table } from '@mantine/core';
+import { Table, Text } from '@mantine/core';
 import { useContext } from 'react';
+import { fetalHeartIn } from '#core/clinical/pregnancy';
 import { answerText, savedAnswerText } from '../../services/answerText';
 import type { FormAnswers, FormField, FormRow } from '../../services/formDefinition';
 import { answerOf, isComputedField, isDisplayField, isFieldVisible } from '../../services/formRules';
@@ -48,10 +49,19 @@ export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
     );
   }
   const text = savedAnswerText(field, value, { signature });
+  const alarm = fetalHeartIn(field, value);
   return (
     <div className="cf-answer" data-width={widthOf(field)}>
       <span>{field.label}</span>
-      {text ? <b>{text}</b> : <em>{isComputedField(field) ? NO_RESULT : 'Not answered'}</em>}
+      {alarm ? (
+        <Text component="b" c="red.8">
+          {text} {alarm.arrow} {alarm.limit}
+        </Text>
+      ) : text ? (
+        <b>{text}</b>
+      ) : (
+        <em>{isComputedField(field) ? NO_RESULT : 'Not answered'}</em>
+      )}
     </div>
   );
 }

@@ -1,5 +1,7 @@
+import { Alert } from '@mantine/core';
 import { IconAlertTriangle, IconLock } from '@tabler/icons-react';
 import { memo } from 'react';
+import { fetalHeartIn, typedFetalHeartAlarm } from '#core/clinical/pregnancy';
 import { answerText } from '../../services/answerText';
 import type { FormAnswers, FormField } from '../../services/formDefinition';
 import { answerOf } from '../../services/formRules';
@@ -100,12 +102,26 @@ export function FormSectionView(props: FormSectionViewProps) {
                 />
               );
             })}
+            {mode === 'edit' && <TypedAlarms fields={group.fields.filter(isShown)} answers={worked.values} />}
           </div>
         ))
       )}
     </fieldset>
   );
 }
+
+/** What nobody may read only after saving. */
+const TypedAlarms = ({ fields, answers }: { fields: readonly FormField[]; answers: FormAnswers }) =>
+  fields.map(field => {
+    const alarm = fetalHeartIn(field, answerOf(answers, field.code), typedFetalHeartAlarm);
+    return (
+      alarm && (
+        <Alert key={field.code} w="100%" color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
+          {alarm.advice}
+        </Alert>
+      )
+    );
+  });
 
 function Rows({ laid, filling, mode, fields }: FormSectionViewProps & { fields: readonly FormField[] }) {
   const { key } = laid.section;

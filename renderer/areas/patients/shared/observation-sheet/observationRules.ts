@@ -1,5 +1,4 @@
-import { asksForFetalHeart, type FetalHeartAlarm, fetalHeartAlarm } from '#core/clinical/pregnancy';
-import { asNumber, asText, type Fields, firstOf, isEmptyValue, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isEmptyValue, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { ClinicalForms, SheetDefinition, SheetField } from './clinicalForms';
 
@@ -35,13 +34,6 @@ export function recordedValue({ code, binding }: SheetField, row: Fields): unkno
   const group = row[asText(binding.group)];
   return (isRecord(group) ? group : row)[asText(binding.column)];
 }
-
-/** What a counted heart of a child that is not born yet says against it; nothing of all other fields. */
-export const fetalHeartIn = (
-  field: SheetField,
-  value: unknown,
-  alarmOf = fetalHeartAlarm,
-): FetalHeartAlarm | undefined => (asksForFetalHeart(field) ? alarmOf(asNumber(value)) : undefined);
 
 export function recorderText({ recordedByName, recordedByDesignation }: Fields): string {
   const designation = asText(recordedByDesignation);
