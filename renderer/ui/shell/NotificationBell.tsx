@@ -1,7 +1,7 @@
 import { CloseButton, Popover, ScrollArea, UnstyledButton } from '@mantine/core';
 import { IconBell } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
-import { readableUnits } from '#core/display/measures';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { path } from '#core/kit/paths';
 import { hasLabSession } from '#core/lab/labSession';
 import { lisClient } from '#core/lab/lisClient';
@@ -144,7 +144,7 @@ export function NotificationBell(props: NotificationBellProps) {
               }}
             >
               <strong>{item.title}</strong>
-              {item.message && <span>{readableUnits(item.message)}</span>}
+              {item.message && <span>{warningInWords(item.message)}</span>}
               <small>{item.time}</small>
             </UnstyledButton>
           ))}

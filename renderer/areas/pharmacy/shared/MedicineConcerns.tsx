@@ -1,5 +1,6 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import type { PrescribingWarning } from '../services/medicationOrdersService';
 
 /** What speaks against a medicine, under its line; the same wherever somebody reads it. */
@@ -13,6 +14,6 @@ export const MedicineConcerns = ({ of: concerns }: { of: readonly PrescribingWar
       p="xs"
       mt={6}
     >
-      <strong>{message}</strong> {advice}
+      <strong>{warningInWords(message ?? '')}</strong> {advice}
     </Alert>
   ));
