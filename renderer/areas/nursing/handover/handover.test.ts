@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { apiClient } from '#core/http/apiClient';
 import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -148,6 +149,21 @@ test('refused as one, they go one by one; one that is there already counts, any 
     message: 'Handover submitted successfully! Shift ended.',
   });
   expect((await handedOver()).length).toBe(patientsToHandOver(draft.shift.beds).known.length);
+});
+
+test('without a connection, too, the wrong nurse does not keep the patients', async () => {
+  const [wrong, right] = await loadIncomingNurses(draft.shift, new Set([nurseId]));
+  await world.fail({ server: 'ehr', mode: 'down' });
+  for (const nurse of [wrong!, right!]) {
+    const at = new Date().toISOString();
+    expect(await submitHandover({ ...draft, handoverTo: nurse.id, at })).toMatchObject({ kind: 'waits' });
+  }
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  await apiClient.syncPending({ force: true });
+  const pending = (await handedOver()).filter(each => each.status === 'pending');
+  expect(pending).toHaveLength(patientsToHandOver(draft.shift.beds).known.length);
+  expect(new Set(pending.map(each => each.handoverTo))).toEqual(new Set([right!.userId]));
 });
 
 test('an end that the server refuses is not told as one', async () => {

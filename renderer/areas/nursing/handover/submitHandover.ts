@@ -38,12 +38,17 @@ interface GivenOn {
 
 const SHIFT_MS = 8 * 3_600_000;
 
-/** The patients whom she has handed over in this shift already, though it waits on this device. */
-async function waitingPatients({ handoverFrom, at }: HandoverDraft): Promise<ReadonlySet<unknown>> {
+/** The patients whom she has handed over to this nurse in this shift already, though it waits on this device. */
+async function waitingPatients({
+  handoverFrom,
+  handoverTo,
+  at,
+}: HandoverDraft): Promise<ReadonlySet<unknown>> {
   const { changes } = await waitingWrites();
   const own = changes.flatMap(({ collection, userId, refused, sent }): Fields[] => {
     const isOwn = collection === 'handover' && userId === handoverFrom && !refused;
-    return isOwn && sent && Date.parse(at) - sent.at < SHIFT_MS ? [sent.body] : [];
+    const isSame = sent?.body.handoverTo === handoverTo;
+    return isOwn && isSame && Date.parse(at) - sent.at < SHIFT_MS ? [sent.body] : [];
   });
   return new Set(own.flatMap(body => [body, ...listOf(body.patientHandovers)]).map(each => each.patientId));
 }
