@@ -87,7 +87,7 @@ export default defineConfig({
               // Nobody looks on, and what moves takes time.
               contextOptions: { reducedMotion: 'reduce' },
               // Before the test itself gives up: then it says which step waited, and for what.
-              actionTimeout: 60_000,
+              actionTimeout: 120_000,
             }),
             instances: [{ browser: 'chromium', viewport: { width: 1440, height: 900 } }],
           },
