@@ -1,6 +1,7 @@
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { contextOf, type VitalContext } from '#core/clinical/vitalLimits';
 import { formatUsShortDateTime } from '#core/display/dates';
-import { readableUnits, unparted } from '#core/display/measures';
+import { unparted } from '#core/display/measures';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -32,15 +33,9 @@ export const isCritical = (stay: IcuAdmission): boolean =>
 
 export const criticalText = (stay: IcuAdmission): string => {
   const { criticalResults, latestVitals } = stay;
-  const found = unparted(
-    [
-      ...criticalResults.map(readableUnits),
-      latestVitals?.isCriticalAlert && asText(latestVitals.criticalReason),
-    ]
-      .filter(Boolean)
-      .join(', '),
-  );
-  return found || (isJudgedCritical(stay) ? 'Condition' : '');
+  const found = [...criticalResults, latestVitals?.isCriticalAlert && asText(latestVitals.criticalReason)];
+  const text = unparted(warningInWords(found.filter(Boolean).join(', ')));
+  return text || (isJudgedCritical(stay) ? 'Condition' : '');
 };
 
 /** By what the vital signs of a stay are judged: the age, and a pregnancy or a birth of the last weeks. */
