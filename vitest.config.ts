@@ -15,6 +15,10 @@ const turn = (groupOrder: number) => ({ sequence: { groupOrder } });
 // Only there to end what hangs: a busy machine may take long for the same work.
 const patience = { testTimeout: 180_000, hookTimeout: 400_000, expect: { poll: { timeout: 60_000 } } };
 
+// Once in many thousands of clicks Chromium never says that it has passed one on, as on a machine short of memory. Nothing
+// else is tried again.
+const lostClick = { count: 1, condition: /performing \w+ action[^-]*$/ };
+
 // Others may be working on this machine: tests that fight for it only take longer.
 const free = availableParallelism() - Math.floor(loadavg()[0] ?? 0);
 const maxWorkers = process.env.CI ? undefined : Math.max(2, free);
@@ -55,6 +59,7 @@ export default defineConfig({
           testTimeout: 600_000,
           // Each has a whole application, host and all: with more at once they wait for each other.
           maxWorkers: Math.ceil(availableParallelism() * 0.6),
+          retry: lostClick,
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
@@ -78,6 +83,7 @@ export default defineConfig({
           name: 'browser',
           include: ['renderer/**/*.test.tsx'],
           setupFiles: ['./tools/lib/patientWaits.ts', './tools/lib/emptyDevice.ts'],
+          retry: lostClick,
           browser: {
             enabled: true,
             headless: true,
@@ -87,7 +93,7 @@ export default defineConfig({
               // Nobody looks on, and what moves takes time.
               contextOptions: { reducedMotion: 'reduce' },
               // Before the test itself gives up: then it says which step waited, and for what.
-              actionTimeout: 120_000,
+              actionTimeout: 60_000,
             }),
             instances: [{ browser: 'chromium', viewport: { width: 1440, height: 900 } }],
           },
