@@ -48,7 +48,7 @@ soya-peanut|Soya and peanut|ask|propofol|Diprivan: propofol|soy,soya,peanut,pean
 beta-blockers|Beta blockers|ask|atenolol,bisoprolol,carvedilol,metoprolol,propranolol,labetalol,timolol|Tenormin: atenolol; Concor: bisoprolol; Dilatrend: carvedilol; Betaloc: metoprolol; Inderal: propranolol; Trandate: labetalol; Timoptol: timolol|||
 statins|Statins|ask|atorvastatin,simvastatin,rosuvastatin|Lipitor: atorvastatin; Zocor: simvastatin; Crestor: rosuvastatin|||
 proton-pump|Proton pump blockers|ask|omeprazole,pantoprazole|Losec: omeprazole; Somac: pantoprazole|||
-sulfonylureas|Sulfonylureas|ask|gliclazide,glibenclamide|Diamicron: gliclazide; Daonil: glibenclamide|||
+sulfonylureas|Sulfonylureas|ask|gliclazide,glibenclamide,glipizide,glimepiride,tolbutamide|Diamicron: gliclazide; Daonil: glibenclamide|||
 dihydropyridines|Dihydropyridines|ask|amlodipine,nifedipine|Norvasc: amlodipine; Adalat: nifedipine|||
 nitrates|Nitrates|ask|glyceryl trinitrate,isosorbide dinitrate|Anginine: glyceryl trinitrate; Isordil: isosorbide dinitrate|||
 ssri|Antidepressants|ask|fluoxetine,sertraline|Prozac: fluoxetine; Zoloft: sertraline|||

@@ -96,7 +96,7 @@ const AT_MEALS: Readonly<Record<string, readonly number[]>> = {
   'three times daily': Object.values(MEALS),
 };
 /** Between two meals they lower the sugar of somebody who does not eat. */
-const LOWERS_SUGAR = 'insulins, gliclazide, glibenclamide';
+const LOWERS_SUGAR = 'insulins, sulfonylureas';
 const lowersSugar = ({ medicationName }: GivenOrder): boolean =>
   isOneOf(LOWERS_SUGAR, { name: String(medicationName ?? '') });
 /** "Two hours after food" means an empty stomach, and so does "an hour before or two after it". */

@@ -31,6 +31,7 @@ export const MEDICINE_CLASSES: Readonly<Record<string, string>> = {
   insulins:
     'insulin, insulin soluble, insulin isophane, insulin biphasic, insulin glargine, insulin aspart, insulin lispro, insulin glulisine, insulin detemir, insulin degludec',
   nitrates: 'glyceryl trinitrate, isosorbide dinitrate, isosorbide mononitrate',
+  sulfonylureas: 'gliclazide, glibenclamide, glipizide, glimepiride, tolbutamide',
   statins: 'atorvastatin, simvastatin, rosuvastatin, pravastatin',
 };
 

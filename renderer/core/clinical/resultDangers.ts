@@ -121,7 +121,7 @@ export const RESULT_DANGERS: readonly ResultDanger[] = [
     test: /glucose|blood sugar/i,
     middle: [[100, /mg/i], [6]],
     side: 'low',
-    medicines: 'insulins, gliclazide, glibenclamide',
+    medicines: 'insulins, sulfonylureas',
     harm: 'lowers it further.',
     advice: 'Give glucose first.',
     source: 'BNF',
