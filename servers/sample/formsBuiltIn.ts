@@ -161,7 +161,7 @@ export const BUILT_IN_FORMS: readonly BuiltInForm[] = [
         { key: 'examination', title: 'Examination on admission' },
         [
           inColumn(
-            question('fetal_heart', 'Fetal heart', 'number', { unit: 'bpm', ...between(50, 220) }),
+            question('fetal_heart', 'Fetal heart', 'number', { unit: 'bpm', ...between(30, 300) }),
             'fetalHeart',
             'examination',
           ),
@@ -215,7 +215,7 @@ export const BUILT_IN_FORMS: readonly BuiltInForm[] = [
           observedAt,
           inColumn(question('pulse', 'Pulse', 'number', { unit: 'bpm', ...between(20, 220) }), 'pulse'),
           inColumn(
-            question('fetal_heart', 'Fetal heart', 'number', { unit: 'bpm', ...between(50, 220) }),
+            question('fetal_heart', 'Fetal heart', 'number', { unit: 'bpm', ...between(30, 300) }),
             'fetalHeart',
           ),
           inColumn(

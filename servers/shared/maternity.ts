@@ -134,10 +134,8 @@ export function latestFetalHeart(call: Call, { patientId }: Pregnancy): FetalHea
   return last && { on: dayThere(call, last.at), perMinute: last.perMinute };
 }
 
-export const SEVERE_PRESSURE_FLAG = 'Severe blood pressure: treat now';
-
 export function pressureFlagOf({ systolic, diastolic }: Omit<Pressure, 'on'>): string | undefined {
-  if (isSeverePressure(systolic, diastolic)) return SEVERE_PRESSURE_FLAG;
+  if (isSeverePressure(systolic, diastolic)) return 'Severe blood pressure: treat now';
   return isRaisedPressure(systolic, diastolic) ? 'Raised blood pressure' : undefined;
 }
 

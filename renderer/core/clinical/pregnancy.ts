@@ -61,6 +61,9 @@ export const fetalHeartIn = (
   alarmOf = fetalHeartAlarm,
 ): FetalHeartAlarm | undefined => (asksForFetalHeart(field) ? alarmOf(asNumber(value)) : undefined);
 
+/** Of the risks that a board names, those that somebody has to look at within the hour. */
+export const isAcuteRisk = (risk: string): boolean => /^(severe|fetal heart)/i.test(risk);
+
 /** The expected day of delivery that follows from the last period. */
 export const termOf = (lastPeriod: string): string => addDays(dateOnly(lastPeriod), TERM_DAYS);
 

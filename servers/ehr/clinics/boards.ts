@@ -1,4 +1,5 @@
 import { ARM_LIMITS } from '#core/clinical/malnutrition';
+import { isAcuteRisk } from '#core/clinical/pregnancy';
 import { addDays, daysBetween } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
@@ -30,13 +31,7 @@ import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
 import { type HctRow, maySeeResult } from '#servers/shared/hct';
 import { careOf } from '#servers/shared/hivCare';
-import {
-  gestationOn,
-  nextContactOf,
-  POST_TERM_WEEKS,
-  type Pregnancy,
-  SEVERE_PRESSURE_FLAG,
-} from '#servers/shared/maternity';
+import { gestationOn, nextContactOf, POST_TERM_WEEKS, type Pregnancy } from '#servers/shared/maternity';
 import {
   courseOf,
   latestRisk,
@@ -78,8 +73,7 @@ function babiesOf(call: Call, { babies, birthIds = [], delivery }: Pregnancy) {
   }).length;
   return { babies: born && born - died, babiesDied: died };
 }
-const isSevere = ({ riskFlags }: { riskFlags: readonly string[] }) =>
-  riskFlags.includes(SEVERE_PRESSURE_FLAG);
+const isAcute = ({ riskFlags }: { riskFlags: readonly string[] }) => riskFlags.some(isAcuteRisk);
 
 const BANDS = ['first', 'second', 'third'];
 const bandOf = (weeks: number) => (weeks < 14 ? 'first' : weeks < 28 ? 'second' : 'third');
@@ -117,7 +111,7 @@ function obstetrics(call: Call) {
       };
     })
     // Whoever has to be treated within the hour stands before those who are due.
-    .sort((a, b) => Number(isSevere(b)) - Number(isSevere(a)) || a.edd.localeCompare(b.edd));
+    .sort((a, b) => Number(isAcute(b)) - Number(isAcute(a)) || a.edd.localeCompare(b.edd));
   const since = addDays(today, -42);
   const postnatal = all.flatMap(({ enrolment, pregnancy }) => {
     const birth = birthOf(pregnancy);
@@ -163,7 +157,7 @@ function obstetrics(call: Call) {
         ...babiesOf(call, pregnancy),
         stillbirths: pregnancy.stillbirths,
       }))
-      .sort((a, b) => Number(isSevere(b)) - Number(isSevere(a))),
+      .sort((a, b) => Number(isAcute(b)) - Number(isAcute(a))),
   };
 }
 

@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { birthDayText } from '#core/clinical/pregnancy';
+import { birthDayText, isAcuteRisk } from '#core/clinical/pregnancy';
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, listOf } from '#core/kit/answers';
 import { formatDay, parseMoment } from '#core/kit/dates';
@@ -24,14 +24,12 @@ import './boards.css';
 type Pregnant = RecordBy<typeof pregnancyOf>;
 type Delivered = RecordBy<typeof postnatalOf>;
 
-const isSevere = (risk: string) => /^severe/i.test(risk);
-
 const numberColumn = { id: 'number', title: 'Dept. no.', width: 100 } as const;
 
 const Risks = ({ of: risks }: { of: readonly string[] }) => (
   <span className="ab-risks">
     {risks.map(risk => (
-      <Tag key={risk} color={isSevere(risk) ? 'critical' : 'urgent'}>
+      <Tag key={risk} color={isAcuteRisk(risk) ? 'critical' : 'urgent'}>
         {risk}
       </Tag>
     ))}
@@ -254,7 +252,7 @@ export function AncBoard({ departmentId, officerId, onSelect }: SpecialtyRegiste
                   rows={rows}
                   columns={COLUMNS}
                   rowKey={row => row.pregnancyId}
-                  critical={row => row.riskFlags.some(isSevere)}
+                  critical={row => row.riskFlags.some(isAcuteRisk)}
                   pageSize={25}
                   empty="No pregnancies match. Registering a pregnancy (here or on the ANC screens) puts the mother on this board."
                   onOpen={open}
@@ -269,7 +267,7 @@ export function AncBoard({ departmentId, officerId, onSelect }: SpecialtyRegiste
                       rows={mothers}
                       columns={POSTNATAL}
                       rowKey={row => row.pregnancyId}
-                      critical={row => hasBled(row) || row.riskFlags.some(isSevere)}
+                      critical={row => hasBled(row) || row.riskFlags.some(isAcuteRisk)}
                       pageSize={15}
                       onOpen={open}
                       openLabel=""

@@ -84,7 +84,7 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
             decimals={1}
             {...draft.field('weightKg')}
           />
-          <NumberField label="Fetal heart (bpm)" min={50} max={250} decimals={0} {...draft.field('fhr')} />
+          <NumberField label="Fetal heart (bpm)" min={30} max={300} decimals={0} {...draft.field('fhr')} />
           {isSeverePressure(values.systolic || undefined, values.diastolic || undefined) && (
             <Alert color="red" variant="filled" role="alert" icon={<IconAlertTriangle size={18} />}>
               Severe: treat now, and don’t send her home.
