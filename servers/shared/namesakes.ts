@@ -54,6 +54,9 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
   );
 }
 
+/** Those on the hospital's own cards and papers. */
+export const OWN_NUMBERS = ['veltoId', 'mrn', 'nhid', 'hospitalNumber'] as const;
+
 /** Whose number it is, however it is typed now, or was on the paper from which the record was made. */
 export function holdersOf(
   call: Call,

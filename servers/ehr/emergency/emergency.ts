@@ -21,7 +21,7 @@ import {
   statusOf,
   vitalsSince,
 } from '#servers/shared/emergencyVisits';
-import { holdersOf } from '#servers/shared/namesakes';
+import { holdersOf, OWN_NUMBERS } from '#servers/shared/namesakes';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
@@ -88,15 +88,14 @@ function need(call: Call<'id'>): Visit {
   return isOurs ? visit : refuse(404, 'Emergency visit not found');
 }
 
-/** Those on the hospital's cards and papers. */
-const OWN_NUMBERS = ['veltoId', 'mrn', 'nhid', 'hospitalNumber'];
-
 /** By the record, or by a number that somebody has read from a card. */
 function whoCame(call: Call): Patient {
   const { patientId, mrn, nationalId } = call.body;
   if (patientId) return call.table<Patient>('patients').need(patientId);
   const typed = String(mrn ?? nationalId ?? '');
-  const holders = holdersOf(call, typed, mrn ? OWN_NUMBERS : undefined);
+  const byCard = mrn ? [] : holdersOf(call, typed);
+  // What was typed without a connection came from any card: nobody is there any more to try another kind of number.
+  const holders = byCard.length > 0 ? byCard : holdersOf(call, typed, OWN_NUMBERS);
   // A second record of somebody may have been set aside.
   const active = holders.filter(({ isActive }) => isActive !== false);
   const [found, ...others] = active.length > 0 ? active : holders;

@@ -125,6 +125,8 @@ test('a number that no authority gave is looked for among those of the hospital'
     { _id: 'p3', fullName: 'Eva Kila', npfNumber: 'N5' },
   ]);
   const form = { ...arrived, way: 'search' as const, searchId: 'mrn 000176' };
+  // As servers answer that look for government numbers alone.
+  await world.fail({ server: 'ehr', mode: 'status', status: 404, path: '/emergency', times: 1 });
   const registered = await registerEmergency(form, {}, {});
   expect(registered).toMatchObject({
     patientId: 'p1',
