@@ -2,7 +2,6 @@ import { Button, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { formatDay, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
@@ -11,13 +10,13 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { PageCard } from '#ui/page/PageCard';
 import { InlineForm } from '#ui/record/InlineForm';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { ImplantRecord, SpecimenRecord } from '../services/theatreRecords';
 import { SideQuestion } from '../shared/Operation';
 import { SPECIMEN_STATUS_CHAIN } from '../vocabulary';
+import { CasePart } from './CasePart';
 import { OtherRecordsNote } from './OtherRecordsNote';
 
 interface SectionProps {
@@ -135,88 +134,79 @@ function Implants({ bookingId, booking, canManage }: SectionProps) {
     if (yes) void remove.run(implant);
   };
   return (
-    <PageCard
+    <CasePart
       title="Implants"
       count={implants.data?.length}
-      tools={
-        canManage &&
-        !editing && (
-          <Button size="xs" variant="default" onClick={() => setEditing('new')}>
-            + Add Implant
-          </Button>
-        )
-      }
-    >
-      <ActionError of={remove} />
-      {editing && (
-        <div className="tbd-new">
+      from={implants}
+      failed="The implants could not be loaded."
+      empty="No implants recorded."
+      add={canManage && '+ Add Implant'}
+      onAdd={() => setEditing('new')}
+      note={<ActionError of={remove} />}
+      form={
+        editing && (
           <ImplantForm
             key={editing === 'new' ? 'new' : editing._id}
             of={editing === 'new' ? undefined : editing}
             booking={booking}
             onClose={() => setEditing(undefined)}
           />
-        </div>
-      )}
-      <Loaded
-        from={implants}
-        failed="The implants could not be loaded."
-        empty={<p className="tbd-none">No implants recorded.</p>}
-      >
-        {rows => (
-          <table className="tbd-table">
-            <thead>
-              <tr>
-                {['Name', 'Manufacturer', 'Lot #', 'Serial #', 'UDI', 'Expiry', 'Body Site'].map(title => (
-                  <th key={title}>{title}</th>
-                ))}
-                {canManage && <th>Actions</th>}
-              </tr>
-            </thead>
-            <tbody>
-              {rows.map(implant => (
-                <tr key={implant._id}>
-                  <td>
-                    {implant.implantName || '---'} <SyncPendingBadge item={implant} />
-                  </td>
-                  <td>{implant.manufacturer || '---'}</td>
-                  <td>{implant.lotNumber || '---'}</td>
-                  <td>{implant.serialNumber || '---'}</td>
-                  <td>{implant.udi || '---'}</td>
-                  <td>{formatDay(implant.expiryDate, 'short', '---')}</td>
-                  <td>{implant.bodySite || '---'}</td>
-                  {canManage && (
-                    <td>
-                      <Group gap={4} wrap="nowrap">
-                        <Button
-                          size="compact-xs"
-                          variant="default"
-                          title="Edit implant"
-                          disabled={editing !== undefined}
-                          onClick={() => setEditing(implant)}
-                        >
-                          Edit
-                        </Button>
-                        <Button
-                          size="compact-xs"
-                          variant="subtle"
-                          color="red"
-                          title="Remove implant"
-                          disabled={remove.busy}
-                          onClick={() => void askToRemove(implant)}
-                        >
-                          Remove
-                        </Button>
-                      </Group>
-                    </td>
-                  )}
-                </tr>
+        )
+      }
+    >
+      {rows => (
+        <table className="tbd-table">
+          <thead>
+            <tr>
+              {['Name', 'Manufacturer', 'Lot #', 'Serial #', 'UDI', 'Expiry', 'Body Site'].map(title => (
+                <th key={title}>{title}</th>
               ))}
-            </tbody>
-          </table>
-        )}
-      </Loaded>
-    </PageCard>
+              {canManage && <th>Actions</th>}
+            </tr>
+          </thead>
+          <tbody>
+            {rows.map(implant => (
+              <tr key={implant._id}>
+                <td>
+                  {implant.implantName || '---'} <SyncPendingBadge item={implant} />
+                </td>
+                <td>{implant.manufacturer || '---'}</td>
+                <td>{implant.lotNumber || '---'}</td>
+                <td>{implant.serialNumber || '---'}</td>
+                <td>{implant.udi || '---'}</td>
+                <td>{formatDay(implant.expiryDate, 'short', '---')}</td>
+                <td>{implant.bodySite || '---'}</td>
+                {canManage && (
+                  <td>
+                    <Group gap={4} wrap="nowrap">
+                      <Button
+                        size="compact-xs"
+                        variant="default"
+                        title="Edit implant"
+                        disabled={editing !== undefined}
+                        onClick={() => setEditing(implant)}
+                      >
+                        Edit
+                      </Button>
+                      <Button
+                        size="compact-xs"
+                        variant="subtle"
+                        color="red"
+                        title="Remove implant"
+                        disabled={remove.busy}
+                        onClick={() => void askToRemove(implant)}
+                      >
+                        Remove
+                      </Button>
+                    </Group>
+                  </td>
+                )}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      )}
+    </CasePart>
   );
 }
 
@@ -294,67 +284,54 @@ function Specimens({ bookingId, booking, canManage }: SectionProps) {
     changes: [PARTS.specimens],
   });
   return (
-    <PageCard
+    <CasePart
       title="Specimens"
       count={specimens.data?.length}
-      tools={
-        canManage &&
-        !adding && (
-          <Button size="xs" variant="default" onClick={() => setAdding(true)}>
-            + Add Specimen
-          </Button>
-        )
-      }
+      from={specimens}
+      failed="The specimens could not be loaded."
+      empty="No specimens recorded."
+      add={canManage && '+ Add Specimen'}
+      onAdd={() => setAdding(true)}
+      form={adding && <SpecimenForm booking={booking} onClose={() => setAdding(false)} />}
     >
-      {adding && (
-        <div className="tbd-new">
-          <SpecimenForm booking={booking} onClose={() => setAdding(false)} />
-        </div>
-      )}
-      <Loaded
-        from={specimens}
-        failed="The specimens could not be loaded."
-        empty={<p className="tbd-none">No specimens recorded.</p>}
-      >
-        {rows => (
-          <table className="tbd-table">
-            <thead>
-              <tr>
-                <th>Type</th>
-                <th>Container</th>
-                <th>Label</th>
-                <th>Status</th>
-                {canManage && <th>Action</th>}
+      {rows => (
+        <table className="tbd-table">
+          <thead>
+            <tr>
+              <th>Type</th>
+              <th>Container</th>
+              <th>Label</th>
+              <th>Status</th>
+              {canManage && <th>Action</th>}
+            </tr>
+          </thead>
+          <tbody>
+            {rows.map(specimen => (
+              <tr key={specimen._id}>
+                <td>
+                  {specimen.specimenType || '---'} <SyncPendingBadge item={specimen} />
+                </td>
+                <td>{specimen.containerType || '---'}</td>
+                <td>{specimen.labelText || '---'}</td>
+                <td>
+                  <SPECIMEN_STATUS_CHAIN.Badge of={specimen.status} />
+                </td>
+                {canManage && (
+                  <td>
+                    <StatusActions
+                      of={specimen}
+                      actions={stepsOf(specimen)}
+                      about={specimen.specimenType}
+                      reload={specimens}
+                    />
+                  </td>
+                )}
               </tr>
-            </thead>
-            <tbody>
-              {rows.map(specimen => (
-                <tr key={specimen._id}>
-                  <td>
-                    {specimen.specimenType || '---'} <SyncPendingBadge item={specimen} />
-                  </td>
-                  <td>{specimen.containerType || '---'}</td>
-                  <td>{specimen.labelText || '---'}</td>
-                  <td>
-                    <SPECIMEN_STATUS_CHAIN.Badge of={specimen.status} />
-                  </td>
-                  {canManage && (
-                    <td>
-                      <StatusActions
-                        of={specimen}
-                        actions={stepsOf(specimen)}
-                        about={specimen.specimenType}
-                        reload={specimens}
-                      />
-                    </td>
-                  )}
-                </tr>
-              ))}
-            </tbody>
-          </table>
-        )}
-      </Loaded>
-    </PageCard>
+            ))}
+          </tbody>
+        </table>
+      )}
+    </CasePart>
   );
 }
 

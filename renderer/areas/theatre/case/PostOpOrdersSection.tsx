@@ -1,17 +1,16 @@
-import { Button, Group, Select, Text, Textarea } from '@mantine/core';
+import { Group, Select, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
-import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { PageCard } from '#ui/page/PageCard';
 import { InlineForm } from '#ui/record/InlineForm';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { PostOpOrder } from '../services/theatreRecords';
 import { POST_OP_ORDER_STATES, POST_OP_ORDER_TYPES } from '../vocabulary';
+import { CasePart } from './CasePart';
 import { OtherRecordsNote } from './OtherRecordsNote';
 
 const EMPTY = { orderType: '', description: '' };
@@ -94,59 +93,46 @@ export function PostOpOrdersSection({
     changes: [PARTS.orders],
   });
   return (
-    <PageCard
+    <CasePart
       title="Post-Op Orders"
       count={orders.data?.length}
-      tools={
-        canManage &&
-        !adding && (
-          <Button size="xs" variant="default" onClick={() => setAdding(true)}>
-            + Add Order
-          </Button>
-        )
-      }
+      from={orders}
+      failed="The post-op orders could not be loaded."
+      empty="No post-op orders yet."
+      add={canManage && '+ Add Order'}
+      onAdd={() => setAdding(true)}
+      form={adding && <OrderForm booking={booking} onClose={() => setAdding(false)} />}
     >
-      {adding && (
-        <div className="tbd-new">
-          <OrderForm booking={booking} onClose={() => setAdding(false)} />
-        </div>
-      )}
-      <Loaded
-        from={orders}
-        failed="The post-op orders could not be loaded."
-        empty={<p className="tbd-none">No post-op orders yet.</p>}
-      >
-        {rows => (
-          <table className="tbd-table">
-            <thead>
-              <tr>
-                <th>Type</th>
-                <th>Description</th>
-                <th>Status</th>
-                {canManage && <th>Actions</th>}
+      {rows => (
+        <table className="tbd-table">
+          <thead>
+            <tr>
+              <th>Type</th>
+              <th>Description</th>
+              <th>Status</th>
+              {canManage && <th>Actions</th>}
+            </tr>
+          </thead>
+          <tbody>
+            {rows.map(order => (
+              <tr key={order._id}>
+                <td>{POST_OP_ORDER_TYPES.label(order.orderType) || '---'}</td>
+                <td>
+                  {order.description || '---'} <SyncPendingBadge item={order} />
+                </td>
+                <td>
+                  <POST_OP_ORDER_STATES.Badge of={order.status} />
+                </td>
+                {canManage && (
+                  <td>
+                    <StatusActions of={order} actions={STEPS} about={order.description} reload={orders} />
+                  </td>
+                )}
               </tr>
-            </thead>
-            <tbody>
-              {rows.map(order => (
-                <tr key={order._id}>
-                  <td>{POST_OP_ORDER_TYPES.label(order.orderType) || '---'}</td>
-                  <td>
-                    {order.description || '---'} <SyncPendingBadge item={order} />
-                  </td>
-                  <td>
-                    <POST_OP_ORDER_STATES.Badge of={order.status} />
-                  </td>
-                  {canManage && (
-                    <td>
-                      <StatusActions of={order} actions={STEPS} about={order.description} reload={orders} />
-                    </td>
-                  )}
-                </tr>
-              ))}
-            </tbody>
-          </table>
-        )}
-      </Loaded>
-    </PageCard>
+            ))}
+          </tbody>
+        </table>
+      )}
+    </CasePart>
   );
 }

@@ -1,20 +1,19 @@
-import { Alert, Button, Checkbox, SimpleGrid, Text, Textarea } from '@mantine/core';
+import { Alert, Checkbox, SimpleGrid, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { formatClock } from '#core/display/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
-import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { PageCard } from '#ui/page/PageCard';
 import { InlineForm } from '#ui/record/InlineForm';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import { type JudgedCount, judgedCounts, MISCOUNTED } from '../services/surgicalCounts';
 import type { SurgicalCount } from '../services/theatreRecords';
 import { latestCounts } from '../shared/caseRules';
 import { COUNT_PHASES, COUNT_TYPES } from '../vocabulary';
+import { CasePart } from './CasePart';
 import { checkCount, countBody, fewerThanBefore, gapOf, lastCountText, NO_COUNT } from './countRules';
 
 function CountForm({
@@ -113,77 +112,70 @@ export function SurgicalCountsSection({ bookingId, canManage, counts }: Surgical
   const known = counts.data ?? [];
   const judged = judgedCounts(known);
   return (
-    <PageCard
+    <CasePart
       title="Surgical Counts"
-      tools={
-        canManage &&
-        !adding && (
-          <Button size="xs" variant="default" onClick={() => setAdding(true)}>
-            + Record Count
-          </Button>
+      from={counts}
+      failed="The surgical counts could not be loaded."
+      empty="No surgical counts recorded yet."
+      add={canManage && '+ Record Count'}
+      onAdd={() => setAdding(true)}
+      note={
+        judged.some(isOpen) && (
+          <Alert color="red" mb="sm" role="alert">
+            <b>⚠ Count discrepancy detected — review surgical counts before proceeding</b>
+            <p className="tbd-newest">
+              Newest:{' '}
+              {latestCounts(known)
+                .map(({ count, gap }) => `${COUNT_TYPES.label(count.countType)} ${gap || 'fits'}`)
+                .join(' · ')}
+            </p>
+          </Alert>
         )
       }
-    >
-      {judged.some(isOpen) && (
-        <Alert color="red" mb="sm" role="alert">
-          <b>⚠ Count discrepancy detected — review surgical counts before proceeding</b>
-          <p className="tbd-newest">
-            Newest:{' '}
-            {latestCounts(known)
-              .map(({ count, gap }) => `${COUNT_TYPES.label(count.countType)} ${gap || 'fits'}`)
-              .join(' · ')}
-          </p>
-        </Alert>
-      )}
-      {adding && (
-        <div className="tbd-new">
+      form={
+        adding && (
           <CountForm
             counts={known}
             isBlind={!counts.data}
             bookingId={bookingId}
             onClose={() => setAdding(false)}
           />
-        </div>
+        )
+      }
+    >
+      {rows => (
+        <table className="tbd-counts">
+          <thead>
+            <tr>
+              <th>Type</th>
+              <th>Initial + Added</th>
+              <th>Final</th>
+              <th>Correct?</th>
+            </tr>
+          </thead>
+          <tbody>
+            {judgedCounts(rows)
+              .reverse()
+              .map(({ count, gap }) => (
+                <tr key={count._id} data-missing={gap ? true : undefined}>
+                  <th scope="row">
+                    {COUNT_TYPES.label(count.countType)}
+                    <small>
+                      {COUNT_PHASES.label(count.phase)} · {formatClock(count.recordedAt)}
+                    </small>
+                    {count.discrepancy && <small>{count.discrepancy}</small>}
+                    <SyncPendingBadge item={count} />
+                  </th>
+                  <td>
+                    {count.initialCount ?? '—'} + {count.addedCount ?? 0}
+                  </td>
+                  <td>{count.finalCount ?? '—'}</td>
+                  <td>{gap ? <Tag color="critical">{gap}</Tag> : 'Yes'}</td>
+                </tr>
+              ))}
+          </tbody>
+        </table>
       )}
-      <Loaded
-        from={counts}
-        failed="The surgical counts could not be loaded."
-        empty={<p className="tbd-none">No surgical counts recorded yet.</p>}
-      >
-        {rows => (
-          <table className="tbd-counts">
-            <thead>
-              <tr>
-                <th>Type</th>
-                <th>Initial + Added</th>
-                <th>Final</th>
-                <th>Correct?</th>
-              </tr>
-            </thead>
-            <tbody>
-              {judgedCounts(rows)
-                .reverse()
-                .map(({ count, gap }) => (
-                  <tr key={count._id} data-missing={gap ? true : undefined}>
-                    <th scope="row">
-                      {COUNT_TYPES.label(count.countType)}
-                      <small>
-                        {COUNT_PHASES.label(count.phase)} · {formatClock(count.recordedAt)}
-                      </small>
-                      {count.discrepancy && <small>{count.discrepancy}</small>}
-                      <SyncPendingBadge item={count} />
-                    </th>
-                    <td>
-                      {count.initialCount ?? '—'} + {count.addedCount ?? 0}
-                    </td>
-                    <td>{count.finalCount ?? '—'}</td>
-                    <td>{gap ? <Tag color="critical">{gap}</Tag> : 'Yes'}</td>
-                  </tr>
-                ))}
-            </tbody>
-          </table>
-        )}
-      </Loaded>
-    </PageCard>
+    </CasePart>
   );
 }
