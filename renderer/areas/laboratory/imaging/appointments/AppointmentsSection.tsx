@@ -10,8 +10,6 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { Timeline } from '#ui/page/Timeline';
-import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { ViewTabs } from '#ui/page/ViewTabs';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
@@ -22,6 +20,7 @@ import { AloneQuestion, ContrastQuestion, RadiationQuestion } from '../ContrastQ
 import { aboutExamination, examinationOf, imagingSteps } from '../imagingSteps';
 import { type ImagingWork, useImagingWork } from '../useImagingWork';
 import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
+import { WorkTools } from '../WorkTools';
 import { examinationColumn, patientColumn, priorityColumn, statusColumn } from '../worklistColumns';
 import { isReferred, rowKey, searchedText, type WorklistRow } from '../worklistRules';
 import {
@@ -75,29 +74,17 @@ export function AppointmentsSection() {
         }
       >
         <PageCard flush>
-          <Toolbar
-            right={
-              <SearchBox
-                value={search}
-                onChange={setSearch}
-                placeholder="Patient, number or body part"
-                width={250}
-              />
-            }
-          >
-            <ViewTabs
-              label="Day"
-              value={tab}
-              onChange={setTab}
-              options={APPOINTMENT_TABS.map(option => ({
-                ...option,
-                count: work.isGrowing
-                  ? undefined
-                  : fitting.filter(row => fitsAppointmentTab(row, option.value, today)).length,
-                color: option.value === 'missed' ? 'urgent' : undefined,
-              }))}
-            />
-          </Toolbar>
+          <WorkTools
+            work={work}
+            rows={fitting}
+            label="Day"
+            tabs={APPOINTMENT_TABS}
+            tab={tab}
+            onTab={setTab}
+            fits={(row, day) => fitsAppointmentTab(row, day, today)}
+            search={search}
+            onSearch={setSearch}
+          />
           <WorkLoaded work={work}>
             <DataTable
               name="imaging appointments"

@@ -14,7 +14,7 @@ export const appointmentsIn = (rows: readonly WorklistRow[]): WorklistRow[] =>
 export const APPOINTMENT_TABS = [
   { value: 'today', label: 'Today' },
   { value: 'later', label: 'Later' },
-  { value: 'missed', label: 'Past, still open' },
+  { value: 'missed', label: 'Past, still open', color: 'urgent' },
   { value: 'all', label: 'All' },
 ] as const;
 export type AppointmentTab = (typeof APPOINTMENT_TABS)[number]['value'];

@@ -6,14 +6,13 @@ import { useKept } from '#ui/data/useKept';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
-import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import { RADIOLOGY_MODALITIES } from '../../shared/imaging/imagingWords';
 import { aboutExamination, imagingSteps } from '../imagingSteps';
 import { useImagingWork } from '../useImagingWork';
 import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
+import { WorkTools } from '../WorkTools';
 import { worklistColumns } from '../worklistColumns';
 import { numbered, rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { NewRequestDialog } from './NewRequestDialog';
@@ -67,46 +66,36 @@ export function ImagingRequestsSection() {
       </PageHeader>
       <ActionError of={status} />
       <PageCard flush>
-        <Toolbar
-          right={
-            <>
-              <SearchBox
-                value={search}
-                onChange={setSearch}
-                placeholder="Patient, number or body part"
-                width={250}
-              />
-              <Select
-                aria-label="Modality"
-                placeholder="Modality"
-                data={RADIOLOGY_MODALITIES.options}
-                value={modality || null}
-                onChange={value => set({ modality: value ?? '' })}
-                clearable
-                w={126}
-              />
-              <Select
-                aria-label="Origin"
-                placeholder="Origin"
-                data={ORIGINS}
-                value={origin || null}
-                onChange={value => set({ origin: value ?? '' })}
-                clearable
-                w={112}
-              />
-            </>
-          }
+        <WorkTools
+          work={work}
+          rows={fitting}
+          label="Stage"
+          tabs={WORKLIST_TABS}
+          tab={tab}
+          onTab={value => set({ tab: value })}
+          fits={fitsTab}
+          search={search}
+          onSearch={setSearch}
         >
-          <ViewTabs
-            label="Stage"
-            value={tab}
-            onChange={value => set({ tab: value })}
-            options={WORKLIST_TABS.map(option => ({
-              ...option,
-              count: work.isGrowing ? undefined : fitting.filter(row => fitsTab(row, option.value)).length,
-            }))}
+          <Select
+            aria-label="Modality"
+            placeholder="Modality"
+            data={RADIOLOGY_MODALITIES.options}
+            value={modality || null}
+            onChange={value => set({ modality: value ?? '' })}
+            clearable
+            w={126}
           />
-        </Toolbar>
+          <Select
+            aria-label="Origin"
+            placeholder="Origin"
+            data={ORIGINS}
+            value={origin || null}
+            onChange={value => set({ origin: value ?? '' })}
+            clearable
+            w={112}
+          />
+        </WorkTools>
         <WorkLoaded work={work}>
           <DataTable
             name="imaging worklist"

@@ -9,8 +9,6 @@ import type { StatusAction } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
-import { SearchBox, Toolbar } from '#ui/page/Toolbar';
-import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
@@ -19,6 +17,7 @@ import { aboutExamination, tellDoctor } from '../imagingSteps';
 import { StudyReportView } from '../requests/StudyReportView';
 import { useImagingWork } from '../useImagingWork';
 import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
+import { WorkTools } from '../WorkTools';
 import { examinationColumn, patientColumn, sourceColumn, statusColumn } from '../worklistColumns';
 import { rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { AuditLog } from './AuditLog';
@@ -108,28 +107,17 @@ export function ResultsDispatchSection() {
       </PageHeader>
       <ActionError of={status} />
       <PageCard flush>
-        <Toolbar
-          right={
-            <SearchBox
-              value={search}
-              onChange={setSearch}
-              placeholder="Patient, number or body part"
-              width={250}
-            />
-          }
-        >
-          <ViewTabs
-            label="Stage"
-            value={tab}
-            onChange={setTab}
-            options={RESULT_TABS.map(option => ({
-              ...option,
-              count: work.isGrowing
-                ? undefined
-                : fitting.filter(row => fitsResultTab(row, option.value)).length,
-            }))}
-          />
-        </Toolbar>
+        <WorkTools
+          work={work}
+          rows={fitting}
+          label="Stage"
+          tabs={RESULT_TABS}
+          tab={tab}
+          onTab={setTab}
+          fits={fitsResultTab}
+          search={search}
+          onSearch={setSearch}
+        />
         <WorkLoaded work={work}>
           <DataTable
             name="imaging results"
