@@ -1,5 +1,6 @@
 import { ActionIcon, Button, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
@@ -164,66 +165,92 @@ interface RowsProps extends ExamFieldProps {
 export function ExamRowsField(props: RowsProps) {
   const { data, path, label, onChange, readOnly, columns = [] } = props;
   const { addLabel = 'Add row', emptyText = 'None recorded.' } = props;
-  const rows = listAt(data, path).map(row => (isRecord(row) ? row : {}));
-  const change = (index: number, key: string, value: unknown) =>
-    onChange(path, rows.with(index, { ...rows[index], [key]: value }));
+  return (
+    <Entries<Fields>
+      label={label}
+      entries={listAt(data, path).map(row => (isRecord(row) ? row : {}))}
+      blank={{}}
+      addLabel={addLabel}
+      removeLabel="Remove row"
+      empty={emptyText}
+      readOnly={readOnly}
+      onChange={rows => onChange(path, rows)}
+    >
+      {(row, _, put) =>
+        columns.map(({ key, label: name, type, placeholder }) =>
+          type === 'number' ? (
+            <NumberField
+              key={key}
+              aria-label={name}
+              placeholder={placeholder ?? name}
+              readOnly={readOnly}
+              value={asNumber(row[key]) ?? null}
+              onChange={number => put({ ...row, [key]: number === '' ? null : number })}
+            />
+          ) : (
+            <TextInput
+              key={key}
+              aria-label={name}
+              placeholder={placeholder ?? name}
+              readOnly={readOnly}
+              value={asText(row[key])}
+              onChange={event => put({ ...row, [key]: event.currentTarget.value })}
+            />
+          ),
+        )
+      }
+    </Entries>
+  );
+}
+
+interface EntriesProps<Entry> {
+  label: string;
+  entries: readonly Entry[];
+  /** What a new one begins as. */
+  blank: Entry;
+  addLabel: string;
+  removeLabel?: string;
+  /** Stands there while there is none. */
+  empty?: string | false;
+  readOnly?: boolean;
+  onChange: (entries: Entry[]) => void;
+  /** The fields of one entry; `put` writes it. */
+  children: (entry: Entry, at: number, put: (entry: Entry) => void) => ReactNode;
+}
+
+/** A list that grows and shrinks while it is written. */
+export function Entries<Entry>(props: EntriesProps<Entry>) {
+  const { label, entries, blank, addLabel, removeLabel = 'Remove', empty, readOnly, onChange } = props;
   return (
     <fieldset className="pm-list">
       <legend>{label}</legend>
-      {rows.length === 0 && (
+      {entries.length === 0 && empty && (
         <Text size="sm" c="gray.7">
-          {emptyText}
+          {empty}
         </Text>
       )}
-      {rows.map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a row has no name of its own
-        <div key={index} className="pm-row">
-          {columns.map(({ key, label: name, type, placeholder }) =>
-            type === 'number' ? (
-              <NumberField
-                key={key}
-                aria-label={name}
-                placeholder={placeholder ?? name}
-                readOnly={readOnly}
-                value={asNumber(row[key]) ?? null}
-                onChange={number => change(index, key, number === '' ? null : number)}
-              />
-            ) : (
-              <TextInput
-                key={key}
-                aria-label={name}
-                placeholder={placeholder ?? name}
-                readOnly={readOnly}
-                value={asText(row[key])}
-                onChange={event => change(index, key, event.currentTarget.value)}
-              />
-            ),
-          )}
+      {entries.map((entry, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: an entry has no name of its own
+        <div key={at} className="pm-row">
+          {props.children(entry, at, changed => onChange(entries.with(at, changed)))}
           {!readOnly && (
             <ActionIcon
-              aria-label="Remove row"
-              onClick={() =>
-                onChange(
-                  path,
-                  rows.filter((_, at) => at !== index),
-                )
-              }
+              aria-label={removeLabel}
+              onClick={() => onChange(entries.filter((_, each) => each !== at))}
             >
               <IconX size={16} />
             </ActionIcon>
           )}
         </div>
       ))}
-      {!readOnly && <AddButton label={addLabel} onClick={() => onChange(path, [...rows, {}])} />}
+      {!readOnly && (
+        <Button variant="subtle" size="compact-sm" onClick={() => onChange([...entries, blank])}>
+          + {addLabel}
+        </Button>
+      )}
     </fieldset>
   );
 }
-
-export const AddButton = ({ label, onClick }: { label: string; onClick: () => void }) => (
-  <Button variant="subtle" size="compact-sm" onClick={onClick}>
-    + {label}
-  </Button>
-);
 
 interface ListProps extends ExamFieldProps {
   placeholder?: string;
@@ -239,37 +266,25 @@ export function ExamListField({
   placeholder,
   addLabel = 'Add',
 }: ListProps) {
-  const items = listAt(data, path).map(asText);
   return (
-    <fieldset className="pm-list">
-      <legend>{label}</legend>
-      {readOnly && items.length === 0 && <Text size="sm">—</Text>}
-      {items.map((item, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: an entry has no name of its own
-        <div key={index} className="pm-row">
-          <TextInput
-            aria-label={`${label} ${index + 1}`}
-            placeholder={placeholder}
-            readOnly={readOnly}
-            value={item}
-            onChange={event => onChange(path, items.with(index, event.currentTarget.value))}
-          />
-          {!readOnly && (
-            <ActionIcon
-              aria-label="Remove"
-              onClick={() =>
-                onChange(
-                  path,
-                  items.filter((_, at) => at !== index),
-                )
-              }
-            >
-              <IconX size={16} />
-            </ActionIcon>
-          )}
-        </div>
-      ))}
-      {!readOnly && <AddButton label={addLabel} onClick={() => onChange(path, [...items, ''])} />}
-    </fieldset>
+    <Entries
+      label={label}
+      entries={listAt(data, path).map(asText)}
+      blank=""
+      addLabel={addLabel}
+      empty={readOnly && '—'}
+      readOnly={readOnly}
+      onChange={items => onChange(path, items)}
+    >
+      {(item, at, put) => (
+        <TextInput
+          aria-label={`${label} ${at + 1}`}
+          placeholder={placeholder}
+          readOnly={readOnly}
+          value={item}
+          onChange={event => put(event.currentTarget.value)}
+        />
+      )}
+    </Entries>
   );
 }

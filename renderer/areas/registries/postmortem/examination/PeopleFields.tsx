@@ -1,5 +1,4 @@
-import { ActionIcon, Button, Group, TextInput } from '@mantine/core';
-import { IconX } from '@tabler/icons-react';
+import { Button, Group, TextInput } from '@mantine/core';
 import { useEffect, useRef, useState } from 'react';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { facilitySettingsService } from '#areas/facility/services/facilitySettingsService';
@@ -10,7 +9,7 @@ import { holdsTyped } from '#core/kit/searchText';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
-import { AddButton, type ExamFieldProps, ExamTextField } from './ExamFields';
+import { Entries, type ExamFieldProps, ExamTextField } from './ExamFields';
 import { getAtPath } from './examinationForm';
 
 export interface AssignedDoctor {
@@ -196,47 +195,30 @@ const findAssistants = async (search: string): Promise<StaffMember[]> => {
 /** Who helps: people of the staff with their role, or any text. */
 export function AssistantsField({ data, path, label, onChange, readOnly }: ExamFieldProps) {
   const value = getAtPath(data, path);
-  const people = (Array.isArray(value) ? value : []).map(asText);
   return (
-    <fieldset className="pm-list">
-      <legend>{label}</legend>
-      {people.map((person, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: an assistant is a text
-        <div key={index} className="pm-row">
-          <SuggestInput
-            ariaLabel={`Assistant ${index + 1}`}
-            placeholder="Search staff or type name and role"
-            readOnly={readOnly}
-            value={person}
-            onChange={text => onChange(path, people.with(index, text))}
-            onPick={member =>
-              onChange(
-                path,
-                people.with(index, member.role ? `${member.name} (${member.role})` : member.name),
-              )
-            }
-            search={findAssistants}
-            itemKey={member => member._id || member.userId}
-            itemName={member => member.name}
-            itemSub={member => [member.role, member.department].filter(Boolean).join(' · ')}
-          />
-          {!readOnly && (
-            <ActionIcon
-              aria-label="Remove"
-              onClick={() =>
-                onChange(
-                  path,
-                  people.filter((_, at) => at !== index),
-                )
-              }
-            >
-              <IconX size={16} />
-            </ActionIcon>
-          )}
-        </div>
-      ))}
-      {!readOnly && <AddButton label="Add assistant" onClick={() => onChange(path, [...people, ''])} />}
-    </fieldset>
+    <Entries
+      label={label}
+      entries={(Array.isArray(value) ? value : []).map(asText)}
+      blank=""
+      addLabel="Add assistant"
+      readOnly={readOnly}
+      onChange={people => onChange(path, people)}
+    >
+      {(person, at, put) => (
+        <SuggestInput
+          ariaLabel={`Assistant ${at + 1}`}
+          placeholder="Search staff or type name and role"
+          readOnly={readOnly}
+          value={person}
+          onChange={put}
+          onPick={({ name, role }) => put(role ? `${name} (${role})` : name)}
+          search={findAssistants}
+          itemKey={member => member._id || member.userId}
+          itemName={member => member.name}
+          itemSub={member => [member.role, member.department].filter(Boolean).join(' · ')}
+        />
+      )}
+    </Entries>
   );
 }
 
