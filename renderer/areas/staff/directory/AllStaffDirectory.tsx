@@ -141,11 +141,8 @@ export function AllStaffDirectory(props: AllStaffDirectoryProps) {
                   person={panel.open}
                   presence={presence.data}
                   canChange={rights.canChange}
+                  actions={steps.actions}
                   onClose={panel.close}
-                  onMessage={steps.actions.message}
-                  onAssignTask={steps.actions.assignTask}
-                  onEdit={steps.actions.edit}
-                  onDay={steps.actions.day}
                 />
               )
             }

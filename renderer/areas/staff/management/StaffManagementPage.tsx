@@ -177,11 +177,8 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                   person={panel.open}
                   presence={staff.presence.data}
                   canChange={rights.canChange}
+                  actions={actions}
                   onClose={panel.close}
-                  onMessage={actions.message}
-                  onAssignTask={actions.assignTask}
-                  onEdit={actions.edit}
-                  onDay={actions.day}
                   onAccess={
                     rights.isAdmin
                       ? person => onNavigate('access-control', { userId: accountOf(person) })

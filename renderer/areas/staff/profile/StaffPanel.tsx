@@ -28,28 +28,20 @@ interface StaffPanelProps {
   /** Who may change records, and see what a nurse has reached. */
   canChange: boolean;
   onClose: () => void;
-  onMessage?: (person: StaffMember) => void;
-  onAssignTask?: (person: StaffMember) => void;
-  onEdit?: (person: StaffMember) => void;
-  /** Shows their day: a nurse's patients and beds, the queue of the front desk. */
-  onDay?: (person: StaffMember) => void;
+  actions: {
+    message: (person: StaffMember) => void;
+    assignTask: (person: StaffMember) => void;
+    edit?: (person: StaffMember) => void;
+    /** Shows their day: a nurse's patients and beds, the queue of the front desk. */
+    day: (person: StaffMember) => void;
+  };
   /** Shows what they may do, beyond their role or less. */
   onAccess?: (person: StaffMember) => void;
 }
 
 /** One member of staff beside a list: what an administrator is asked about them, the urgent first. */
 export function StaffPanel(props: StaffPanelProps) {
-  const {
-    person: listed,
-    presence,
-    canChange,
-    onClose,
-    onMessage,
-    onAssignTask,
-    onEdit,
-    onDay,
-    onAccess,
-  } = props;
+  const { person: listed, presence, canChange, actions, onClose, onAccess } = props;
   const loaded = useLoaded({
     choice: [listed._id],
     load: signal => staffService.getById(listed._id, signal),
@@ -68,14 +60,12 @@ export function StaffPanel(props: StaffPanelProps) {
       foot={
         !hasLeft && (
           <>
-            {onMessage && !isWaiting(person) && <Button onClick={() => onMessage(person)}>Message</Button>}
-            {onAssignTask && (
-              <Button variant="default" onClick={() => onAssignTask(person)}>
-                Assign Task
-              </Button>
-            )}
-            {onEdit && (
-              <Button variant="default" onClick={() => onEdit(person)}>
+            {!isWaiting(person) && <Button onClick={() => actions.message(person)}>Message</Button>}
+            <Button variant="default" onClick={() => actions.assignTask(person)}>
+              Assign Task
+            </Button>
+            {actions.edit && (
+              <Button variant="default" onClick={() => actions.edit?.(person)}>
                 Edit
               </Button>
             )}
@@ -104,13 +94,13 @@ export function StaffPanel(props: StaffPanelProps) {
           </p>
         )}
         {!hasLeft && <AtWorkSection person={person} presence={presence} />}
-        {!hasLeft && onDay && (kind === 'nurse' || kind === 'receptionist') && (
-          <Button mt="xs" size="xs" variant="default" onClick={() => onDay(person)}>
+        {!hasLeft && (kind === 'nurse' || kind === 'receptionist') && (
+          <Button mt="xs" size="xs" variant="default" onClick={() => actions.day(person)}>
             {kind === 'nurse' ? 'Patients and ward beds' : 'Day at the front desk'}
           </Button>
         )}
         {!hasLeft && isNurseRole(person.role) && (
-          <RightsSection userId={accountOf(person)} onSet={onEdit && (() => onEdit(person))} />
+          <RightsSection userId={accountOf(person)} onSet={actions.edit && (() => actions.edit?.(person))} />
         )}
         {!hasLeft && <WeekSection person={person} />}
         <TasksSection person={person} />

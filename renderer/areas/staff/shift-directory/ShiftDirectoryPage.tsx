@@ -100,11 +100,8 @@ export function ShiftDirectoryPage(props: ShiftDirectoryPageProps) {
                   person={panel.open}
                   presence={presence.data}
                   canChange={rights.canChange}
+                  actions={actions}
                   onClose={panel.close}
-                  onMessage={actions.message}
-                  onAssignTask={actions.assignTask}
-                  onEdit={actions.edit}
-                  onDay={actions.day}
                 />
               )
             }

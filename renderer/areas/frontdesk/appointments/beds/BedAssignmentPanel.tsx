@@ -1,13 +1,12 @@
-import { Alert, Button, Group, Select, Stack, Text, UnstyledButton } from '@mantine/core';
-import { IconAlertTriangle } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { Button, Group, Select, Stack, Text, UnstyledButton } from '@mantine/core';
+import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { isFree } from '#areas/inpatient/shared/bedFacts';
 import { bedStatusLabel } from '#areas/inpatient/vocabulary';
 import { idOf } from '#core/kit/answers';
-import { apiErrorMessage } from '#core/kit/errors';
+import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
-import { useInSight } from '#ui/data/useInSight';
+import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type Appointment, appointmentsService } from '../../services/appointmentsService';
@@ -39,9 +38,6 @@ interface BedAssignmentPanelProps {
 export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssignmentPanelProps) {
   const [wardId, setWardId] = useState('');
   const [bedId, setBedId] = useState('');
-  const [problem, setProblem] = useState('');
-  const [busy, setBusy] = useState(false);
-  const underWay = useRef(false);
 
   const known = appointment.patientId;
   const full = useLoaded({
@@ -61,45 +57,25 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
   const wardName = ward?.name ?? '';
   const bed = beds.data?.find(each => idOf(each) === bedId);
 
-  const assign = async () => {
-    if (underWay.current) return;
-    if (!wardId) return setProblem('Please select a ward.');
-    if (!bed) return setProblem('Please select a bed from the grid below.');
-    if (!patientId) return setProblem('Patient data is still loading. Please wait a moment and try again.');
-    underWay.current = true;
-    setBusy(true);
-    setProblem('');
-    const now = new Date().toISOString();
-    try {
+  const assign = useAction(
+    async () => {
+      if (!wardId) throw new Error('Please select a ward.');
+      if (!bed) throw new Error('Please select a bed from the grid below.');
+      if (!patientId) throw new Error('Patient data is still loading. Please wait a moment and try again.');
+      const now = new Date().toISOString();
       await onAssign(
         { patientId, bedId, allocationDate: now },
         { bedId, bedNumber: bed.bedNumber, wardId, wardName, allocatedAt: now },
       );
-    } catch (error) {
-      setProblem(apiErrorMessage(error, 'Failed to assign bed. Please try again.'));
-      // Somebody else may have taken it.
-      void beds.reload();
-    } finally {
-      underWay.current = false;
-      setBusy(false);
-    }
-  };
-  const place = useInSight<HTMLDivElement>(problem);
+    },
+    // Somebody else may have taken it.
+    { reload: beds, done: false, failed: 'Failed to assign bed. Please try again.' },
+  );
 
   return (
     <PageCard title={`Bed for ${resolvePatientName(appointment)}`}>
       <Stack gap="md">
-        {problem && (
-          <Alert
-            ref={place}
-            className="ui-in-sight"
-            role="alert"
-            color="red"
-            icon={<IconAlertTriangle size={18} />}
-          >
-            {problem}
-          </Alert>
-        )}
+        <ActionError of={assign} mb={0} />
         <Loaded from={wards} failed="The wards could not be loaded." empty="This facility has no wards yet">
           {list => (
             <Select
@@ -118,7 +94,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
               onChange={next => {
                 setWardId(next ?? '');
                 setBedId('');
-                setProblem('');
+                assign.clearError();
               }}
             />
           )}
@@ -144,7 +120,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
                   aria-pressed={idOf(each) === bedId}
                   onClick={() => {
                     setBedId(idOf(each));
-                    setProblem('');
+                    assign.clearError();
                   }}
                 >
                   <b>{each.bedNumber || 'Bed'}</b>
@@ -155,10 +131,10 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
           )}
         </Loaded>
         <Group justify="flex-end" gap="xs">
-          <Button variant="default" disabled={busy} onClick={onCancel}>
+          <Button variant="default" disabled={assign.busy} onClick={onCancel}>
             Cancel
           </Button>
-          <Button loading={busy} onClick={assign}>
+          <Button loading={assign.busy} onClick={() => assign.run()}>
             Assign Bed
           </Button>
         </Group>
