@@ -204,7 +204,9 @@ test('an approval that is refused names its prescription, whose dialog has gone'
 test('a pregnancy that becomes known while a prescription is reviewed speaks against it', async () => {
   const { world, show } = await work('pharmacist');
   const patients = await world.records('ehr', 'patients');
-  const patient = patients.find(({ gender, isDeceased }) => gender === 'female' && !isDeceased)!;
+  const patient = patients.find(
+    ({ gender, isDeceased, dateOfBirth }) => gender === 'female' && !isDeceased && `${dateOfBirth}` < '2005',
+  )!;
   const model = (await world.records('ehr', 'orders')).find(
     each => each.prescriptionId && each.status === 'confirmed',
   )!;

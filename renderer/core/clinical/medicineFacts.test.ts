@@ -99,6 +99,14 @@ test.each([
     { medicationName: 'Amoxicillin 250mg/5ml suspension', route: 'PO' },
     'amoxicillin – 250 mg in 5 mL – suspension – dose missing – oral – frequency missing',
   ],
+  [
+    { medicationName: 'MS Contin 10 mg', genericName: 'Morphine', form: 'tablet', dosage: '10 mg' },
+    'morphine – MS CONTIN – 10 mg – tablet – DOSE 10 mg – route missing – frequency missing',
+  ],
+  [
+    { medicationName: 'Tramadol 100 mg SR', genericName: 'Tramadol', form: 'tablet', dosage: '100 mg' },
+    'tramadol – 100 mg – slow-release tablet – DOSE 100 mg – route missing – frequency missing',
+  ],
   [{ name: 'Vitamin B12', dosage: '1 mg' }, 'vitamin B12 – DOSE 1 mg – route missing – frequency missing'],
   [
     {

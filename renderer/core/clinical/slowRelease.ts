@@ -1,5 +1,5 @@
 import { type DosedMedicine, isAsNeeded, timesADay } from './doseLimits';
-import { wantedIn } from './medicineFacts';
+import { saysSlowRelease, wantedIn } from './medicineFacts';
 import { medicineKey, namesWithin } from './medicineWords';
 
 /**
@@ -17,10 +17,6 @@ export const SLOW_RELEASE = {
   oftener: 'diltiazem 60 mg',
 };
 
-/** "MS Contin", "Tramal SR", "Extended-release Tablet". Not "PR", which is a route as well. */
-const SAID =
-  /\b(?:slow|extended|prolonged|modified|sustained|controlled)[- ]?release\b|\bm\/r\b|\b(?:mr|sr|xr|xl|er|cr|la|retard|chrono)\b/i;
-export const saysSlowRelease = (text = ''): boolean => SAID.test(text);
 const BRANDS = new RegExp(`\\b(?:\\w*contin(?:us)?|${SLOW_RELEASE.brands.replaceAll(', ', '|')})\\b`, 'i');
 /** A brand may stand beside the syrup, too. */
 const OTHER_FORM = /injection|infusion|solution|syrup|suspension|drops|patch|gel\b|cream|suppositor/i;

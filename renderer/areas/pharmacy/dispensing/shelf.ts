@@ -1,6 +1,6 @@
 import type { DosedMedicine } from '#core/clinical/doseLimits';
-import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
-import { isSlowRelease, saysSlowRelease } from '#core/clinical/slowRelease';
+import { type MedicineFacts, medicineFactsOf, saysSlowRelease } from '#core/clinical/medicineFacts';
+import { isSlowRelease } from '#core/clinical/slowRelease';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { lettersIn } from '#core/kit/words';
