@@ -171,7 +171,7 @@ export function riskFlagsOf(
     pregnancy.isTwins && 'Twins',
     pregnancy.hadCaesarean && 'Earlier caesarean',
     age !== undefined && age < 18 && 'Age under 18',
-    age !== undefined && age >= 35 && 'Age over 35',
+    age !== undefined && age >= 35 && 'Age 35 or more',
     (pregnancy.para ?? 0) >= 5 && 'Five births or more',
   ].filter(flag => typeof flag === 'string');
 }

@@ -133,7 +133,7 @@ test('whoever has ordered what harms a child hears of the pregnancy, and materni
   ]);
   await clinic.registerPregnancy(...at, { estimatedDeliveryDate: addDays(today(), 200) });
   const { current } = (await clinic.obstetricsMother(...at)) as { current: Fields };
-  expect(current.riskFlags).toEqual(['Takes sodium valproate: harms the child', 'Age over 35']);
+  expect(current.riskFlags).toEqual(['Takes sodium valproate: harms the child', 'Age 35 or more']);
   const heard = (await world.records<Fields>('ehr', 'notifications')).filter(
     each => each.patientId === patientId,
   );
@@ -153,7 +153,7 @@ test('a mother with a dangerous pressure is told of until it is lower, also wher
   const attention = async () => JSON.stringify((await clinic.overview(at[0])).attention);
   expect(await first()).toMatchObject({
     patientId,
-    riskFlags: ['Severe blood pressure: treat now', 'Age over 35'],
+    riskFlags: ['Severe blood pressure: treat now', 'Age 35 or more'],
   });
   expect(await attention()).toContain(patientId);
   const heard = (await world.records<Fields>('ehr', 'notifications')).filter(
