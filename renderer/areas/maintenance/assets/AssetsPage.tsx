@@ -31,6 +31,7 @@ const columns: Column<MaintenanceAsset>[] = [
     title: 'Servicing',
     width: 200,
     value: row => row.servicing || 'No plan',
+    whole: true,
   },
   { id: 'jobs', title: 'Jobs this year', width: 110, value: row => row.jobsThisYear },
   badgeColumn('condition', 'Condition', row => row.condition, ASSET_CONDITIONS, { width: 130 }),

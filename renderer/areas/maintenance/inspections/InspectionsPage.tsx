@@ -30,8 +30,9 @@ const columnsOf = (zone?: string): Column<MaintenanceInspection>[] => [
     title: 'Location',
     width: 170,
     value: row => row.request?.departmentName || row.request?.location,
+    whole: true,
   },
-  { id: 'fault', title: 'Fault', value: row => row.request?.description },
+  { id: 'fault', title: 'Fault', value: row => row.request?.description, whole: true },
   {
     id: 'priority',
     title: 'Priority',

@@ -19,8 +19,8 @@ import { placeOf } from './purchaseRules';
 
 const columnsOf = (currency: string): Column<ProcurementRequest>[] => [
   { id: 'number', title: 'Number', width: 120, value: row => row.number },
-  { id: 'location', title: 'Location', width: 190, value: placeOf },
-  { id: 'items', title: 'Items', value: row => row.lines.map(({ name }) => name).join(', ') },
+  { id: 'location', title: 'Location', width: 190, value: placeOf, whole: true },
+  { id: 'items', title: 'Items', value: row => row.lines.map(({ name }) => name).join(', '), whole: true },
   {
     id: 'total',
     title: 'Total',

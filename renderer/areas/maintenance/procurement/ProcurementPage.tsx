@@ -31,8 +31,8 @@ const columnsOf = (zone: string | undefined, currency: string): Column<Procureme
     width: 110,
     value: row => row.inspection?.number || (row.source === 'reorder' ? 'Parts Store' : 'Manual'),
   },
-  { id: 'location', title: 'Location', width: 150, value: placeOf },
-  { id: 'items', title: 'Items', value: row => row.lines.map(({ name }) => name).join(', ') },
+  { id: 'location', title: 'Location', width: 150, value: placeOf, whole: true },
+  { id: 'items', title: 'Items', value: row => row.lines.map(({ name }) => name).join(', '), whole: true },
   {
     id: 'total',
     title: 'Total',

@@ -38,8 +38,8 @@ const isOver = ({ confirmedAt, status }: MaintenanceRequest) => confirmedAt !== 
 
 const columns: Column<MaintenanceRequest>[] = [
   { id: 'number', title: 'Number', width: 110, value: row => row.number || 'Not sent' },
-  { id: 'description', title: 'Request', value: row => row.description },
-  { id: 'location', title: 'Where', width: 160, value: row => row.location },
+  { id: 'description', title: 'Request', value: row => row.description, whole: true },
+  { id: 'location', title: 'Where', width: 160, value: row => row.location, whole: true },
   badgeColumn('priority', 'Priority', row => row.priority, MAINTENANCE_PRIORITY_LABELS, { width: 100 }),
   {
     id: 'progress',

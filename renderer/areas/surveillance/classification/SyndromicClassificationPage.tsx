@@ -61,7 +61,7 @@ const ordered = ({ codes, indicators }: SurveillanceNames): Column<SyndromeMappi
       </>
     ),
   },
-  { id: 'description', title: 'Description', value: mapping => mapping.description || '—' },
+  { id: 'description', title: 'Description', value: mapping => mapping.description || '—', whole: true },
   {
     id: 'category',
     title: 'Syndrome',
