@@ -52,7 +52,7 @@ export const toCrossmatchMethodCode = converter(crossmatchCodes);
 export const LAB_REQUEST_STATUSES = vocabulary({
   pending: ['Pending'],
   approved: ['Approved'],
-  sample_collected: ['Sample Collected', 'info'],
+  sample_collected: ['Sample Collected'],
   in_progress: ['In Progress'],
   completed: ['Completed'],
   dispatched: ['Dispatched', 'good'],

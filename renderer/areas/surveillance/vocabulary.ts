@@ -79,20 +79,21 @@ export const alertSeverity = vocabulary({
   critical: ['Critical', 'critical'],
   high: ['High', 'urgent'],
   warning: ['Warning', 'warning'],
-  watch: ['Watch', 'info'],
+  watch: ['Watch', 'warning'],
   info: ['Info', 'info'],
 });
 
-/** In which colour an alert stands: some servers say "alert" or "high" for what is no emergency yet. */
-export function alertGravity(severity: string): 'critical' | 'warning' | 'other' {
+/** How grave an alert is: servers have more words for it than there are steps. */
+export function severityTone(severity: string): 'critical' | 'high' | 'watch' | 'info' {
   const word = severity.toLowerCase();
-  if (word === 'critical') return word;
-  return ['warning', 'alert', 'high'].includes(word) ? 'warning' : 'other';
+  if (word === 'critical') return 'critical';
+  if (word === 'alert' || word === 'high') return 'high';
+  return ['watch', 'warning', 'medium'].includes(word) ? 'watch' : 'info';
 }
 
 export const alertStatus = vocabulary({
-  new: ['New', 'info'],
+  new: ['New'],
   acknowledged: ['Acknowledged'],
-  investigating: ['Investigating', 'warning'],
-  resolved: ['Resolved', 'good'],
+  investigating: ['Investigating', 'info'],
+  resolved: ['Resolved'],
 });

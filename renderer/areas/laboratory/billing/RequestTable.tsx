@@ -2,6 +2,7 @@ import { Button, Checkbox } from '@mantine/core';
 import { asNumber } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { wordsOf } from './labInvoiceRules';
 import { type BillableLabRequest, isCompleted, LAB_INVOICE_PRICE_KEY } from './newInvoiceRules';
@@ -14,8 +15,7 @@ interface RequestTableProps {
   onPrice: (key: string, price: number | string) => void;
 }
 
-const stateColor = ({ status }: BillableLabRequest) =>
-  status === 'completed' ? 'good' : ['in_progress', 'in-progress'].includes(status) ? 'info' : 'yellow';
+const stateColor = ({ status }: BillableLabRequest) => usualColor(status) ?? 'warning';
 const shownNumber = ({ number, id }: BillableLabRequest) => number || `Request #${id.slice(0, 8)}…`;
 
 /** A patient's requests, of which only finished ones can be billed; each test may get a price of its own. */

@@ -5,6 +5,7 @@ import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '
 import { minusMoney, toCents } from '#core/kit/cents';
 import { type DateValue, formatDay, parseMoment, SHORT_MONTHS } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
+import { usualColor } from '#ui/badges/usualColors';
 import type { LabInvoice } from '../services/labInvoicesService';
 
 const first = (...values: unknown[]): string => asText(firstOf(...values));
@@ -27,19 +28,11 @@ function shortDate(value: unknown): string {
   return at ? `${SHORT_MONTHS[at.getMonth()]} ${twoDigits(at.getDate())}, ${at.getFullYear()}` : '—';
 }
 
-const COLORS: Readonly<Record<string, string>> = {
-  paid: 'good',
-  deleted: 'critical',
-  cancelled: 'critical',
-  canceled: 'critical',
-  failed: 'critical',
-  partially_paid: 'yellow',
-  partial: 'yellow',
-};
-/** The colour of a state; whatever is still to be paid is orange. */
-export const labInvoiceStatusColors = (status: string): string => COLORS[status.toLowerCase()] ?? 'urgent';
-
 const CLOSED = ['cancelled', 'canceled', 'deleted'];
+
+/** The colour of a state: whatever is still to be paid waits for somebody. */
+export const labInvoiceStatusColors = (status: string): string =>
+  usualColor(status) ?? (CLOSED.includes(status.toLowerCase()) ? 'neutral' : 'warning');
 
 export interface LabInvoiceRow {
   id: string;

@@ -38,7 +38,7 @@ const columns: Column<BloodDonor>[] = [
     align: 'left',
     cell: donor => {
       const days = restDays(donor);
-      return days > 0 ? <Tag color="critical">Eligible in {days}d</Tag> : <Tag color="good">Eligible</Tag>;
+      return days > 0 ? <Tag color="neutral">Eligible in {days}d</Tag> : <Tag color="good">Eligible</Tag>;
     },
   },
 ];

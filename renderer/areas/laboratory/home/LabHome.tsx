@@ -6,6 +6,7 @@ import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId, getLaboratoryId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
@@ -208,7 +209,7 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
                         </>
                       }
                     >
-                      <Tag color="neutral">{task.progress}</Tag>
+                      <Tag color={usualColor(task.progress) ?? 'neutral'}>{task.progress}</Tag>
                     </Row>
                   )}
                 </Rows>

@@ -12,7 +12,7 @@ export const QC_SHIFTS = vocabulary({ morning: ['Morning'], afternoon: ['Afterno
 export const QC_RUN_STATUSES = vocabulary({
   pending: ['Pending'],
   passed: ['Passed', 'good'],
-  failed: ['Failed'],
+  failed: ['Failed', 'critical'],
   overridden: ['Overridden', 'urgent'],
 });
 

@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import type { DayRange } from '#core/kit/periods';
 import { inCapitals } from '#core/kit/words';
@@ -60,12 +60,7 @@ export function ReportSection({ name, period }: ReportSectionProps) {
 
 const entriesOf = (value: unknown) => (isRecord(value) ? Object.entries(value) : []);
 
-const ABC: readonly [name: string, color: string][] = [
-  ['A', 'red.7'],
-  ['B', 'yellow.8'],
-  ['C', 'gray.7'],
-  ['unclassified', 'gray.7'],
-];
+const ABC = ['A', 'B', 'C', 'unclassified'];
 
 type Line = readonly [label: string, value: string, color?: string];
 
@@ -87,9 +82,9 @@ const MORE: Partial<
     detail: 'A: what most of the money is spent on. C: the least.',
     rows: data => {
       const groups = groupIn(data, 'daysOfStockByAbc');
-      return ABC.filter(([group]) => isRecord(groups[group])).map(([group, color]) => {
+      return ABC.filter(group => isRecord(groups[group])).map(group => {
         const { medianDaysOfStock, items } = groupIn(groups, group);
-        return [group.toUpperCase(), `${count(medianDaysOfStock)}d · ${count(items)} items`, color];
+        return [group.toUpperCase(), `${count(medianDaysOfStock)}d · ${count(items)} items`];
       });
     },
   },
@@ -134,9 +129,9 @@ function Lines({ detail, rows }: { detail?: string; rows: readonly Line[] }): Re
 }
 
 const BARS = [
-  ['P50', 'p50', 'green-7'],
-  ['P90', 'p90', 'yellow-7'],
-  ['P95', 'p95', 'red-7'],
+  ['P50', 'p50'],
+  ['P90', 'p90'],
+  ['P95', 'p95'],
 ] as const;
 
 /** How long prescriptions take, from the middle one to the slowest. */
@@ -149,17 +144,10 @@ function Turnaround({ of }: { of: Fields }) {
       Target: {minutes(of.targetMinutes)} · Compliance: {percent(of.complianceRate)}
       {mean !== undefined && ` · Mean: ${minutes(mean)}`}
       <div className="rp-bars">
-        {BARS.map(([label, name, color], at) => (
+        {BARS.map(([label, name], at) => (
           <div key={label}>
             <b>{label}</b>
-            <i
-              style={
-                {
-                  width: `${(shares[at] ?? 0) * 100}%`,
-                  '--rp-bar': `var(--mantine-color-${color})`,
-                } as CSSProperties
-              }
-            />
+            <i style={{ width: `${(shares[at] ?? 0) * 100}%` }} />
             <span>{minutes(of[name])}</span>
           </div>
         ))}

@@ -201,7 +201,7 @@ export function MedicationIssuesFeed() {
           {
             label: 'Open',
             value: countOf('open') ?? (feed.error ? null : undefined),
-            color: countOf('open') ? 'critical' : undefined,
+            color: countOf('open') ? 'warning' : undefined,
           },
           { label: 'Orders with alerts', value: outcomeOf(outcomes, 'ordersWithAlerts') },
           { label: 'Alerts overridden', value: outcomeOf(outcomes, 'totalOverridden') },

@@ -18,8 +18,8 @@ export const SAFETY_SEVERITIES = vocabulary({
 type SafetySeverity = Exclude<(typeof SAFETY_SEVERITIES.codes)[number], 'contraindicated'>;
 
 export const SAFETY_STATUSES = vocabulary({
-  open: ['Open', 'critical'],
-  reviewing: ['Reviewing', 'warning'],
+  open: ['Open', 'warning'],
+  reviewing: ['Reviewing', 'info'],
   resolved: ['Resolved'],
 });
 export type SafetyStatus = (typeof SAFETY_STATUSES.codes)[number];

@@ -7,8 +7,8 @@ import type { SurveillanceAlert } from '../services/surveillanceAlert';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
 import { capitals } from '../shared/counts';
-import { alertStatus } from '../vocabulary';
-import { ALERT_STATUS_ACTIONS, type AlertStep, alertTime, STATUS_AFTER, severityTone } from './alertRules';
+import { alertStatus, severityTone } from '../vocabulary';
+import { ALERT_STATUS_ACTIONS, type AlertStep, alertTime, STATUS_AFTER } from './alertRules';
 import './alerts.css';
 
 const PROGRAMME_COLORS: Readonly<Record<string, string>> = {

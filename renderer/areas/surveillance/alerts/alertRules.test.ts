@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { surveillanceAlertOf } from '../services/surveillanceAlert';
-import { alertCounts, alertQuery, alertTime, isNarrowed, NO_FILTERS, severityTone } from './alertRules';
+import { severityTone } from '../vocabulary';
+import { alertCounts, alertQuery, alertTime, isNarrowed, NO_FILTERS } from './alertRules';
 
 test('only filters that narrow something are sent, and the state in lower case', () => {
   expect(alertQuery(NO_FILTERS, '2026-12-25', '2026-12-31')).toEqual({

@@ -78,14 +78,6 @@ export function alertCounts(answer: unknown): AlertSummaryCounts | undefined {
   };
 }
 
-/** Which dot stands before a severity. */
-export function severityTone(severity: string): 'critical' | 'high' | 'watch' | 'info' {
-  const word = severity.toLowerCase();
-  if (word === 'critical') return 'critical';
-  if (word === 'alert' || word === 'high') return 'high';
-  return word === 'watch' || word === 'medium' ? 'watch' : 'info';
-}
-
 /** When it was raised: in the server's own words, else by its time. */
 export function alertTime({ generated, createdAt }: SurveillanceAlert): string {
   const at = parseMoment(createdAt);

@@ -118,7 +118,9 @@ export function MpiDeduplicationPage() {
             options={TABS.map(([value, label]) => ({
               value,
               label,
-              count: value === 'pending' && counts?.pending ? counts.pending : null,
+              ...(value === 'pending' && {
+                count: counts ? counts.pending || null : queue.counts.error ? null : undefined,
+              }),
             }))}
           />
         }

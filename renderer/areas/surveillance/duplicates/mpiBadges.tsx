@@ -3,12 +3,12 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import { confidenceTier } from './mpiRules';
 
 const MPI_STATUS_STYLES = vocabulary({
-  pending: ['Pending', 'warning'],
-  auto_matched: ['Auto-Matched', 'good'],
-  resolved: ['Resolved', 'info'],
+  pending: ['Pending'],
+  auto_matched: ['Auto-Matched', 'neutral'],
+  resolved: ['Resolved'],
   deferred: ['Deferred', 'neutral'],
-  accepted: ['Accepted', 'good'],
-  rejected: ['Rejected', 'critical'],
+  accepted: ['Accepted'],
+  rejected: ['Rejected'],
 });
 
 const MPI_SOURCE_BADGES = vocabulary({
@@ -18,7 +18,7 @@ const MPI_SOURCE_BADGES = vocabulary({
   gp: ['GP'],
 });
 
-const TIER_COLORS = { high: 'info', medium: 'warning', low: 'neutral', unknown: 'neutral' };
+const TIER_COLORS = { high: 'info', medium: 'neutral', low: 'neutral', unknown: 'neutral' };
 
 /** How alike the index finds two records. */
 export function MpiConfidenceBadge({ score }: { score: number | undefined }) {

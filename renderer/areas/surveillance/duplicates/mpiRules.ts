@@ -60,9 +60,9 @@ export function confidenceTier(score: number | undefined): ConfidenceTier {
 
 export const MPI_COUNTS = [
   ['pending', 'Pending Review', 'warning', ['pending', 'pendingCount']],
-  ['autoMatched', 'Auto-Matched', 'good', ['autoMatched', 'auto_matched', 'autoMatchedToday']],
-  ['resolved', 'Resolved Today', 'info', ['resolved', 'resolvedToday']],
-  ['deferred', 'Deferred', 'neutral', ['deferred', 'deferredCount']],
+  ['autoMatched', 'Auto-Matched', undefined, ['autoMatched', 'auto_matched', 'autoMatchedToday']],
+  ['resolved', 'Resolved Today', undefined, ['resolved', 'resolvedToday']],
+  ['deferred', 'Deferred', undefined, ['deferred', 'deferredCount']],
 ] as const;
 export type MpiCounts = Record<(typeof MPI_COUNTS)[number][0], number>;
 

@@ -30,14 +30,14 @@ const columnsWith = (areaOf: (code: string) => string): Column<DistrictBarriers>
     title: 'TRANSPORT',
     value: ({ transport }) => transport,
     align: 'left',
-    cell: ({ transport }) => <Tag color="yellow">{transport}</Tag>,
+    cell: ({ transport }) => <Tag color={transport ? 'yellow' : undefined}>{transport}</Tag>,
   },
   {
     id: 'cost',
     title: 'COST',
     value: ({ cost }) => cost,
     align: 'left',
-    cell: ({ cost }) => <Tag color="red">{cost}</Tag>,
+    cell: ({ cost }) => <Tag color={cost ? 'red' : undefined}>{cost}</Tag>,
   },
   {
     id: 'noshow',

@@ -4,7 +4,6 @@ import { type CSSProperties, useState } from 'react';
 import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
-import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -14,7 +13,7 @@ import { ALERT_CHANGES } from '../services/surveillanceAlert';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { alertsInAll } from '../shared/counts';
 import { useGeoScope } from '../shared/useGeoScope';
-import { alertGravity } from '../vocabulary';
+import { alertStatus, severityTone } from '../vocabulary';
 
 /** What the server calls the alerts behind a tab. */
 const QUICK_ALERT_TAB_STATUSES = {
@@ -27,9 +26,10 @@ type AlertTab = keyof typeof QUICK_ALERT_TAB_STATUSES;
 const TABS = Object.keys(QUICK_ALERT_TAB_STATUSES) as AlertTab[];
 
 const LOOKS = {
-  critical: { icon: IconAlertTriangleFilled, tint: '#FEE2E2', tone: '#EF4444' },
-  warning: { icon: IconTrendingUp, tint: '#FEF3C7', tone: '#B45309' },
-  other: { icon: IconInfoCircle, tint: '#E0E7FF', tone: '#6366F1' },
+  critical: { icon: IconAlertTriangleFilled, color: 'critical' },
+  high: { icon: IconTrendingUp, color: 'urgent' },
+  watch: { icon: IconTrendingUp, color: 'warning' },
+  info: { icon: IconInfoCircle, color: 'info' },
 };
 
 interface AlertItem {
@@ -76,22 +76,30 @@ const ask = async (tab: AlertTab, signal: AbortSignal) => {
   };
 };
 
-function Alert(props: AlertItem & { isNew: boolean; onOpen: () => void }) {
-  const { name, description, severity, status, day, time, isNew, onOpen } = props;
-  const { icon: Icon, tint, tone } = LOOKS[alertGravity(severity)];
+function Alert(props: AlertItem & { onOpen: () => void }) {
+  const { name, description, severity, status, day, time, onOpen } = props;
+  const { icon: Icon, color } = LOOKS[severityTone(severity)];
   return (
     <div className="so-alert" data-severity={severity}>
-      <span className="so-mark" style={{ '--tint': tint, '--tone': tone } as CSSProperties}>
+      <span
+        className="so-mark"
+        style={
+          {
+            '--tint': `var(--mantine-color-${color}-light)`,
+            '--tone': `var(--mantine-color-${color}-light-color)`,
+          } as CSSProperties
+        }
+      >
         <Icon size={18} aria-hidden />
       </span>
       <span>
         <Anchor component="button" type="button" c="inherit" ta="left" onClick={onOpen}>
           <b>{name}</b>
         </Anchor>
-        <p>{description}</p>
+        <p>{[capital(severity), description].filter(Boolean).join(' · ')}</p>
       </span>
       <span className="so-when">
-        <Tag color={isNew ? 'info' : undefined}>{capital(status)}</Tag>
+        <alertStatus.Badge of={status.toLowerCase()} />
         <small>{[day, time].filter(Boolean).join(', ') || 'Just now'}</small>
       </span>
       <Menu position="bottom-end">
@@ -144,7 +152,7 @@ export function QuickAlertsCard({ onOpen }: { onOpen: () => void }) {
         {({ rows, total }) => (
           <>
             {rows.map((alert, at) => (
-              <Alert key={alert.id || at} {...alert} isNew={tab === 'New'} onOpen={onOpen} />
+              <Alert key={alert.id || at} {...alert} onOpen={onOpen} />
             ))}
             {total !== rows.length && (
               <Button variant="subtle" size="compact-sm" m="xs" onClick={onOpen}>

@@ -41,11 +41,12 @@ interface ActiveAlertsCardProps {
 export const ActiveAlertsCard = ({ alerts, total = alerts.length, names }: ActiveAlertsCardProps) => (
   <PageCard title="Active alerts" tools={<span>{total} Active</span>} flush>
     {alerts.length === 0 && <p className="sp-none">No critical patient alerts</p>}
-    {alerts.map(({ color, title, description, code, time, cat }) => (
+    {alerts.map(({ color, severity, title, description, code, time, cat }) => (
       <div key={`${title} ${description} ${code} ${time}`} className="sp-alert">
         <i style={{ background: color }} />
         <b>{title}</b>
         <small>
+          {severity && `${severity} · `}
           {description ?? names?.get(code) ?? code} · {time}
           {cat && ` · ${inWords(cat)}`}
         </small>

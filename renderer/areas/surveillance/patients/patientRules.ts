@@ -3,7 +3,7 @@ import { parseMoment } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { furtherDiseases } from '../shared/furtherDiseases';
 import type { ChartValue } from '../shared/indexChartRules';
-import { alertGravity, PATIENT_ACTIVITY_SERIES } from '../vocabulary';
+import { PATIENT_ACTIVITY_SERIES, severityTone } from '../vocabulary';
 
 const bodyOf = (answer: unknown): unknown => {
   const root = inside(answer);
@@ -463,6 +463,7 @@ export function diseaseWeeks(answer: unknown): DiseaseWeek[] {
 
 export interface ActiveAlert {
   color: string;
+  severity: string;
   title: string;
   /** Where, how many cases and on which day: alerts of one outbreak share the rest. */
   description?: string;
@@ -471,7 +472,7 @@ export interface ActiveAlert {
   cat?: string;
 }
 
-const ALERT_COLORS = { critical: '#EF4444', warning: '#F59E0B', other: '#6366F1' };
+const ALERT_COLORS = { critical: 'critical', high: 'urgent', watch: 'warning', info: 'info' };
 
 /** Alerts in short, the most serious first as the server sends them. */
 export function activeAlerts(answer: unknown): ActiveAlert[] {
@@ -480,7 +481,8 @@ export function activeAlerts(answer: unknown): ActiveAlert[] {
   return firstList(fields.cards, body, fields.alerts, fields.items).map(alert => {
     const at = parseMoment(asText(alert.createdAt));
     return {
-      color: ALERT_COLORS[alertGravity(asText(alert.severity))],
+      color: `var(--mantine-color-${ALERT_COLORS[severityTone(asText(alert.severity))]}-6)`,
+      severity: capital(asText(alert.severity)),
       title: asText(firstOf(alert.title, alert.name)) || 'Alert',
       description: asText(alert.description) || undefined,
       code: asText(firstOf(alert.geographyCode, alert.programCode, alert.code)),

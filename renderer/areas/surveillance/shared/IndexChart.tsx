@@ -98,7 +98,13 @@ export function IndexChart(props: IndexChartProps) {
         ))}
         {props.children(scale, hover?.index)}
         {gapsOf(reported).map(([first, last]) => (
-          <text key={first} x={scale.x((first + last) / 2)} y={box.bottom - 6} textAnchor="middle">
+          <text
+            key={first}
+            className="ic-gap"
+            x={scale.x((first + last) / 2)}
+            y={box.bottom - 6}
+            textAnchor="middle"
+          >
             no reports
           </text>
         ))}

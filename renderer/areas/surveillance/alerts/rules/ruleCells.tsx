@@ -2,7 +2,7 @@ import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { useToday } from '#ui/data/useToday';
 import type { SurveillanceAlertRule } from '../../services/surveillanceAlertRule';
-import { severityTone } from '../alertRules';
+import { severityTone } from '../../vocabulary';
 import { formatCount, isSuppressed } from './ruleRules';
 import '../alerts.css';
 
