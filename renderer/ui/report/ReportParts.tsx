@@ -45,6 +45,13 @@ interface ReportFiguresProps<Data> extends PartRequest<Data> {
   note?: (data: Data) => string | undefined;
 }
 
+/** Its line is there from the start: what stands below the figures stays where it is. */
+const Note = ({ text = '\u00a0' }: { text?: string }) => (
+  <Text size="sm" c="gray.7" mb="md">
+    {text}
+  </Text>
+);
+
 /** The figures of one answer, as tiles. */
 export function ReportFigures<Data>({ figures, most, note, ...request }: ReportFiguresProps<Data>) {
   const { of } = useReportPart(request, data => ({
@@ -56,16 +63,17 @@ export function ReportFigures<Data>({ figures, most, note, ...request }: ReportF
       <Loaded
         from={of}
         failed={failedText(request.title)}
-        skeleton={<StatTiles tiles={figures.map(tileToCome)} most={most} />}
+        skeleton={
+          <>
+            <StatTiles tiles={figures.map(tileToCome)} most={most} />
+            {note && <Note />}
+          </>
+        }
       >
         {data => (
           <>
             <StatTiles tiles={figures.map(figure => tileOf(figure, data))} most={most} />
-            {note?.(data) && (
-              <Text size="sm" c="gray.7" mb="md">
-                {note(data)}
-              </Text>
-            )}
+            {note && <Note text={note(data)} />}
           </>
         )}
       </Loaded>

@@ -86,7 +86,13 @@ export function LabInventoryPage() {
       { id: 'name', title: 'Item', value: row => row.name, whole: true },
       { id: 'batch', title: 'Batch', value: row => row.batch },
       { id: 'category', title: 'Category', value: row => row.category },
-      { id: 'department', title: 'Department', value: row => names.get(row.departmentId) ?? '—' },
+      {
+        id: 'department',
+        title: 'Department',
+        // Its names come later than the rows, and push no column away.
+        width: 150,
+        value: row => names.get(row.departmentId) ?? '—',
+      },
       {
         id: 'expiry',
         title: 'Expires on',

@@ -47,7 +47,7 @@ const PENDING = [
   columns.medicines,
   columns.prescriber,
   columns.cds,
-  columns.received,
+  columns.waitsSince,
 ];
 const OTHERS = [
   columns.rx,

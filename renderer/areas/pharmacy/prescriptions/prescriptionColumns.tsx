@@ -40,6 +40,14 @@ function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
   );
 }
 
+/** How long it has waited, and that this is too long: an edge at the row alone would say nothing. */
+const Wait = ({ of: row, children }: { of: PharmacyPrescriptionRow; children: string }) => (
+  <span title={turnaroundHint(row)} data-late={row.isOverdue || undefined} className="rx-wait">
+    {children}
+    {row.isOverdue && <small>overdue</small>}
+  </span>
+);
+
 /** The columns of every list of prescriptions; a screen takes those that its work needs. */
 export const prescriptionColumns = {
   rx: { id: 'rx', title: 'Rx ID', value: row => row.rxId, width: 92 },
@@ -98,20 +106,29 @@ export const prescriptionColumns = {
     value: row => row.createdAtRaw,
     cell: row => agoText(row.createdAtRaw) || '—',
   },
+  waitsSince: {
+    id: 'received',
+    title: 'Received',
+    value: row => row.createdAtRaw,
+    cell: row => <Wait of={row}>{agoText(row.createdAtRaw) || '—'}</Wait>,
+  },
   turnaround: {
     id: 'turnaround',
     title: 'Turnaround',
     value: row => waitedMinutes(row),
     align: 'left',
-    cell: row => (
-      <span title={turnaroundHint(row)} data-late={row.isOverdue || undefined} className="rx-wait">
-        {durationText(waitedMinutes(row)) || '—'}
-        {row.isOverdue && <small>overdue</small>}
-      </span>
-    ),
+    cell: row => <Wait of={row}>{durationText(waitedMinutes(row)) || '—'}</Wait>,
   },
 } satisfies Columns as Columns &
   Record<
-    'rx' | 'patient' | 'medicines' | 'prescriber' | 'cds' | 'status' | 'received' | 'turnaround',
+    | 'rx'
+    | 'patient'
+    | 'medicines'
+    | 'prescriber'
+    | 'cds'
+    | 'status'
+    | 'received'
+    | 'waitsSince'
+    | 'turnaround',
     Column<PharmacyPrescriptionRow>
   >;

@@ -44,7 +44,8 @@ export function PharmacyReportsPage() {
   if (!isReport)
     return (
       <>
-        <PageHeader title="Reports" />
+        {/* As high as with the days of a report: the tabs stay where they are pressed. */}
+        <PageHeader title="Reports" detail={'\u00a0'} />
         {tabs}
         {tab === 'audit' ? <AuditTrail /> : <ReportSchedules />}
       </>

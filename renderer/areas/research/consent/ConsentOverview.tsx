@@ -1,6 +1,7 @@
 import { Alert } from '@mantine/core';
 import { useMemo } from 'react';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -135,20 +136,22 @@ export function ConsentOverview({ onNavigate }: ScreenProps) {
           </Loaded>
         </PageCard>
         {outdated.length > 0 && (
-          <PageCard title="Have to sign the current form" flush count={outdated.length}>
-            <DataTable
-              label="Have to sign the current form"
-              rows={outdated}
-              columns={outdatedColumns}
-              openLabel=""
-              onOpen={({ candidateId }) => onNavigate('candidate', { candidateId })}
-              next={({ candidateId }) =>
-                can('recordConsent') && !hasConsent(candidateId)
-                  ? { label: 'Record consent', onClick: () => onNavigate('recordConsent', { candidateId }) }
-                  : undefined
-              }
-            />
-          </PageCard>
+          <Below of={[board]}>
+            <PageCard title="Have to sign the current form" flush count={outdated.length}>
+              <DataTable
+                label="Have to sign the current form"
+                rows={outdated}
+                columns={outdatedColumns}
+                openLabel=""
+                onOpen={({ candidateId }) => onNavigate('candidate', { candidateId })}
+                next={({ candidateId }) =>
+                  can('recordConsent') && !hasConsent(candidateId)
+                    ? { label: 'Record consent', onClick: () => onNavigate('recordConsent', { candidateId }) }
+                    : undefined
+                }
+              />
+            </PageCard>
+          </Below>
         )}
       </div>
     </>
