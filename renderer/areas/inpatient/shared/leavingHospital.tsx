@@ -13,7 +13,7 @@ import {
   criticalVitalsOf,
   useCriticalVitals,
 } from '#areas/patients/shared/vitals/criticalVitals';
-import type { PatientWarning } from '#core/clinical/patientWarnings';
+import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
 import { limitsNote } from '#core/clinical/vitalLimits';
 import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -81,7 +81,7 @@ function whereabouts(away: string): string {
 function notToldYet(vitals: readonly CriticalVital[], told: readonly string[]): CriticalVital[] {
   const plain = (text: string) => text.replaceAll('\u00a0', ' ');
   const measured = told
-    .filter(text => /gluc|sugar|^(breathing|heart rate|blood pressure)/i.test(text))
+    .filter(text => /gluc|sugar|^(breathing|heart rate|blood pressure|temperature|spo)/i.test(text))
     .map(plain);
   const valueIn = (text: string) => plain(text.slice(text.indexOf(' ')));
   return vitals.filter(({ text }) => !measured.some(each => each.includes(valueIn(text))));
@@ -89,7 +89,8 @@ function notToldYet(vitals: readonly CriticalVital[], told: readonly string[]): 
 
 const resultTexts = (results: CriticalResults | undefined): string[] =>
   (results?.open ?? []).map(({ name, value }) => `${name} ${value}`);
-const warningTexts = (warnings: readonly PatientWarning[] = []): string[] => warnings.map(({ text }) => text);
+const warningTexts = (warnings: readonly PatientWarning[] = []): string[] =>
+  warnings.map(({ text }) => warningInWords(text));
 
 /**
  * Once somebody has gone, nobody acts on a dangerous value that only the hospital knows of; who could not be asked may
