@@ -5,32 +5,32 @@ import { type QcRun, qualityControlService } from '../services/qualityControlSer
 import type { TestFindings } from '../services/testFindings';
 import type { Instrument } from './instruments';
 
-/** The failed controls that concern these results, on whichever instrument. */
-export function useFailedControls(results: readonly TestFindings[] = []): readonly QcRun[] {
+/** The failed controls that concern these results, on whichever instrument; undefined where nobody could tell. */
+export function useFailedControls(results: readonly TestFindings[] = []): readonly QcRun[] | undefined {
   const tests = results.map(({ testId, fields }) => ({
     testId,
     values: fields.flatMap(({ name, label }) => [name, label]),
   }));
-  const { data } = useLoaded({
+  const { data, error } = useLoaded({
     choice: tests.map(({ testId }) => testId),
     when: tests.length > 0,
     load: signal => qualityControlService.getBlockingRuns(tests, signal),
     changes: ['lab-quality-control', 'lab-qc-measurements'],
   });
-  return data ?? [];
+  return data ?? (error ? undefined : []);
 }
 
 const testsOf = (controls: readonly QcRun[]) =>
   [...new Set(controls.map(({ testName }) => asText(testName)))].join(' and ');
 
 /** A value of unknown origin may come from the instrument that measures wrongly. */
-export const missingInstrument = (controls: readonly QcRun[], equipmentId: string): string =>
+export const missingInstrument = (controls: readonly QcRun[] = [], equipmentId: string): string =>
   controls.length > 0 && !equipmentId
     ? `Choose the instrument: the control of ${testsOf(controls)} has failed on one of them.`
     : '';
 
 interface FailedControlsProps {
-  controls: readonly QcRun[];
+  controls: readonly QcRun[] | undefined;
   equipmentId: string;
   instruments: readonly Instrument[];
 }
@@ -43,6 +43,13 @@ export function FailedControls({ controls, equipmentId, instruments }: FailedCon
     const [here, there] = [placeOf(equipmentId), placeOf(other)];
     return Boolean(here && there && here !== there);
   };
+  if (!controls)
+    return (
+      <Alert role="status" color="warning" mt="sm">
+        Whether a control has failed could not be checked. Look at the quality control before you trust these
+        results.
+      </Alert>
+    );
   const own = controls.filter(run => !equipmentId || run.equipmentId === equipmentId || isElsewhere(run));
   if (own.length === 0) return null;
   const where = instruments

@@ -413,7 +413,7 @@ export function ResultForm(props: ResultFormProps) {
         <div className="lab-below">
           <Select
             label="Instrument"
-            withAsterisk={controls.length > 0}
+            withAsterisk={Boolean(controls?.length)}
             placeholder="None"
             clearable
             data={instruments}

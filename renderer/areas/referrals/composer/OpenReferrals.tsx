@@ -1,3 +1,4 @@
+import { Button } from '@mantine/core';
 import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -18,6 +19,15 @@ export function OpenReferrals({ patientId }: { patientId: string }) {
     load: async signal =>
       (await referralsService.getPatientReferrals(patientId, {}, signal)).filter(isExpected),
   });
+  if (referrals.error && !referrals.data)
+    return (
+      <p className="rf-note" data-kind="warn" role="status">
+        Whether another hospital expects the patient already could not be checked.{' '}
+        <Button size="compact-xs" variant="default" loading={referrals.refreshing} onClick={referrals.reload}>
+          Try again
+        </Button>
+      </p>
+    );
   return referrals.data?.map(({ _id, referralNumber, referredToFacilityName, sentAt, createdAt }) => (
     <p key={_id ?? referralNumber} className="rf-note" data-kind="warn" role="status">
       {referralNumber || 'A referral'} to {referredToFacilityName || 'another facility'} has been open since{' '}

@@ -61,6 +61,10 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
     async () => {
       if (!wardId) throw new Error('Please select a ward.');
       if (!bed) throw new Error('Please select a bed from the grid below.');
+      if (!patientId && full.error) {
+        void full.reload();
+        throw new Error('The patient of this appointment could not be loaded. Please try again in a moment.');
+      }
       if (!patientId) throw new Error('Patient data is still loading. Please wait a moment and try again.');
       const now = new Date().toISOString();
       await onAssign(
