@@ -151,7 +151,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       )}
       <div className="pfp-oldness">{profile.record.data && <Oldness from={profile.record} />}</div>
       <div ref={body} className="pfp-body">
-        <ProfileSidebar profile={profile}>
+        <ProfileSidebar profile={profile} readOnly={readOnly}>
           {patientId && (
             <CareTeamPanel
               patientId={patientId}

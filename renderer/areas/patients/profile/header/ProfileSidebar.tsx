@@ -6,7 +6,6 @@ import { NuicRow } from '../../identity/NuicRow';
 import { formatEstimatedAge } from '../../shared/ageRules';
 import { GOVERNMENT_IDS } from '../../shared/identityVerification';
 import { languageLabel } from '../../shared/languages';
-import { isPatientDeceased } from '../../shared/patientState';
 import { visitLink } from '../../shared/presentVisit';
 import { LogWeightHeightModal } from '../../shared/vitals/LogWeightHeightModal';
 import { educationLevelLabel, employmentStatusLabel, maritalStatus } from '../../vocabulary';
@@ -106,8 +105,15 @@ function KnownConditions({ profile, children }: KnownConditionsProps) {
   );
 }
 
+interface ProfileSidebarProps {
+  profile: Profile;
+  /** Nothing is measured here any more, or not by this role. */
+  readOnly: boolean;
+  children?: ReactNode;
+}
+
 /** Who the patient is, in rows; only what is known. */
-export function ProfileSidebar({ profile, children }: { profile: Profile; children?: ReactNode }) {
+export function ProfileSidebar({ profile, readOnly, children }: ProfileSidebarProps) {
   const { view, patientId } = profile;
   const [isSizing, setIsSizing] = useState(false);
   return (
@@ -119,7 +125,7 @@ export function ProfileSidebar({ profile, children }: { profile: Profile; childr
         <ProfileRow label="Blood group">{view.bloodGroup || '—'}</ProfileRow>
         <ProfileRow label="Height and weight">
           {view.heightWeight || 'Not measured'}{' '}
-          {patientId && !isPatientDeceased(view) && (
+          {patientId && !readOnly && (
             <Anchor component="button" type="button" size="sm" onClick={() => setIsSizing(true)}>
               Record
             </Anchor>
