@@ -555,6 +555,8 @@ type Registered = ReturnType<typeof registered>[number];
 const isControlled = ({ states }: Registered) =>
   states.every(({ controlStatus }) => controlStatus === 'controlled');
 const isMeasured = ({ states }: Registered) => states.some(state => 'controlBasis' in state);
+/** A good pressure says nothing of a sugar that nobody has measured. */
+const hasUnmeasured = ({ states }: Registered) => states.some(state => !('controlBasis' in state));
 const isAbove = ({ states }: Registered) =>
   states.some(({ controlStatus }) => controlStatus === 'uncontrolled');
 
@@ -585,7 +587,7 @@ function register(call: Call) {
     },
     onTreatment: all.filter(({ medicines }) => medicines.length > 0).length,
     aboveTarget: all.filter(isAbove).map(shown),
-    notMeasured: all.filter(each => !isMeasured(each)).map(shown),
+    notMeasured: all.filter(hasUnmeasured).map(shown),
     overdue: late.sort((a, b) => a.nextReviewDue!.localeCompare(b.nextReviewDue!)).map(shown),
   };
 }

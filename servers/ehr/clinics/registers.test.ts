@@ -243,6 +243,10 @@ test('albumin is graded in the unit of the laboratory, and its HbA1c counts on t
     complications: [{ grade: 'A2' }],
     conditions: [{ controlStatus: 'uncontrolled', controlBasis: { kind: 'hba1c', source: 'laboratory' } }],
   });
+  // Whoever was measured for one condition only is still looked after for the other.
+  await clinic.addNcdCondition(...at, { condition: 'asthma' });
+  const { notMeasured } = await clinic.ncdRegister(at[0], {});
+  expect(notMeasured).toContainEqual(expect.objectContaining({ enrolmentId: at[1] }));
 });
 
 test('who comes some days before the planned review is not late for it afterwards', async () => {
