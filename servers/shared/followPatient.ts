@@ -76,6 +76,10 @@ export function endTasks(call: Call, patientId: string): void {
     ({ role, encounterType }) => role === 'nurse' || encounterType === 'inpatient',
   );
   endRequests(call, patientId);
+  const handovers = call.table<{ patientId: string; status: string; facilityId?: string }>('handover');
+  for (const { _id, status, facilityId } of handovers.by('patientId', patientId))
+    if (status === 'pending' && facilityId === call.facilityId)
+      handovers.update(_id, { status: 'withdrawn' });
 }
 
 /** What is written in the wishes for a bed that nobody has met yet. */

@@ -98,6 +98,7 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
     'department-enrolments',
     (await enrolments()).map(({ _id }) => ({ _id, status: 'discharged' })),
   );
+  await world.put('ehr', 'handover', [{ _id: 'given', patientId, status: 'pending', facilityId }]);
   const end = { isInfectious: true, continueAsOutpatient: true };
   await ask('PATCH', `/inpatient/admissions/${admissionId}/discharge`, end);
   const doctor = (await world.records('ehr', 'staff')).find(each => each.userId === visit!.doctorId);
@@ -105,6 +106,9 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
     { departmentId: doctor!.departmentId, sourceRecordType: 'inpatient_admission' },
   ]);
   expect(await task()).toMatchObject({ status: 'cancelled' });
+  // No nurse is asked to take over somebody who has gone home.
+  const handovers = await world.records('ehr', 'handover');
+  expect(handovers.find(({ _id }) => _id === 'given')).toMatchObject({ status: 'withdrawn' });
   expect(await state(target._id)).toMatchObject({
     status: 'cleaning',
     terminalClean: true,

@@ -425,7 +425,9 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     const row = table(call).need(call.params.id);
     if (row.handoverTo !== call.user._id) refuse(403, 'Only the incoming nurse can acknowledge a handover');
     if (row.status === 'withdrawn')
-      refuse(409, 'This has been handed over to somebody else since', { code: 'HANDOVER_WITHDRAWN' });
+      refuse(409, 'Handed over to somebody else since, or the patient has left', {
+        code: 'HANDOVER_WITHDRAWN',
+      });
     if (!isGiven(row)) refuse(409, 'This went back to whoever handed over', { code: 'HANDOVER_RETURNED' });
     return table(call).update(row._id, { ...changesIn(call), ...takenOver(call, new Date()) });
   });

@@ -36,7 +36,7 @@ import {
   problemOfIncoming,
 } from './incomingNurses';
 import { OutsideHerBeds } from './OutsideHerBeds';
-import { PartlyHandedOver, submitHandover } from './submitHandover';
+import { PartlyHandedOver, submitHandover, waitingNurse } from './submitHandover';
 import './handover.css';
 
 export interface HandoverDialogProps {
@@ -79,7 +79,10 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
   });
   const untaken = useLoaded({ load: () => untakenDoses(idOf(user)) }).data ?? {};
   const nurses = candidates.data ?? [];
-  const incoming = nurses.find(each => each.id === chosen) ?? (chosen ? undefined : nurses.find(canTakeOver));
+  /** Without a connection nobody knows who comes on next: tried again, it stays with whom she had chosen. */
+  const waitsFor = useLoaded({ load: () => waitingNurse(idOf(user)) }).data;
+  const incoming =
+    nurses.find(each => each.id === (chosen ?? waitsFor)) ?? (chosen ? undefined : nurses.find(canTakeOver));
 
   const submit = useAction(
     async () => {

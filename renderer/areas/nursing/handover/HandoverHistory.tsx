@@ -38,7 +38,8 @@ import './handover.css';
 /** Whether the patient was taken over. */
 export function HandoverStatus({ of }: { of: Handover }) {
   if (isAcknowledged(of)) return <Tag color="good">Acknowledged</Tag>;
-  if (isWithdrawn(of)) return <Tag title="Handed over to somebody else instead">Withdrawn</Tag>;
+  if (isWithdrawn(of))
+    return <Tag title="Handed over to somebody else instead, or the patient has left">Withdrawn</Tag>;
   const incoming = incomingNurseOf(of);
   return isReturned(of) ? (
     <Tag color="critical" title={`${incoming} is not here to take over: hand over to somebody else`}>

@@ -20,6 +20,8 @@ import {
   handoverTimeText,
   isAcknowledged,
   isGivenTo,
+  isOfNow,
+  isPending,
   outgoingNurseOf,
 } from './historyRules';
 import { handoverPatientId } from './patientsOutside';
@@ -75,7 +77,7 @@ export function HandoverInbox({ user, beds = [] }: HandoverInboxProps) {
       // Taken over here, though the server does not know it yet: nobody should do it twice.
       const isTaken = (row: Handover) =>
         byRecord.get(idOf(row))?.some(({ fields, refused }) => !refused && isAcknowledged(fields)) ?? false;
-      return rows.filter(row => !isAcknowledged(row) && !isTaken(row) && isGivenTo(row, own));
+      return rows.filter(row => isPending(row) && isOfNow(row) && !isTaken(row) && isGivenTo(row, own));
     },
   });
   const waiting = handovers.data ?? [];

@@ -10,7 +10,7 @@ export const isAcknowledged = ({ status }: Handover): boolean =>
 /** Whoever was to take over has left: it has to be handed over again. */
 export const isReturned = ({ status }: Handover): boolean => asText(status).toLowerCase() === 'returned';
 
-/** It was given to the wrong nurse, and to another one since. */
+/** It was given to the wrong nurse, and to another one since; or the patient has left. */
 export const isWithdrawn = ({ status }: Handover): boolean => asText(status).toLowerCase() === 'withdrawn';
 
 /** Nobody has answered it yet. */
@@ -50,16 +50,16 @@ export const isGivenTo = (row: Handover, own: ReadonlySet<string>): boolean =>
 
 const SHIFT_MS = 8 * 3_600_000;
 
-/** She gave somebody the patient, no longer ago than this. */
-export function isGivenBy(row: Handover, own: ReadonlySet<string>, within: number): boolean {
-  const given = parseMoment(momentOf(row))?.getTime() ?? 0;
-  const from = asText(firstOf(row.handoverFrom, idOf(row.handoverFromUser)));
-  return own.has(from) && serverNow().getTime() - given < within;
-}
+/** In this shift or the one before. What is older was handed over again since, whether somebody has answered it or not. */
+export const isOfNow = (row: Handover, within = 2 * SHIFT_MS): boolean =>
+  serverNow().getTime() - (parseMoment(momentOf(row))?.getTime() ?? 0) < within;
+
+export const isGivenBy = (row: Handover, own: ReadonlySet<string>): boolean =>
+  own.has(asText(firstOf(row.handoverFrom, idOf(row.handoverFromUser))));
 
 /** As long as nobody has taken over, another nurse can have the patient. */
 export const canChangeNurse = (row: Handover, own: ReadonlySet<string>): boolean =>
-  isGivenBy(row, own, SHIFT_MS) && (isPending(row) || isReturned(row));
+  isGivenBy(row, own) && isOfNow(row, SHIFT_MS) && (isPending(row) || isReturned(row));
 
 /** What one nurse was told, for another one. */
 export const toldAgain = (row: Handover) => ({

@@ -6,14 +6,11 @@ import { handoverService } from '../services/handoverService';
 import { patientKey } from '../services/myPatients';
 import { formerShift, type Shift } from '../services/shifts';
 import { identifiersOf, isHerTask, uniqueTasks } from '../tasks/nurseTasks';
-import { isGivenBy, isReturned, isWithdrawn } from './historyRules';
+import { isGivenBy, isOfNow, isReturned, isWithdrawn } from './historyRules';
 import { handoverPatientId } from './patientsOutside';
 import type { HandedOver } from './useHandover';
 
 const SHOWN = 'pending,acknowledged,in_progress,on_hold,missed,completed';
-
-/** The former shift began no longer ago than this. */
-const TWO_SHIFTS_MS = 16 * 3_600_000;
 
 /** Whom she has given on since: who works twelve hours, or two shifts in a row, hands over once. */
 async function givenOn(user: StoredSessionUser, signal?: AbortSignal): Promise<ReadonlySet<string>> {
@@ -21,7 +18,7 @@ async function givenOn(user: StoredSessionUser, signal?: AbortSignal): Promise<R
   const own = identifiersOf(user);
   return new Set(
     rows
-      .filter(row => isGivenBy(row, own, TWO_SHIFTS_MS) && !isReturned(row) && !isWithdrawn(row))
+      .filter(row => isGivenBy(row, own) && isOfNow(row) && !isReturned(row) && !isWithdrawn(row))
       .map(row => patientKey(handoverPatientId(row)))
       .filter(Boolean),
   );

@@ -1,7 +1,8 @@
 import { counted } from '#core/display/counts';
 import { statusOf } from '#core/http/ApiError';
+import { serverNow } from '#core/http/serverTime';
 import { waitingWrites } from '#core/http/waitingWrites';
-import { type Fields, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import type { ShiftBed } from '../services/activeShift';
@@ -38,18 +39,28 @@ interface GivenOn {
 
 const SHIFT_MS = 8 * 3_600_000;
 
-/** The patients whom she has handed over to this nurse in this shift already, though it waits on this device. */
+/** What she has handed over in this shift and still waits on this device, the oldest first. */
+async function waitingHandovers(handoverFrom: string, at = serverNow()): Promise<Fields[]> {
+  const { changes } = await waitingWrites();
+  return changes.flatMap(({ collection, userId, refused, sent }): Fields[] => {
+    const isOwn = collection === 'handover' && userId === handoverFrom && !refused;
+    return isOwn && sent && at.getTime() - sent.at < SHIFT_MS ? [sent.body] : [];
+  });
+}
+
+/** To whom she has handed over, though it waits here. */
+export const waitingNurse = async (handoverFrom: string): Promise<string | null> =>
+  asText((await waitingHandovers(handoverFrom)).findLast(body => body.handoverTo)?.handoverTo) || null;
+
+/** The patients who wait here for the nurse to whom they are given. */
 async function waitingPatients({
   handoverFrom,
   handoverTo,
   at,
 }: HandoverDraft): Promise<ReadonlySet<unknown>> {
-  const { changes } = await waitingWrites();
-  const own = changes.flatMap(({ collection, userId, refused, sent }): Fields[] => {
-    const isOwn = collection === 'handover' && userId === handoverFrom && !refused;
-    const isSame = sent?.body.handoverTo === handoverTo;
-    return isOwn && isSame && Date.parse(at) - sent.at < SHIFT_MS ? [sent.body] : [];
-  });
+  const own = (await waitingHandovers(handoverFrom, new Date(at))).filter(
+    body => body.handoverTo === handoverTo,
+  );
   return new Set(own.flatMap(body => [body, ...listOf(body.patientHandovers)]).map(each => each.patientId));
 }
 
