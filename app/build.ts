@@ -68,7 +68,7 @@ async function put(folder: string, name: string, content: string | Uint8Array): 
 }
 
 /** Bundles the host and the bridge that its pages receive. */
-export async function buildHost({ outDir = hostFolder, installed = false }: HostBuild = {}): Promise<string> {
+async function buildHost({ outDir = hostFolder, installed = false }: HostBuild = {}): Promise<string> {
   if (installed && !process.env.VELTO_STORE_KEY) {
     throw new Error('An installed application needs VELTO_STORE_KEY, the key of its settings store.');
   }

@@ -122,7 +122,7 @@ interface News {
 }
 
 /** Tells those who ordered a result and who look after the patient by now. */
-export function tellHearers(call: Call, result: Result, request: Request & Row, news: News): void {
+function tellHearers(call: Call, result: Result, request: Request & Row, news: News): void {
   const { patientId, doctorId } = request;
   const facilityId = hospitalOf(call, request);
   const hearers = patientId && facilityId ? hearersOf(call, request, facilityId) : [doctorId];

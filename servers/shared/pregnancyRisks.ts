@@ -18,7 +18,7 @@ interface HarmfulMedicine {
 }
 
 /** What a pregnant woman takes and must not: most of it was ordered before anybody knew. */
-export function harmfulMedicines(call: Call, patientId: string): HarmfulMedicine[] {
+function harmfulMedicines(call: Call, patientId: string): HarmfulMedicine[] {
   const pregnancy = pregnancyNow(call, patientId);
   if (!pregnancy) return [];
   return currentMedicinesOf(call, patientId).flatMap(row => {

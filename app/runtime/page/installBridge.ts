@@ -8,7 +8,7 @@ export interface Port {
  * Runs in the page, before its own scripts: offers what the bridge script imports from "electron". It is sent
  * there as text, so it may use nothing from outside itself.
  */
-export function pageElectron(port: Port) {
+function pageElectron(port: Port) {
   type Listener = (event: object, ...values: unknown[]) => void;
 
   function toBase64(bytes: ArrayLike<number>): string {

@@ -76,7 +76,7 @@ const noPage = (status: number, title: string, reason: string) =>
   );
 
 /** The file that a request path names, or undefined when it leaves the pages directory. */
-export function resolvePagePath(dist: string, path: string): string | undefined {
+function resolvePagePath(dist: string, path: string): string | undefined {
   const root = normalize(dist).replace(/[\\/]+$/, '');
   const file = normalize(join(root, path));
   return file === root || file.startsWith(root + sep) ? file : undefined;

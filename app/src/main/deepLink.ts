@@ -13,7 +13,7 @@ export function findLink(commandLine: readonly string[]): string | undefined {
 }
 
 /** The invitation in a link, or undefined for a link that is none; fails on what is no address. */
-export function readSetupLink(address: string): DeepLinkSetupPayload | undefined {
+function readSetupLink(address: string): DeepLinkSetupPayload | undefined {
   const url = new URL(address);
   if (url.host !== 'setup') return undefined;
   const token = url.searchParams.get('token') ?? '';

@@ -7,12 +7,12 @@ export const CHECK_INTERVAL_MS = 14_400_000;
 
 const mega = (bytes: number, digits: number) => `${(bytes / 1_000_000).toFixed(digits)}MB`;
 
-export function describeProgress({ percent, transferred, total, bytesPerSecond }: ProgressInfo): string {
+function describeProgress({ percent, transferred, total, bytesPerSecond }: ProgressInfo): string {
   const part = `${mega(transferred, 1)} / ${mega(total, 1)}`;
   return `[updater] Download progress: ${percent.toFixed(1)}% (${part}) at ${mega(bytesPerSecond, 2)}/s`;
 }
 
-export function updateQuestion(version: string): MessageBoxOptions {
+function updateQuestion(version: string): MessageBoxOptions {
   return {
     type: 'info',
     title: 'Update Ready',
@@ -37,7 +37,7 @@ export async function initAutoUpdater(owner: BrowserWindow): Promise<void> {
   watchUpdates(autoUpdater, owner);
 }
 
-export function watchUpdates(updater: AppUpdater, owner: BrowserWindow): void {
+function watchUpdates(updater: AppUpdater, owner: BrowserWindow): void {
   updater.logger = log;
   updater.autoInstallOnAppQuit = true;
 

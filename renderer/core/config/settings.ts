@@ -70,8 +70,3 @@ export function applySettings(changes: Partial<Settings>): void {
   API_BASE_URL = settings.apiBaseUrl;
   LIS_API_BASE_URL = settings.lisApiBaseUrl;
 }
-
-/** The address of a live channel, e.g. `socketUrl('/chat')`, beside the REST interface of the same server. */
-export function socketUrl(namespace: string): string {
-  return API_BASE_URL.replace(/\/api\/v1\/?$/, '') + namespace;
-}

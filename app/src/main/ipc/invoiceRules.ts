@@ -5,7 +5,7 @@ import { suggestedName } from './fileNames';
 export const MAX_HTML_SIZE = 2_097_152;
 
 /** 50 MiB, the largest PDF or export saved. */
-export const MAX_FILE_SIZE = 52_428_800;
+const MAX_FILE_SIZE = 52_428_800;
 
 /** The bytes that a page sent as a list or a byte array, or undefined when it sent something else. */
 export function bytesOf(value: unknown): Buffer | undefined {

@@ -37,7 +37,7 @@ export function mayUseMedia({ requestingUrl, isMainFrame, mediaTypes = [] }: Med
 export const mayLocate = ({ requestingUrl, isMainFrame }: MediaRequest): boolean =>
   isMainFrame && pageOf(requestingUrl) === 'surveillance';
 
-export function isTrustedHost(host: string, trusted: TrustedHosts): boolean {
+function isTrustedHost(host: string, trusted: TrustedHosts): boolean {
   const { organisationDomain: own, deliveryDomain: delivery, viewers = [] } = trusted;
   if (own && (host === own || host.endsWith(`.${own}`))) return true;
   if (delivery && host.endsWith(`.${delivery}`)) return true;

@@ -83,4 +83,3 @@ export function getDepartmentMeta(name = '', department: object | undefined = un
     revenue: asText(record.revenueMtd) ? formatMoney(record.revenueMtd, { decimals: 0 }) : '--',
   };
 }
-export type DepartmentMeta = ReturnType<typeof getDepartmentMeta>;

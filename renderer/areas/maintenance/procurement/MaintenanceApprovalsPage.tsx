@@ -45,7 +45,7 @@ const columnsOf = (currency: string): Column<ProcurementRequest>[] => [
 ];
 
 /** What a failure means to whoever came to approve. */
-export function approvalsProblem(error: unknown): { text: string; isMissing?: boolean } | undefined {
+function approvalsProblem(error: unknown): { text: string; isMissing?: boolean } | undefined {
   if (!error) return undefined;
   const said = error instanceof Error ? error.message : String(error);
   if (statusOf(error) === 404 || /cannot (get|post)\b|not found/i.test(said))

@@ -27,7 +27,7 @@ const SCOPES = [
   { value: 'department', label: 'My department' },
 ];
 
-export function progressColor({ status, stage, pastTarget }: MaintenanceRequest): string {
+function progressColor({ status, stage, pastTarget }: MaintenanceRequest): string {
   if (status === 'completed') return 'good';
   if (status === 'cancelled' || pastTarget) return 'urgent';
   return stage === 'request' ? 'warning' : 'info';

@@ -13,7 +13,7 @@ export interface BedNurse {
 }
 
 /** Everybody whose cover of a bed goes on, each once: two assignments may name the same bed. */
-export function nursesIn(cover: readonly CoverageAssignment[]): BedNurse[] {
+function nursesIn(cover: readonly CoverageAssignment[]): BedNurse[] {
   const nurses = new Map<string, BedNurse>();
   for (const { staff, endedAt } of cover) {
     const id = idOf(staff) || asText(staff?.userId);

@@ -640,7 +640,7 @@ export const EMPTY_ENTRY: DoseEntry = {
 export const WITHHELD = 'withheld_by_clinician';
 
 /** Why a dose is not given. */
-export const REASONS_NOT_GIVEN = [
+const REASONS_NOT_GIVEN = [
   { value: 'refused', label: 'Refused' },
   { value: 'fasting', label: 'Fasting' },
   { value: 'away', label: 'Away from the ward' },

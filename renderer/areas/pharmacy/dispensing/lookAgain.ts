@@ -36,7 +36,7 @@ export interface Looked {
 const LOOK_MS = 3_000;
 
 /** What a colleague has handed out of a line since it was shown. */
-export function handedOutSince(before: PrescriptionLine, now: PrescriptionLine): string {
+function handedOutSince(before: PrescriptionLine, now: PrescriptionLine): string {
   if (now.dispensed <= before.dispensed) return '';
   const whole = now.prescribed === undefined ? '' : ` of ${now.prescribed.toLocaleString('en')}`;
   const by = now.dispensedBy ? `by ${now.dispensedBy} ` : '';

@@ -120,7 +120,7 @@ const shelfName = (item: StockItem) =>
     .join(', ');
 
 /** What lies under a line's code, where that is not called what was ordered; else empty. */
-export function otherThanOrdered(line: PrescriptionLine, batches: readonly StockItem[]): string {
+function otherThanOrdered(line: PrescriptionLine, batches: readonly StockItem[]): string {
   const other = batches.find(item => !isNamedAlike(line, item));
   return other ? shelfName(other) : '';
 }

@@ -46,14 +46,14 @@ export interface ReferralCaseDetailProps {
   onStatusUpdated?: () => void;
 }
 
-export const isInternalReferral = (referral: Referral): boolean =>
+const isInternalReferral = (referral: Referral): boolean =>
   referral.pathway
     ? referral.pathway === 'internal'
     : Boolean(referral.referredFromFacility) &&
       receivingFacilityOf(referral) === referral.referredFromFacility;
 
 /** Within a facility only the receiving side has seen it when somebody opens it. */
-export function opensAsReceiver(
+function opensAsReceiver(
   referral: Referral,
   { side, departmentId, user }: Pick<ReferralCaseDetailProps, 'side' | 'departmentId' | 'user'>,
 ): boolean {

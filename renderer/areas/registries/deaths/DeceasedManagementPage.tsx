@@ -45,7 +45,7 @@ interface Opened {
 const NO_STAFF: readonly object[] = [];
 
 /** The dead of the hospital: who is not registered yet, the register, and where the bodies are. */
-export function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout }: DeceasedPageProps) {
+function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout }: DeceasedPageProps) {
   const title = desk === 'nurse' ? 'Deceased' : 'Deceased Management';
   const rights = useDeathRights(desk);
   const [opened, open] = useState<Opened | undefined>(

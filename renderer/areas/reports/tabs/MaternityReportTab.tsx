@@ -63,7 +63,7 @@ function Rates({ of, rates }: { of: Fields; rates: readonly Rate[] }) {
 }
 
 /** "2 babies not weighed · 0 without a 5-minute Apgar · 1 record not yet signed off" */
-export function completenessText(quality: Fields): string {
+function completenessText(quality: Fields): string {
   const count = (name: string) => numberOf(quality, name) ?? 0;
   const [babies, unsigned] = [count('babiesNotWeighed'), count('unsignedRecords')];
   return [

@@ -21,7 +21,7 @@ const LIMIT = 50;
 const NO_FILTERS = { studyId: '', event: '', from: '', to: '', flaggedOnly: false };
 
 /** The filters as the server takes them: whole days of this computer's time zone. */
-export const auditQuery = ({ from, to, flaggedOnly, ...filters }: typeof NO_FILTERS) => ({
+const auditQuery = ({ from, to, flaggedOnly, ...filters }: typeof NO_FILTERS) => ({
   ...filters,
   from: parseDay(from)?.toISOString(),
   to: endOfDay(to)?.toISOString(),

@@ -263,8 +263,6 @@ const hivTest = recordReader('test', {
   unit: text('unit'),
   results: ({ results }) => choicesIn(results).map(({ value }) => value),
 });
-export type HivLabTest = RecordBy<typeof hivTest>;
-
 const regimenOption = recordReader('regimen', {
   code: text('code', 'value'),
   label: text('label'),

@@ -16,7 +16,7 @@ export const reportFileName = ({ order }: LabReport): string =>
   `LabReport_${order.requestNumber || 'report'}.pdf`;
 
 /** Stands on each page: a sheet that has fallen from its paper clip still says whose it is, and of which report. */
-export function reportFoot({ order, laboratory }: LabReport): string {
+function reportFoot({ order, laboratory }: LabReport): string {
   const patient = labPatient(order);
   const { requestNumber, completedAt } = order;
   return [
