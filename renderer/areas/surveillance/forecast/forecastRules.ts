@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord, numberOf } from '#core/kit/answers';
 import { capital, twoDigits } from '#core/kit/words';
 import { furtherDiseases } from '../shared/furtherDiseases';
+import type { PredictiveCard } from '../shared/PredictiveCards';
 import type { InsightLevel } from '../vocabulary';
 
 /** The answer without its wrapper. */
@@ -13,18 +14,6 @@ const bodyFields = (answer: unknown): Fields | undefined => {
 const listIn = (...values: unknown[]): Fields[] | undefined =>
   (values.find(Array.isArray) as unknown[] | undefined)?.filter(isRecord);
 
-export interface SummaryCard {
-  icon: 'visits' | 'risk' | 'staff' | 'anomalies';
-  confidence: string;
-  value: string;
-  desc: string;
-  trend: string;
-  footer: string;
-  color: string;
-  badgeBg: string;
-  badgeText: string;
-}
-
 const SLOTS = [
   { icon: 'visits', color: '#3B82F6', badgeBg: '#DCFCE7', badgeText: '#15803D' },
   { icon: 'risk', color: '#EF4444', badgeBg: '#FEE2E2', badgeText: '#B91C1C' },
@@ -32,7 +21,7 @@ const SLOTS = [
   { icon: 'anomalies', color: '#10B981', badgeBg: '#DCFCE7', badgeText: '#15803D' },
 ] as const;
 
-const placeholder = (slot: number, desc: string, footer: string): SummaryCard => ({
+const placeholder = (slot: number, desc: string, footer: string): PredictiveCard => ({
   ...SLOTS[slot]!,
   confidence: '—',
   value: '—',
@@ -42,14 +31,14 @@ const placeholder = (slot: number, desc: string, footer: string): SummaryCard =>
 });
 
 /** What stands there while the server has told nothing. */
-export const NO_CARDS: readonly SummaryCard[] = [
+export const NO_CARDS: readonly PredictiveCard[] = [
   placeholder(0, 'Predicted OPD Visits - next 7 days', 'Forecast Horizon: 7 days'),
   placeholder(1, 'Outbreak risk level', 'Based on case velocity'),
   placeholder(2, 'Additional staff needed - next 14 days', 'Demand vs Capacity'),
   placeholder(3, 'Anomalies detected this week', 'Pharmacy + NCD + Reporting'),
 ];
 
-function cardsOfSummary(answer: unknown): SummaryCard[] {
+function cardsOfSummary(answer: unknown): PredictiveCard[] {
   const outer = inside(answer);
   const rows = listIn(inside(outer.data).kpis, outer.kpis, outer.data, answer) ?? [];
   return rows.slice(0, SLOTS.length).map((row, at) => ({
@@ -64,7 +53,7 @@ function cardsOfSummary(answer: unknown): SummaryCard[] {
   }));
 }
 
-function cardsOfForecast(forecast: Fields): SummaryCard[] {
+function cardsOfForecast(forecast: Fields): PredictiveCard[] {
   const model = inside(forecast.model);
   const risk = inside(forecast.outbreakRisk);
   const horizon = numberOf(model.horizonDays) || 30;
@@ -117,7 +106,7 @@ function shortfallOf(staffing: Fields, summary: Fields): number | undefined {
   return series?.reduce((sum, { data }) => sum + numberOf(Array.isArray(data) ? data.at(-1) : 0), 0);
 }
 
-function cardOfStaffing(staffing: Fields): SummaryCard {
+function cardOfStaffing(staffing: Fields): PredictiveCard {
   const summary = inside(firstOf(staffing.summary, staffing.totals, staffing.aggregate));
   const shortfall = shortfallOf(staffing, summary);
   const days = firstOf(
@@ -139,7 +128,7 @@ function cardOfStaffing(staffing: Fields): SummaryCard {
   };
 }
 
-function cardOfTrend(trend: Fields): SummaryCard {
+function cardOfTrend(trend: Fields): PredictiveCard {
   const signals = listIn(trend.signals) ?? [];
   const anomalies = asNumber(trend.anomalyCount);
   const names = signals.map(({ label, code }) => asText(firstOf(label, code))).filter(Boolean);
@@ -161,7 +150,7 @@ interface CardSources {
 }
 
 /** The server's own figures, or what its forecasts come to. */
-export function summaryCards({ summary, forecast, staffing, trend }: CardSources): SummaryCard[] {
+export function summaryCards({ summary, forecast, staffing, trend }: CardSources): PredictiveCard[] {
   const told = cardsOfSummary(summary);
   if (told.length > 0) return told;
   const [demand, staff, points] = [forecast, staffing, trend].map(bodyFields);
