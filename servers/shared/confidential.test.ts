@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { openWorld } from '#servers/kit/testWorld';
 import { harbour, hilltop } from '#servers/sample/facilities';
+import { tellsOfSexualHealth } from './referrals/scope';
 
 async function open() {
   const world = await openWorld({ sample: true });
@@ -18,6 +19,14 @@ async function open() {
   const patient = patients.find(each => each.facilityId === harbour._id && !each.isDeceased)!;
   return { world, ask, patient };
 }
+
+test.each([
+  ['TLD, viral load in March, PLHIV, on ART since 2019, p24 antigen, TPPA, genital herpes', true],
+  ['Hives, hearing aids, theatre prep, state of the art, BP 24', false],
+])('%s: each tells of sexual health, %s', (texts, isTold) => {
+  for (const diagnosis of texts.split(', '))
+    expect([diagnosis, tellsOfSexualHealth({ diagnosis })]).toEqual([diagnosis, isTold]);
+});
 
 test('a referral to the HIV clinic is for its members, its sender and its receiver, and in no list that devices keep', async () => {
   const { world, ask, patient } = await open();

@@ -13,12 +13,16 @@ const FOR_SAFETY =
 /** "Until the fever is over" and "do not stop" say that it goes on. */
 const IS_OTHER = [
   /\bfeel\w*( \w+){0,3} isolated|\bsocial\w* isolat/,
+  /\bno (need|reason|indication)( \w+){0,2} (isolat|precaution|barrier)/,
   /\b(no longer|no|not|never|without|off|out of|end of)( (?!stop|end|lift|break|leave)\w+)? (isolat|precaution|barrier)/,
   /\b(isolat\w*|precautions?|barrier nurs\w*)( (?!(not|until|till|unless|if|when|once|after|while)\b)\w+){0,3} (lifted|ended|stopped|over|off|finished|discontinued|cancelled|(not|no longer)( \w+)? (needed|required|necessary))\b/,
 ];
 
+/** "Do not take out of isolation" */
+const GOES_ON = /\b(not|never|cannot|\w+n['’]t)( \w+){0,2} (out of|off|without)\b/;
+
 function isMeant(part: string): boolean {
-  if (IS_OTHER.some(words => words.test(part))) return false;
+  if (!GOES_ON.test(part) && IS_OTHER.some(words => words.test(part))) return false;
   const isNamed = /\bprecautions?\b/.test(part) && (part.search(KINDS) >= 0 || !FOR_SAFETY.test(part));
   // A fracture can be isolated, too.
   const isApart =

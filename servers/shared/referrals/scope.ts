@@ -40,12 +40,14 @@ export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
 
 /** Medicines against HIV tell as much as the diagnosis. */
 const ANTIRETROVIRALS =
-  /antiretroviral|tenofovir|lamivudine|emtricitabine|abacavir|zidovudine|stavudine|nevirapine|efavirenz|tegravir|navir/i;
+  /antiretroviral|tenofovir|lamivudine|emtricitabine|abacavir|zidovudine|stavudine|nevirapine|efavirenz|tegravir|navir|\b(TLD|TDF|3TC|DTG|AZT|truvada)\b/i;
 export const isAntiretroviral = (text: string): boolean => ANTIRETROVIRALS.test(text);
 
 /** As they are written: hives are a rash, and an ear clinic writes of hearing aids, both in capitals, too. */
-const SHORT = /\b(HIV(?![a-z]|ES\b)|[Hh]iv\b|ARVs?\b|HAART\b|(?<!(HEARING|WALKING|MOBILITY) )AIDS\b)/;
-const LONG = /\b(CD4\b|VDRL|RPR|TPHA|syphilis|chlamydia|gonorrh|gonococc|human immunodeficiency|retroviral)/i;
+const SHORT =
+  /\b((PL)?HIV(?![a-z]|ES\b)|[Hh]iv\b|PLWHA?\b|ARVs?\b|HAART\b|PrEP\b|[Oo]n ART\b|(?<!(HEARING|WALKING|MOBILITY) )AIDS\b)/;
+const LONG =
+  /\b(CD4\b|p24\b|viral load|VDRL|RPR|TPHA|TPPA|treponem|syphili|chlamydia|gonorrh|gonococc|CT\/NG|trichomon|chancroid|donovanosis|genital (herpes|wart|ulcer)|urethral (swab|discharge)|immunodeficiency virus|retroviral)/i;
 /** Whether words are about HIV or another sexually transmitted infection: an illness, or a test for it. */
 export const namesSexualHealth = (text: string): boolean => SHORT.test(text) || LONG.test(text);
 
