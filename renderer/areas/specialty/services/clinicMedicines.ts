@@ -1,6 +1,7 @@
 import { type MedicationOrder, medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { overrideOf } from '#areas/pharmacy/services/medicineChecks';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
+import { wordedDose } from '#core/clinical/medicineFacts';
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -28,9 +29,8 @@ export const drugsIn = (list: unknown): ClinicDrug[] => listOf<Fields>(list).map
 /** "Ceftriaxone 500 mg IM, stat"; "Doxycycline 100 mg Oral, Twice daily × 14 days — with food" */
 export function drugLine(drug: ClinicDrug): string {
   const { medicationName, dosage, dosageUnit, route, frequency, duration, durationUnit, instructions } = drug;
-  const unit = dosageUnit === '[IU]' ? 'units' : dosageUnit;
   const way = route.length === 2 ? route.toUpperCase() : humanizeKey(route);
-  const dose = [medicationName, dosage?.toLocaleString(), unit, way].filter(Boolean).join(' ');
+  const dose = [medicationName, wordedDose(dosage, dosageUnit), way].filter(Boolean).join(' ');
   const isOnce = frequency === 'stat';
   const often = isOnce ? 'stat' : humanizeKey(frequency);
   const days = duration && !isOnce ? ` × ${duration} ${durationUnit}`.trimEnd() : '';
