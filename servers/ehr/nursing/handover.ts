@@ -222,7 +222,6 @@ function batch(call: Call) {
     .filter(each => isGiven(each) && each.handoverTo === to.userId && each.shiftKey === shiftKeyOf(call, at));
   if (entries.every(entry => mine.some(each => each.patientId === entry.patientId)))
     refuse(409, 'This shift has been handed over already', { code: 'HANDOVER_EXISTS' });
-  // All of them or none: half a shift would be handed over, and said to have failed.
   const given = entries.map(({ patientId }) => checkHandover(call, patientId, handoverTo, at));
   takeBack(call, given);
   const made = entries.map((entry, index) =>

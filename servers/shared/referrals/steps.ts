@@ -64,7 +64,8 @@ export function register(call: Call, patientId: string): void {
   const patient = patients.need(patientId);
   const known = facilitiesOf(patient);
   if (known.includes(call.facilityId)) return;
-  patients.update(patientId, { currentFacilityIds: [...known, call.facilityId] });
+  // A record that was set aside is found by no search: nobody could treat them.
+  patients.update(patientId, { currentFacilityIds: [...known, call.facilityId], isActive: true });
   if (isRegisteredAt(patient, call.facilityId)) return;
   noteActivity(call, {
     action: 'create',

@@ -120,7 +120,15 @@ test('a number from a card is the server’s to find, and the patient is named i
 
 test('a number that no authority gave is looked for among those of the hospital', async () => {
   await world.put('ehr', 'patients', [
-    { _id: 'p1', mrn: 'MRN000176', fullName: 'Ada Low', dateOfBirth: '1990-02-01', condition: 'stable' },
+    {
+      _id: 'p1',
+      mrn: 'MRN000176',
+      fullName: 'Ada Low',
+      dateOfBirth: '1990-02-01',
+      condition: 'stable',
+      isActive: false,
+      currentFacilityIds: [],
+    },
     { _id: 'p2', fullName: 'Eva Kila', voterId: 'V 12-77', npfNumber: 'N5' },
     { _id: 'p3', fullName: 'Eva Kila', npfNumber: 'N5' },
   ]);
@@ -134,7 +142,7 @@ test('a number that no authority gave is looked for among those of the hospital'
     patient: { dateOfBirth: '1990-02-01' },
   });
   // Nobody has judged her since she came.
-  expect((await held('patients'))[0]).toMatchObject({ condition: '' });
+  expect((await held('patients'))[0]).toMatchObject({ condition: '', isActive: true });
   await expect(registerEmergency({ ...form, searchId: 'MRN9' }, {}, {})).rejects.toThrow('MRN9');
   // Nobody's record is taken for that of somebody else with the same number.
   await expect(registerEmergency({ ...form, searchId: 'n5' }, {}, {})).rejects.toThrow('Several patients');
