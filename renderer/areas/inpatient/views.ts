@@ -44,7 +44,8 @@ export const views = areaViews({
     offered: hasWards,
     open: () => import('./icu/IcuRoundsPage').then(m => m.IcuRoundsPage),
     props: initialOptions('icuRounds'),
-    fresh: context => given(context, 'icuRounds')?.admissionId,
+    // An alert leads to its patient, also a second time, after somebody else was chosen there.
+    afresh: options => Boolean(options?.admissionId),
     but: { admin: { label: undefined }, nurse: { label: undefined } },
   },
   'patient-worklist': {
