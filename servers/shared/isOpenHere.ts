@@ -7,8 +7,11 @@ import { isPatientHere } from './patientHere';
 import { readable } from './recordRows';
 import { servedHospitals } from './servedHospitals';
 
-/** Patients have a rule of their own, facilities are known to each other, and vaccines go with the child. */
-const KNOWN_EVERYWHERE = ['patients', 'facilities', 'accounts'];
+/**
+ * Patients have a rule of their own, facilities are known to each other, and vaccines go with the child. A conversation is
+ * open to the people in it, wherever it was begun: a pharmacist works in another house than the doctor.
+ */
+const KNOWN_EVERYWHERE = ['patients', 'facilities', 'accounts', 'chat-rooms'];
 const GO_WITH_PATIENT = ['immunization', 'vaccine-schedules', 'studies'];
 
 const places = new WeakMap<Call, readonly string[]>();

@@ -60,6 +60,12 @@ test('a message reaches the people of its room at once, and nobody else', async 
   });
   expect(JSON.stringify(said)).not.toContain('Bed 4');
   expect(await world.records('ehr', 'chat-messages')).toHaveLength(2);
+
+  // A pharmacist works in another house.
+  const pharmacist = await person(world, 'pharmacist');
+  const invited = { participants: [{ userId: nurse.id }] };
+  const { data: between } = await pharmacist.ask('POST', '/chat/rooms', invited);
+  expect((await nurse.ask('GET', `/chat/rooms/${between.id}/messages`)).status).toBe(200);
 });
 
 test('older messages come page by page, each once', async () => {
