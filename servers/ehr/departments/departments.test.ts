@@ -23,9 +23,35 @@ async function ask(as: string, method: string, path: string, body?: object): Pro
 }
 
 const departmentNamed = async (name: string) => {
-  const rows = await world.records<{ _id: string; name: string; state: string }>('ehr', 'departments');
+  const rows = await world.records<{ _id: string; name: string; state: string; facilityId: string }>(
+    'ehr',
+    'departments',
+  );
   return rows.find(each => each.name === name)!;
 };
+
+test('a department that is called otherwise keeps its people and what it has asked for', async () => {
+  const { _id, facilityId } = await departmentNamed('Outpatients');
+  const [request] = await world.put('ehr', 'catering-requests', [
+    { _id: 'tea', department: 'Outpatients', facilityId },
+  ]);
+  const people = (await world.records('ehr', 'staff')).filter(each => each.departmentId === _id);
+  const person = people.find(each => each.role === 'Doctor')!;
+  expect(await ask('admin', 'PUT', `/departments/${_id}`, { name: 'Day Clinic' })).toMatchObject({
+    status: 200,
+  });
+  // Whoever had the form open since before sends the former name.
+  const change = (department: string) =>
+    ask('admin', 'PUT', `/staff/${person._id}`, { phone: '+675 1', department });
+  expect(await change('Outpatients')).toMatchObject({ status: 422 });
+  expect(await change('Day Clinic')).toMatchObject({ status: 200 });
+  const named = { department: 'Day Clinic', departmentId: _id };
+  const staff = await world.records('ehr', 'staff');
+  expect(staff.filter(each => each.departmentId === _id)).toHaveLength(people.length);
+  expect(staff.find(each => each._id === person._id)).toMatchObject(named);
+  const requests = await world.records('ehr', 'catering-requests');
+  expect(requests.find(each => each._id === request!._id)).toMatchObject({ department: 'Day Clinic' });
+});
 
 test('a department that patients depend on is not switched off, only closed to new ones', async () => {
   const { _id } = await departmentNamed('Surgery');

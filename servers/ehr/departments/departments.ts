@@ -183,6 +183,24 @@ function unassign(call: Call<'id' | 'userId'>) {
   return { removed: true };
 }
 
+/** Rows that name their department beside its identifier, and requests, which know no more of it than its name. */
+const NAMED = ['staff', 'encounters', 'appointments'];
+const REQUESTS = { 'catering-requests': 'department', 'maintenance-requests': 'departmentName' };
+
+/** Called otherwise, it keeps its people and what it has asked for. */
+function rename(call: Call, { _id, name: former }: Department & Row, department: string): void {
+  for (const name of NAMED) {
+    const table = call.table(name);
+    for (const row of table.by('departmentId', _id))
+      if (row.department === former) table.update(row._id, { department });
+  }
+  for (const [name, field] of Object.entries(REQUESTS)) {
+    const table = call.table(name);
+    for (const row of table.by(field, former))
+      if (row.facilityId === call.facilityId) table.update(row._id, { [field]: department });
+  }
+}
+
 /** Two of one name would be taken for each other wherever only the name stands. */
 function change(call: Call<'id'>) {
   const department = departmentHere(call);
@@ -195,6 +213,7 @@ function change(call: Call<'id'>) {
     else if (isLocked(department)) refuse(403, 'Locked by a Platform Admin', { code: 'LOCKED' });
     switchDepartment(call, department, status === 'active' ? 'enabled' : 'disabled', '');
   }
+  if (changes.name && changes.name !== department.name) rename(call, department, String(changes.name));
   return call.table('departments').update(_id, changes);
 }
 

@@ -60,9 +60,13 @@ function list(call: Call, belongs: (row: StaffMember) => boolean = isActiveStaff
 const LICENSED = ['doctor', 'nurse', 'head nurse', 'pharmacist'];
 
 /** The department that a form names, by which lists and rights go. */
-function departmentOf(call: Call, name: unknown): Fields {
-  if (name === undefined) return {};
+function departmentOf(call: Call, name: unknown, before?: StaffMember): Fields {
+  // Whoever works at two hospitals may have theirs at the other one.
+  if (name === undefined || (before?.departmentId && name === before.department)) return {};
   const found = departmentsHere(call).find(({ _id }) => _id === name) ?? departmentNamed(call, name);
+  // It may be called otherwise since the form was opened: nobody leaves theirs by that.
+  if (!found && name && before?.departmentId)
+    refuse(422, `There is no department “${name}”. Choose one of the list.`);
   return { department: found?.name ?? name, departmentId: found?._id ?? '' };
 }
 
@@ -228,7 +232,7 @@ function change(call: Call<'id'>) {
   const { firstName, lastName } = { ...person, ...changes } as Fields;
   return call.table('staff').update(person._id, {
     ...changes,
-    ...departmentOf(call, changes.department),
+    ...departmentOf(call, changes.department, person),
     ...((changes.firstName ?? changes.lastName) !== undefined && { name: `${firstName} ${lastName}` }),
   });
 }
