@@ -1,6 +1,6 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import {
   departmentTargetStore,
   type ReturnRole,
@@ -13,11 +13,11 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeavePage } from '#ui/dialogs/unsaved';
 import { RoleDashboardShell } from '#ui/shell/RoleDashboardShell';
 import type { SignedInPerson } from '#ui/shell/RoleViews';
-import { StandingFrame } from '#ui/shell/standingFrame';
+import { StandingFrame, useStandingPlace } from '#ui/shell/standingFrame';
 import { useIsServerAvailable } from '#ui/shell/usePresence';
 import { useViews } from '#ui/shell/useViews';
 import { ViewSwitch } from '#ui/shell/ViewSwitch';
-import type { Navigate, ViewName } from '#ui/shell/views';
+import type { ViewName } from '#ui/shell/views';
 import { type DepartmentPlace, departmentEntries, firstPlace, navIdOf, placeOfNav } from './departmentNav';
 import { departmentViews } from './departmentViews';
 import { MyDepartments } from './myDepartments';
@@ -47,18 +47,11 @@ export function DepartmentDashboard({ user, onLogout, onUserUpdate }: SignedInPe
   });
   const views = useViews(departmentViews);
   const { view, options, openedFrom } = views.navigation;
-  const [shownPlace, showPlace] = useState<readonly string[]>([]);
-  const standing = useMemo(() => ({ showPlace }), []);
+  const { standing, place: shownPlace } = useStandingPlace(views.navigation);
   const isOnline = useIsServerAvailable('ehr');
   const [back] = useState(readDepartmentDashboardReturn);
 
-  const navigate = useCallback<Navigate>(
-    (name, wanted) => {
-      showPlace([]);
-      views.navigate(name, wanted);
-    },
-    [views.navigate],
-  );
+  const { navigate } = views;
   const departments = mine.data?.departments;
   const begun = useRef(false);
   useEffect(() => {

@@ -1,4 +1,4 @@
-import { type ComponentType, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
+import { type ComponentType, useCallback, useEffect, useReducer } from 'react';
 import { usePermissions } from '#core/access/accessControl';
 import {
   isDeathManagementEnabled,
@@ -12,7 +12,7 @@ import { type BellNotification, notifiedPatient, notifiedView } from './notifica
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
 import { Awaited } from './screen';
 import { facilityModules } from './shellSlots';
-import { StandingFrame } from './standingFrame';
+import { StandingFrame, useStandingPlace } from './standingFrame';
 import { useAppEvent } from './useAppEvent';
 import { useViews } from './useViews';
 import { ViewSwitch } from './ViewSwitch';
@@ -80,8 +80,7 @@ export function RoleViews({
   const { user, onLogout, onUserUpdate, roleLabel, researchFrom } = props;
   const views = useViews(table, home);
   const { view, openedFrom } = views.navigation;
-  const [place, showPlace] = useState<readonly string[]>([]);
-  const standing = useMemo(() => ({ showPlace }), []);
+  const { standing, place } = useStandingPlace(views.navigation);
   const navigate = useCallback<Navigate>(
     (name, options) => {
       if (name === 'researchDashboard') {
@@ -89,7 +88,6 @@ export function RoleViews({
           void mayLeavePage().then(agreed => agreed && facilityModules.openResearch(researchFrom));
         return;
       }
-      showPlace([]);
       views.navigate(name, options);
     },
     [views.navigate, researchFrom],

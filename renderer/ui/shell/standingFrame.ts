@@ -1,4 +1,5 @@
-import { createContext } from 'react';
+import { type ContextType, createContext, useMemo, useState } from 'react';
+import type { Navigation } from './navigation';
 import type { ViewName } from './views';
 
 /** Whether an entry that was not saved may be shown with all that it holds: research names no patients. */
@@ -18,3 +19,14 @@ export interface ScreenPlace {
 export const StandingFrame = createContext<{
   showPlace: (breadcrumb: readonly string[], place?: ScreenPlace) => void;
 } | null>(null);
+
+/** Where the screen says that it is, until another one has really taken its place. */
+export function useStandingPlace(navigation: Navigation) {
+  const [shown, show] = useState<{ of: Navigation; breadcrumb: readonly string[] }>();
+  // Another one for each call of a view: a screen that stays says its place anew.
+  const standing = useMemo<ContextType<typeof StandingFrame>>(
+    () => ({ showPlace: breadcrumb => show({ of: navigation, breadcrumb }) }),
+    [navigation],
+  );
+  return { standing, place: shown?.of === navigation ? shown.breadcrumb : [] };
+}
