@@ -105,9 +105,10 @@ test('a view that could not be loaded is loaded again when it is opened again', 
 
 test('a dashboard that could not be loaded is loaded again by the way to the dashboard', async () => {
   hasLine = false;
-  const home: ViewTable = { dashboard: view(ward()) };
+  // The kitchen begins with its day.
+  const home: ViewTable = { appointments: view(ward()) };
   function Page() {
-    const views = useViews(home, 'dashboard');
+    const views = useViews(home, 'appointments');
     return (
       <ViewSwitch user={{ id: 'u1' } as never} views={views} onLogout={() => {}} onUserUpdate={() => {}} />
     );

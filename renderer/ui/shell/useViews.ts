@@ -37,7 +37,12 @@ export function useViews(table: ViewTable, first: ViewName = 'dashboard') {
     [habitsOf],
   );
 
-  return useMemo(() => ({ table, habitsOf, navigation, navigate }), [table, habitsOf, navigation, navigate]);
+  /** Where nothing else is to be shown. */
+  const home = table.dashboard ? 'dashboard' : first;
+  return useMemo(
+    () => ({ table, home, habitsOf, navigation, navigate }),
+    [table, home, habitsOf, navigation, navigate],
+  );
 }
 
 export type ViewsState = ReturnType<typeof useViews>;
