@@ -126,6 +126,7 @@ gentamicin|mg, drops||||once a day, then by level|MSF
   child (injected; under 1 months): 5 mg per kg, 5 mg per kg a day
   adult (injected; kidneys under 30): 3.5 mg per kg, 3.5 mg per kg a day
   child (injected; kidneys under 30): 3.5 mg per kg, 3.5 mg per kg a day
+  child (form drops): 2 drops
 amikacin|mg||||once a day, then by level; in tuberculosis up to 20 mg per kg|BNF
   adult: 15 mg per kg, 1500 mg, 15 mg per kg a day, 1500 mg a day
   child: 15 mg per kg, 1500 mg, 15 mg per kg a day
@@ -140,7 +141,7 @@ erythromycin|mg|||||WHO-PB
 clarithromycin|mg|||||BNF
   adult: 500 mg, 1000 mg a day
   child: 10 mg per kg, 500 mg
-doxycycline|mg||8 years||younger ones only against a severe infection: ask a specialist; 300 mg once in cholera|WHO-MF
+doxycycline|mg||8 years||younger ones only against a severe infection: ask a specialist; adults 300 mg once in cholera|WHO-MF
   adult: 200 mg, 200 mg a day
   child: 4.4 mg per kg, 200 mg
 ciprofloxacin|mg, drops||||1 g once in cholera|BNF
@@ -148,6 +149,7 @@ ciprofloxacin|mg, drops||||1 g once in cholera|BNF
   adult (injected): 400 mg, 1200 mg a day
   child (oral): 20 mg per kg, 750 mg
   child (injected): 10 mg per kg, 400 mg
+  child (form drops): 2 drops
 levofloxacin|mg|||||WHO-TB
   adult: 1000 mg, 1000 mg a day
   child: 20 mg per kg, 1000 mg
@@ -174,6 +176,7 @@ clindamycin|mg|||||BNF
 chloramphenicol|mg, g, applications||1 months||newborns: only by a specialist, it can kill them|WHO-PB
   adult: 1000 mg, 4000 mg a day
   child: 25 mg per kg, 1000 mg, 100 mg per kg a day
+  child (form eye ointment): 2 applications
 vancomycin|mg, g||||then by level; slowly|BNF
   adult: 30 mg per kg, 2000 mg, 4000 mg a day
   adult (order daily; kidneys under 30): 1000 mg, 1000 mg a day
@@ -285,6 +288,7 @@ aciclovir|mg, applications|||||BNF
   child (oral): 40 mg per kg, 800 mg
   child (injected; under 144 months): 20 mg per kg, 60 mg per kg a day
   child (injected; from 144 months): 10 mg per kg, 30 mg per kg a day
+  child (form cream): 2 applications
 oseltamivir|mg|||||BNF
   adult: 75 mg, 150 mg a day
   child: 3 mg per kg, 75 mg, 6 mg per kg a day
@@ -803,6 +807,7 @@ tetracaine|drops|||||BNF
 tetracycline|applications, mg||8 years||by mouth it harms the teeth of the young; eye ointment is for every age|BNF
   adult (oral): 500 mg, 2000 mg a day
   child (oral): 12.5 mg per kg, 500 mg, 50 mg per kg a day
+  child (form eye ointment): 2 applications
 pilocarpine|drops|||||BNF
   adult: 2 drops
 permethrin|applications||2 months||once, again after 7 days|BNF
