@@ -502,6 +502,13 @@ function availability(call: Call): Fields {
   const alike = STAND_IN.test(drug.drugClass)
     ? others.filter(each => each.genericName !== drug.genericName && each.drugClass === drug.drugClass)
     : [];
+  // Of two makers one is enough: nothing here would tell them apart.
+  const names = new Set<string>();
+  const similar = [...same, ...alike].filter(({ genericName, strength }) => {
+    const isNew = !names.has(`${genericName} ${strength}`);
+    names.add(`${genericName} ${strength}`);
+    return isNew;
+  });
   const reason = (each: SampleDrug) =>
     each.genericName !== drug.genericName
       ? 'same_class'
@@ -511,7 +518,7 @@ function availability(call: Call): Fields {
   return {
     status: STATUSES(drug.quantityOnHand),
     pharmacy: { name: pharmacy.name, quantityOnHand: drug.quantityOnHand },
-    alternatives: [...same, ...alike].slice(0, 4).map(each => ({
+    alternatives: similar.slice(0, 4).map(each => ({
       stockId: each.pharmacyMedicineId,
       drugName: each.genericName,
       strength: each.strength,
