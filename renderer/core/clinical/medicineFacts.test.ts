@@ -72,6 +72,13 @@ test('frequencies and routes are written out', () => {
     'every 8 hours',
     'once daily',
   ]);
+  // As doctors write it where no code fits: the ward would have no hour for it.
+  expect(['8 hourly', '6-hourly (PRN)', 'thrice daily', '2x daily'].map(wordedFrequency)).toEqual([
+    'every 8 hours',
+    'every 6 hours, as needed',
+    'three times daily',
+    'twice daily',
+  ]);
   expect(['Intravenous (IV)', 'IV', 'oral', 'subcutaneous'].map(wordedRoute)).toEqual([
     'intravenous',
     'intravenous',
