@@ -172,6 +172,23 @@ test('a ward that had not signed when the count was approved tells at once who h
   expect((await view()).amendments).toMatchObject(changes);
 });
 
+test('where no nurse covers a bed, whoever treats there is asked for the bed statement', async () => {
+  const kitchen = await as('catering');
+  const wardId = await surgicalWard();
+  const endedAt = new Date().toISOString();
+  const nurses = await world.records('ehr', 'nurse-ward-assignments');
+  await world.put(
+    'ehr',
+    'nurse-ward-assignments',
+    nurses.map(each => ({ ...each, endedAt })),
+  );
+  expect(await kitchen('remindWard', [wardId])).toMatchObject({ status: 200 });
+  const told = (await world.records('ehr', 'notifications')).filter(
+    ({ title }) => title === 'Surgical Ward: bed statement',
+  );
+  expect(told.length).toBeGreaterThan(0);
+});
+
 test('the trolley of a ward that never signed leaves with the trays of who is there', async () => {
   const kitchen = await as('catering');
   const { date } = (await kitchen('bootstrap')).data.today as unknown as { date: string };
