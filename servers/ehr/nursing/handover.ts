@@ -417,6 +417,14 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     const given = checkHandover(call, call.body.patientId, call.body.handoverTo, at);
     takeBack(call, [given]);
     const made = handOn(call, given, call.body, at);
+    const { _id: patientId, fullName: patientName } = given.patient;
+    notify(call, given.to.userId, {
+      title: 'Patient handed over',
+      message: `${accountName(call.user)} hands over ${patientName} to you.`,
+      type: 'task',
+      patientId,
+      patientName,
+    });
     return answer({ success: true, data: shown(call)(made) }, 201);
   });
   ehr.post('/handover/batch', batch);
