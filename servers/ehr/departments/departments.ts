@@ -23,6 +23,7 @@ import {
 } from '#servers/shared/departmentFigures';
 import { suspendFormsOf } from '#servers/shared/formWindDowns';
 import { administratorsOf, notify } from '#servers/shared/notifications';
+import { renameInRequests } from '#servers/shared/renames';
 import { needRight } from '#servers/shared/rights';
 
 const administrators = { roles: ['admin'] };
@@ -183,9 +184,8 @@ function unassign(call: Call<'id' | 'userId'>) {
   return { removed: true };
 }
 
-/** Rows that name their department beside its identifier, and requests, which know no more of it than its name. */
+/** Their rows name their department beside its identifier. */
 const NAMED = ['staff', 'encounters', 'appointments'];
-const REQUESTS = { 'catering-requests': 'department', 'maintenance-requests': 'departmentName' };
 
 /** Called otherwise, it keeps its people and what it has asked for. */
 function rename(call: Call, { _id, name: former }: Department & Row, department: string): void {
@@ -194,11 +194,7 @@ function rename(call: Call, { _id, name: former }: Department & Row, department:
     for (const row of table.by('departmentId', _id))
       if (row.department === former) table.update(row._id, { department });
   }
-  for (const [name, field] of Object.entries(REQUESTS)) {
-    const table = call.table(name);
-    for (const row of table.by(field, former))
-      if (row.facilityId === call.facilityId) table.update(row._id, { [field]: department });
-  }
+  renameInRequests(call, former, department);
 }
 
 /** Two of one name would be taken for each other wherever only the name stands. */

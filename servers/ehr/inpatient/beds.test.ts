@@ -131,6 +131,19 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   expect(await clean(true)).toMatchObject({ status: 200, data: { status: 'available' } });
 });
 
+test('a ward that is called otherwise has the same patients, and no other ward’s name', async () => {
+  const [bed] = (await bedsOf('Surgical Ward')).filter(each => each.status === 'occupied');
+  const stayOf = async () =>
+    (await world.records('ehr', 'encounters')).find(
+      each => each.bedId === bed!._id && each.status === 'active',
+    );
+  const rename = (name: string) => ask('PATCH', `/bed-management/wards/${bed!.wardId}`, { name });
+  expect(await stayOf()).toMatchObject({ ward: 'Surgical Ward' });
+  expect(await rename('medical ward')).toMatchObject({ status: 422 });
+  expect(await rename('East Ward')).toMatchObject({ status: 200 });
+  expect(await stayOf()).toMatchObject({ ward: 'East Ward' });
+});
+
 test('a bed that was kept for somebody before it was cleaned is given to them only clean', async () => {
   const bed = (await bedsOf('Surgical Ward')).find(({ status }) => status === 'available')!;
   await world.put('ehr', 'beds', [{ _id: bed._id, status: 'cleaning' }]);
