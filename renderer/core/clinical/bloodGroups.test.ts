@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { goesWith } from './bloodGroups';
 
 test.each([
-  ['A+', 'packed_red_cells', 'O+', false],
+  ['A Rh+', 'packed_red_cells', 'O RhD positive', false],
   ['O_NEG', 'Packed Red Cells', 'AB_POS', true],
   ['O_POS', 'packed_red_cells', 'O_NEG', false],
   ['O_POS', 'whole_blood', 'A_POS', false],

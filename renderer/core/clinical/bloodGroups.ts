@@ -19,9 +19,10 @@ const MAY_GET: Readonly<Record<string, typeof RED_CELLS>> = {
   cryoprecipitate: ANY,
 };
 
-/** "A_POS", "A+" and "A positive" are one. */
+/** "A_POS", "A+", "A positive" and "A Rh+" are one. */
 function groupIn(value: unknown): { abo: string; isPositive: boolean } | undefined {
-  const [, abo, rhesus] = /^(AB|A|B|O)[\s_]*(\+|-|−|pos|neg)/i.exec(String(value ?? '').trim()) ?? [];
+  const [, abo, rhesus] =
+    /^(AB|A|B|O)[\s_]*(?:rh(?:d|esus)?[\s_]*)?(\+|-|−|pos|neg)/i.exec(String(value ?? '').trim()) ?? [];
   return abo && rhesus ? { abo: abo.toUpperCase(), isPositive: /^(\+|p)/i.test(rhesus) } : undefined;
 }
 
