@@ -1,4 +1,4 @@
-import { measureNumber, measureUnit, readableUnits } from '#core/display/measures';
+import { measureNumber, measureUnit, readableUnits, withUnit } from '#core/display/measures';
 import { asText, inside } from '../kit/answers';
 
 /** What everybody who has a patient before them must know, whoever found it. Servers send it with the patient. */
@@ -23,7 +23,7 @@ export const warningInWords = (text: string): string =>
     /\b(Blood sugar|Temperature)\s([\d.]+)\s(?:mg\/dL|°C)/g,
     (_, name: string, recorded: string) => {
       const kind = name === 'Temperature' ? 'temperature' : 'glucose';
-      return `${name} ${measureNumber(kind, Number(recorded))} ${measureUnit(kind)}`;
+      return `${name} ${withUnit(measureNumber(kind, Number(recorded)), measureUnit(kind))}`;
     },
   );
 
