@@ -55,7 +55,8 @@ export function HandoverNoteDialog({
     choice: [user.id],
     load: async signal => {
       const shift = await loadActiveShift(user.id, {}, signal);
-      return loadIncomingNurses(shift.isActive ? shift : { ...shift, ...getCurrentShift(), wardId }, own);
+      const ended = { ...shift, ...getCurrentShift(), wardId: shift.wardId ?? wardId };
+      return loadIncomingNurses(shift.isActive ? shift : ended, own);
     },
   });
   const proposal = useLoaded({
