@@ -4,6 +4,7 @@ import { findingsInShort } from '#areas/patients/shared/ConditionTag';
 import { warningInWords } from '#core/clinical/patientWarnings';
 import { narrowLength } from '#core/display/lengths';
 import { unparted } from '#core/display/measures';
+import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -76,6 +77,8 @@ function detailOf(bed: Bed): string {
 
 /** What nobody has answered yet of whoever lies there: the first, and how many more. */
 export function CriticalFinding({ bed }: { bed: Bed }) {
+  // The tile around it is drawn anew only with its bed.
+  useDisplayPreferences();
   const findings = bed.criticalFindings;
   if (findings.length === 0) return null;
   return (
