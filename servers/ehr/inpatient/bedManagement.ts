@@ -192,12 +192,18 @@ function findBeds(call: Call) {
 
 const MANUAL = ['available', 'maintenance', 'cleaning', 'reserved', 'blocked'];
 
+/** Whatever is brought to "bed 12" reaches one patient. */
+function needOwnNumber(call: Call, { _id, name }: Ward, bedNumber: unknown, own?: BedRow): void {
+  const others = bedsOf(call)
+    .by('wardId', _id)
+    .filter(bed => bed._id !== own?._id);
+  if (others.some(bed => isSameName(bed.bedNumber, bedNumber)))
+    refuse(422, `${name} already has a bed ${bedNumber}`);
+}
+
 function newBed(call: Call, fields: Fields) {
   const ward = wardHere(call, fields.wardId);
-  const isTaken = bedsOf(call)
-    .by('wardId', ward._id)
-    .some(bed => bed.bedNumber === fields.bedNumber);
-  if (isTaken) refuse(422, `${ward.name} already has a bed ${fields.bedNumber}`);
+  needOwnNumber(call, ward, fields.bedNumber);
   const { facilityId } = call;
   return bedsOf(call).add({ status: 'available', ...fields, wardName: ward.name, facilityId });
 }
@@ -206,7 +212,14 @@ function updateBed(call: Call<'id'>) {
   const bed = bedHere(call, call.params.id);
   const state = stateOf(call, bed);
   const { status, ...fields } = changesIn(call);
-  if (fields.wardId) fields.wardName = wardHere(call, fields.wardId).name;
+  const ward = wardHere(call, fields.wardId ?? bed.wardId);
+  const { bedNumber = bed.bedNumber } = fields;
+  if (ward._id !== bed.wardId || bedNumber !== bed.bedNumber) {
+    needOwnNumber(call, ward, bedNumber, bed);
+    const occupant = occupantOf(call, bed._id);
+    if (occupant) staysOf(call).update(occupant._id, { wardId: ward._id, ward: ward.name, bedNumber });
+  }
+  if (fields.wardId) fields.wardName = ward.name;
   if (fields.dailyRate !== undefined) {
     fields.formerRates = formerRatesOf(call, bed, fields.dailyRate);
     notePrice(call, bed, `Bed ${bed.bedNumber}, a day`, 'dailyRate', fields.dailyRate);

@@ -131,7 +131,7 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   expect(await clean(true)).toMatchObject({ status: 200, data: { status: 'available' } });
 });
 
-test('a ward that is called otherwise has the same patients, and no other ward’s name', async () => {
+test('a ward or a bed that is called otherwise has the same patients, and no other’s name', async () => {
   const [bed] = (await bedsOf('Surgical Ward')).filter(each => each.status === 'occupied');
   const stayOf = async () =>
     (await world.records('ehr', 'encounters')).find(
@@ -141,7 +141,11 @@ test('a ward that is called otherwise has the same patients, and no other ward�
   expect(await stayOf()).toMatchObject({ ward: 'Surgical Ward' });
   expect(await rename('medical ward')).toMatchObject({ status: 422 });
   expect(await rename('East Ward')).toMatchObject({ status: 200 });
-  expect(await stayOf()).toMatchObject({ ward: 'East Ward' });
+  const number = (bedNumber: unknown) => ask('PATCH', `/bed-management/beds/${bed!._id}`, { bedNumber });
+  const [, other] = await bedsOf('East Ward');
+  expect(await number(other!.bedNumber)).toMatchObject({ status: 422 });
+  expect(await number('Window')).toMatchObject({ status: 200 });
+  expect(await stayOf()).toMatchObject({ ward: 'East Ward', bedNumber: 'Window' });
 });
 
 test('a bed that was kept for somebody before it was cleaned is given to them only clean', async () => {
