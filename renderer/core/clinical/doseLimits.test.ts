@@ -5,6 +5,22 @@ const ADULT: DosedPatient = { ageDays: 15_000, weightKg: 70 };
 const plain = (text: string) => text.replaceAll('\u00A0', ' ');
 
 test.each<[string, DosedMedicine, number, string, DosedPatient, string]>([
+  [
+    'a unit in capitals',
+    { drug: 'insulin soluble', route: 'subcutaneous' },
+    80,
+    'Units',
+    ADULT,
+    'usually 25 units at most',
+  ],
+  [
+    'potassium in milliequivalents',
+    { drug: 'potassium chloride', route: 'oral' },
+    80,
+    'mEq',
+    ADULT,
+    'usually 40 mmol at most',
+  ],
   ['a unit that is a thousandfold', { drug: 'digoxin (250 mcg/mL)' }, 250, 'mg', ADULT, 'not in mg'],
   ['a weight of insulin', { drug: 'insulin soluble (100 units/mL)' }, 10, 'mg', ADULT, 'units, not in mg'],
   ['a volume of insulin', { drug: 'insulin soluble (100 units/mL)' }, 1, 'mL', ADULT, 'not in mL'],
@@ -264,6 +280,13 @@ test.each([
   ['TDS with food', 3],
   ['every 72 hours', 1 / 3],
   ['three_times_daily', 3],
+  ['every 4-6 hours', 6],
+  ['4 to 6 hourly', 6],
+  ['every_3_hours', 8],
+  ['6/24', 4],
+  ['b.d.', 2],
+  ['nocte', 1],
+  ['before meals', 3],
 ])('"%s" is %s times a day', (frequency, times) => {
   expect(timesADay(frequency)).toBe(times);
 });

@@ -3,7 +3,7 @@ import { capital } from '#core/kit/words';
 import { COMBINATIONS } from './allergyFamilies';
 import { DOSES } from './doseTable';
 import { usualAgeAt } from './growth';
-import { isOnceOnly, wordedDose, wordedNumber, wordedUnit } from './medicineFacts';
+import { isOnceOnly, wordedDose, wordedFrequency, wordedNumber, wordedUnit } from './medicineFacts';
 import { medicineKey, medicineWords, namesWithin } from './medicineWords';
 
 /** A medicine as it is to be given; what is not known yet is left out. */
@@ -134,10 +134,18 @@ const SCALES: Readonly<Record<string, readonly [kind: string, factor: number]>> 
 const PIECES =
   /^(tablet|capsule|puff|drop|application|pessar(y|ie)|suppositor(y|ie)|sachet|vial|ampoule|patche?)s?$/;
 
+/** Of potassium and bicarbonate, which alone have limits in mmol, a milliequivalent is as much. */
+const SAME_UNITS: Readonly<Record<string, string>> = {
+  microgram: 'micrograms',
+  'international units': 'units',
+  meq: 'mmol',
+};
+
 /** A unit as the table writes it: "micrograms" for "mcg", "units" for "IU". */
 const doseUnitName = (unit: string): string => {
-  const word = wordedUnit(unit).replace(/^microgram$/, 'micrograms');
-  return word === 'international units' ? 'units' : word;
+  const word = wordedUnit(unit);
+  const small = /^m?L\b/.test(word) ? word : word.toLowerCase();
+  return SAME_UNITS[small] ?? small;
 };
 
 /** Whether a dose can be written in it: nobody can reckon with "as directed". */
@@ -264,15 +272,17 @@ const COUNTED_WORDS: Readonly<Record<string, number>> = {
 };
 const NOT_EACH_DAY = /\b(every|each) (other|second|third|\d+(nd|rd|th)?) (day|night)s?\b|\balternate\b/;
 const BY_LONGER = /week|month|cycle|\b(mon|tues|wednes|thurs|fri|satur|sun)days?\b/;
+/** Of "every 4 to 6 hours" the shorter one counts. "6/24" is every six hours as well. */
 const HOURLY =
-  /\b(?:every|each) (?:(\d+(?:\.\d+)?) ?)?(?:h|hrs?|hours?)\b|\bq ?(\d+) ?h\b|\b(?:(\d+)[ -]?)?hourly\b/;
+  /\b(?:every|each) (?:(\d+(?:\.\d+)?)(?: (?:to|or) \d+)? ?)?(?:h|hrs?|hours?)\b|\bq ?(\d+) ?h(?:rs?|ours?)?\b|\b(?:(\d+)(?: (?:to|or) \d+)?[ -]?)?hourly\b|\b(\d+)\/24\b/;
 const PER_DAY =
   /(?:\b(\d+|once|one|twice|two|thrice|three|four|five|six) ?(?:times|x|×)? ?)?(?:\b(?:a|per|each|every) day|\/ ?day|\bdaily)\b/;
 const TIMES_OF_DAY = /\b(morning|noon|midday|evening|night|bedtime)\b/g;
+const EACH_MEAL = /\b(?:with|before|after) (?:(?:each|every|all) )?meals?\b/;
 
 /** "every 2 hours", "3 times a day", "each morning": a rhythm in words, where no code says it. */
 function timesInWords(written: string): number | undefined {
-  const text = written.toLowerCase();
+  const text = wordedFrequency(written).toLowerCase();
   if (NOT_EACH_DAY.test(text)) return undefined;
   const [isHourly, ...hours] = HOURLY.exec(text) ?? [];
   if (isHourly) return 24 / Number(hours.find(Boolean) ?? 1);
@@ -281,7 +291,7 @@ function timesInWords(written: string): number | undefined {
   const [isDaily, count = ''] = PER_DAY.exec(text) ?? [];
   if (isDaily) return Number(count) || COUNTED_WORDS[count] || 1;
   if (BY_LONGER.test(text)) return undefined;
-  return text.match(TIMES_OF_DAY)?.length;
+  return text.match(TIMES_OF_DAY)?.length ?? (EACH_MEAL.test(text) ? 3 : undefined);
 }
 
 /** How often in 24 hours an order is given, by its code or in words; nothing where neither says it. */

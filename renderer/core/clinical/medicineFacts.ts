@@ -29,9 +29,23 @@ const UNITS: Record<string, string> = {
   mcg: 'micrograms',
   cc: 'mL',
   ml: 'mL',
+  mls: 'mL',
+  millilitres: 'mL',
   gm: 'g',
+  gms: 'g',
   gram: 'g',
   grams: 'g',
+  mgs: 'mg',
+  milligram: 'mg',
+  milligrams: 'mg',
+  mcgs: 'micrograms',
+  tab: 'tablets',
+  tabs: 'tablets',
+  cap: 'capsules',
+  caps: 'capsules',
+  amp: 'ampoules',
+  amps: 'ampoules',
+  gtt: 'drops',
 };
 
 /** Units that are mistaken for others are written out: never U, µg, IU or cc. */
@@ -126,7 +140,10 @@ const TIMES: Record<string, string> = {
 
 /** "three times daily" for "three_times_daily", "TDS" or "Three Times Daily"; "every 6 hours" for "q6h". */
 export function wordedFrequency(value: unknown): string {
-  const text = asText(value).replaceAll('_', ' ').trim();
+  const text = asText(value)
+    .replaceAll('_', ' ')
+    .replace(/(\d)\s*[-–]\s*(?=\d+[ -]?h)/gi, '$1 to ')
+    .trim();
   const key = text.toLowerCase().replace(/\.(?=\w|$)/g, '');
   const hours = IN_HOURS.exec(key)?.slice(1).find(Boolean);
   if (hours) return `every ${hours} hours`;
