@@ -9,13 +9,23 @@ export interface FoodAllergen {
 
 /** The usual ones; each kitchen keeps its own list, which begins as this one. */
 export const FOOD_ALLERGENS: readonly FoodAllergen[] = [
-  { name: 'Peanut', words: ['peanut', 'groundnut', 'satay'] },
-  { name: 'Tree nuts', words: ['tree nut', 'cashew', 'almond', 'walnut', 'hazelnut', 'macadamia'] },
+  { name: 'Peanut', words: ['peanut', 'pea nut', 'groundnut', 'ground nut', 'satay'] },
+  {
+    name: 'Tree nuts',
+    words: ['tree nut', 'cashew', 'almond', 'walnut', 'hazelnut', 'macadamia', 'galip nut'],
+  },
   { name: 'Egg', words: ['egg', 'albumen', 'mayonnaise'] },
-  { name: 'Milk', words: ['milk', 'dairy', 'cheese', 'butter', 'cream', 'cow milk'] },
-  { name: 'Fish', words: ['fish', 'tuna', 'salmon', 'mackerel'] },
-  { name: 'Shellfish', words: ['shellfish', 'prawn', 'shrimp', 'crab', 'lobster', 'mussel', 'crustacean'] },
-  { name: 'Wheat', words: ['wheat', 'gluten', 'flour'] },
+  {
+    name: 'Milk',
+    words: ['milk', 'dairy', 'cheese', 'butter', 'cream', 'cow milk', 'lactose', 'casein', 'whey'],
+  },
+  { name: 'Fish', words: ['fish', 'tuna', 'salmon', 'mackerel', 'barramundi'] },
+  {
+    name: 'Shellfish',
+    // In two words it must not pass for fish.
+    words: 'shellfish,shell fish,prawn,shrimp,crab,lobster,crayfish,mussel,oyster,clam,crustacean'.split(','),
+  },
+  { name: 'Wheat', words: ['wheat', 'gluten', 'flour', 'coeliac', 'celiac'] },
   { name: 'Soya', words: ['soya', 'soy', 'tofu'] },
   { name: 'Sesame', words: ['sesame', 'tahini'] },
 ];
@@ -27,8 +37,13 @@ function wordsOf(watched: readonly FoodAllergen[]): Map<string, FoodAllergen> {
   const before = known.get(watched);
   if (before) return before;
   const words = new Map<string, FoodAllergen>();
+  const add = (allergen: FoodAllergen, all: readonly string[]) => {
+    for (const word of all) words.set(medicineKey(word), allergen);
+  };
+  // Of a list that a kitchen saved long ago the newer words hold, too; its own go before them.
   for (const allergen of watched)
-    for (const word of [allergen.name, ...allergen.words]) words.set(medicineKey(word), allergen);
+    add(allergen, FOOD_ALLERGENS.find(({ name }) => name === allergen.name)?.words ?? []);
+  for (const allergen of watched) add(allergen, [allergen.name, ...allergen.words]);
   known.set(watched, words);
   return words;
 }
@@ -45,11 +60,29 @@ export interface FoodAllergy {
   isUnclear: boolean;
 }
 
+const APART = /[,;/&+]|\band\b/i;
+const REACTION =
+  /^\W*(rash|hives|swell|swollen|itch|vomit|diarrh|wheez|breath|cough|anaphyla|collaps|severe|other|products?\b)/i;
+
 /**
  * Reads an allergy for the kitchen: "Peanuts" is the allergen "Peanut", "nuts?" has to be asked about, penicillin and
- * pollen are nothing to a cook.
+ * pollen are nothing to a cook. Of "egg and strawberries" the second has to be asked about all the same.
  */
 export function foodAllergyOf(text: string, watched: readonly FoodAllergen[]): FoodAllergy | undefined {
+  // A kitchen may watch "Nuts and seeds".
+  const isOne = wordsOf(watched).has(medicineKey(text));
+  const found = (isOne ? [text] : text.split(APART))
+    .filter(part => !REACTION.test(part))
+    .flatMap(part => partOf(part, watched) ?? []);
+  if (found.length === 0) return undefined;
+  return {
+    text,
+    is: [...new Set(found.flatMap(each => each.is))],
+    isUnclear: found.some(each => each.isUnclear),
+  };
+}
+
+function partOf(text: string, watched: readonly FoodAllergen[]): FoodAllergy | undefined {
   const found = [...new Set(namesWithin(text, wordsOf(watched)).map(({ name }) => name))];
   const isDoubted = text.includes('?');
   if (found.length > 0) return { text, is: isDoubted ? [] : found, isUnclear: isDoubted };

@@ -42,12 +42,25 @@ test.each([
   [['seafood'], 'check', []],
   [['Egg'], '', []],
   [['Penicillin', 'Bee stings', 'Latex'], '', []],
+  [['ground nut (rash and swelling)'], 'clash', ['Peanut']],
+  [['Prawns and swelling'], '', []],
+  [['Egg and strawberries'], 'check', []],
 ])('%o and satay chicken: "%s"', (allergies, flag, allergens) => {
   const dishes = [
     { dish: 'Rice', allergens: ['None'] },
     { dish: 'Satay chicken', allergens: ['Peanut'] },
   ];
   expect(compareWithMeal(allergies, dishes, FOOD_ALLERGENS)).toMatchObject({ flag, allergens });
+});
+
+test('shell fish in two words is no fish, also for a kitchen whose list is older', () => {
+  const former = [
+    { name: 'Fish', words: ['fish'] },
+    { name: 'Shellfish', words: ['prawn'] },
+  ];
+  const dishes = [{ dish: 'Fried prawns', allergens: ['Shellfish'] }];
+  for (const watched of [FOOD_ALLERGENS, former])
+    expect(compareWithMeal(['Shell fish'], dishes, watched)).toMatchObject({ flag: 'clash' });
 });
 
 test.each([
