@@ -12,6 +12,7 @@ test.each([
   [true, 'x_ray', 'L/S AP'],
   [true, 'ct_scan', 'Liver'],
   [true, 'x_ray', 'Femoral head'],
+  [true, 'x_ray', 'C-spine, CXR, PXR'],
   [true, undefined, 'Pelvis AP'],
   [true, 'fluoroscopy', 'Barium enema'],
   [true, 'bone_scan', 'Skull'],

@@ -7,9 +7,9 @@ const INJECTED = ['pet_scan', 'bone_scan'];
 const WITH_RAYS = ['x_ray', 'ct_scan', 'mammography', 'fluoroscopy', ...INJECTED];
 
 const LOWER_PARTS =
-  /abdom|belly|pelvi|\bhips?\b|femur|femoral|thigh|lumb|sacr|coccy|kidney|renal|ureter|bladder|urethr|bowel|colon|rect(um|al)|uter(us|ine)/i;
+  /abdom|belly|pelvi|\bhips?\b|femur|femoral|thigh|lumb|sacr|coccy|kidney|renal|ureter|bladder|urethr|bowel|colon|rect(um|al)|uter(us|ine)|groin|inguin|\b([ap]xr|nof|tap)\b/i;
 const OF_LOWER_PARTS =
-  /(whole|full).?body|skelet|\bkub\b|\biv[up]\b|urogra|cystogra|enema|barium (meal|follow)|salping|\bhsg\b/i;
+  /(whole|full).?body|skelet|trauma (series|views?)|\bkub\b|\biv[up]\b|urogra|cystogra|enema|barium (meal|follow)|salping|\bhsg\b/i;
 const UPPER_SPINE = /cervic|thora|dorsal|neck|\b[ct].?spine/i;
 const FAR_PARTS = [
   /head|skull|brain|fac(e|ial)|sinus|nose|nasal|jaw|mandib|maxill|tooth|teeth|dental|\bopg\b|palate|orbit|\beyes?\b|\bears?\b|mastoid/i,
