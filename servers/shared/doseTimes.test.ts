@@ -88,6 +88,7 @@ test.each<[string, object, string[]]>([
       ['twice_daily', 'Two hours after food', '08 20'],
       ['three_times_daily', '30 minutes before meals', '06 11 17'],
       ['every_8_hours', 'With food', '06 14 22'],
+      ['custom', 'Five times a day. With water', '06 10 14 18 22'],
     ] as const
   ).map(([frequency, instructions, hours]): [string, object, string[]] => [
     `${frequency}, ${instructions}`,

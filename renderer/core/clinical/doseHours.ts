@@ -7,10 +7,14 @@ const HOURS: Record<string, readonly number[]> = {
   'twice daily': [8, 20],
   'three times daily': [8, 14, 20],
   'four times daily': [6, 12, 18, 22],
+  'five times daily': [6, 10, 14, 18, 22],
+  'every 2 hours': [0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22],
+  'every 3 hours': [0, 3, 6, 9, 12, 15, 18, 21],
   'every 4 hours': [2, 6, 10, 14, 18, 22],
   'every 6 hours': [0, 6, 12, 18],
   'every 8 hours': [6, 14, 22],
   'every 12 hours': [8, 20],
+  'every 24 hours': [10],
 };
 export const ONCE_A_DAY = 10;
 
