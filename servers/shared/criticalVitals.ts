@@ -15,12 +15,13 @@ export interface CriticalVital {
   recordedAt: string;
 }
 
+/** What kills first stands first: lists show one of them, and count the others. */
 const LABELS: readonly [list: string, kind: VitalKind, label: string, unit: string][] = [
   ['oxygenSaturation', 'spo2', 'SpO₂', '%'],
   ['respiratoryRate', 'respiration', 'Breathing', '/min'],
+  ['glucose', 'sugar', 'Blood sugar', 'mg/dL'],
   ['heartRate', 'heartRate', 'Heart rate', 'bpm'],
   ['temperature', 'temp', 'Temperature', '°C'],
-  ['glucose', 'sugar', 'Blood sugar', 'mg/dL'],
 ];
 
 /** What was measured last of each, and whether it still speaks of now. */
@@ -66,7 +67,12 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   const judged = judgeVital('bp', { systolic, diastolic }, context);
   if (judged?.level !== 'critical') return found;
   const [isLow, text] = [judged.arrow === '↓', `Blood pressure ${String(pressure.value)} mmHg`];
-  return [...found, { ...about(pressure), kind: 'bp', isLow, text }];
+  const isFever = ({ kind }: CriticalVital) => kind === 'temp';
+  return [
+    ...found.filter(each => !isFever(each)),
+    { ...about(pressure), kind: 'bp', isLow, text },
+    ...found.filter(isFever),
+  ];
 }
 
 /** A pharmacy's queue asks for the same patients again and again. */

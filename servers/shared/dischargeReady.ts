@@ -3,7 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { criticalVitalsOf } from './criticalVitals';
+import { type CriticalVital, criticalVitalsOf } from './criticalVitals';
 import { criticalResultsOf } from './laboratoryCriticals';
 import { suicideWarnings } from './patientWarnings';
 
@@ -31,15 +31,30 @@ export function awaitedOf(call: Call, stay: Encounter & Row) {
 /** Lists ask several times for each of their patients, and never write in between. */
 const answered = new WeakMap<Call, Map<string, string[]>>();
 
+/** Too little air, sugar or pressure kills within minutes; most results leave an hour. */
+const isOfMinutes = ({ kind, isLow }: CriticalVital): boolean =>
+  kind === 'spo2' || kind === 'respiration' || (isLow && kind !== 'temp');
+const isNoted = (result: string): boolean => result.includes(', noted ');
+
+/** The worst first, since lists show one and count the others; what somebody has noted comes after what nobody knows. */
+function findDangers(call: Call, patient: Patient & Row): string[] {
+  const results = criticalResultsOf(call, patient._id);
+  const vitals = criticalVitalsOf(call, patient);
+  const texts = (some: readonly CriticalVital[]) => some.map(({ text }) => text);
+  return [
+    ...texts(vitals.filter(isOfMinutes)),
+    ...results.filter(each => !isNoted(each)),
+    ...texts(vitals.filter(each => !isOfMinutes(each))),
+    ...results.filter(isNoted),
+    ...suicideWarnings(call, patient._id),
+  ];
+}
+
 /** What was found and is dangerous: the word of the admission may be days old. */
 export function dangersOf(call: Call, patient: Patient & Row): string[] {
   const known = answered.get(call) ?? new Map<string, string[]>();
   answered.set(call, known);
-  const found = known.get(patient._id) ?? [
-    ...criticalResultsOf(call, patient._id),
-    ...criticalVitalsOf(call, patient).map(({ text }) => text),
-    ...suicideWarnings(call, patient._id),
-  ];
+  const found = known.get(patient._id) ?? findDangers(call, patient);
   known.set(patient._id, found);
   return found;
 }

@@ -133,7 +133,7 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
     );
     const row = data.find(each => each.patientId === patientId);
     // In their list, too, nobody reads the earlier word alone.
-    if (row) expect(row.criticalFindings).toContain('SpO₂ 70 %');
+    if (row) expect((row.criticalFindings as string[])[0]).toBe('SpO₂ 70 %');
     return row !== undefined;
   };
   const { facilityId, startedAt } = stay!;
@@ -156,6 +156,16 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
   expect(await isFirst()).toBe(true);
   await measure(96);
   expect(await critical()).toBe(false);
+  // Lists show the first finding, and count the others.
+  const result = {
+    _id: 'hb',
+    testName: 'Haemoglobin',
+    value: '5.9 g/dL',
+    resultedAt: new Date().toISOString(),
+  };
+  await world.put('ehr', 'critical-results', [{ ...result, patientId, facilityId }]);
+  await measure(70);
+  expect(await critical()).toBe(true);
 });
 
 test('lists judge a blood pressure by the pregnancy', async () => {
