@@ -58,6 +58,8 @@ test.each([
   ['Left hernia, right hydrocele', 'bilateral'],
   ['Hernia repair (L)', 'left'],
   ['Rt knee', 'right'],
+  ['B/L hernia repair', 'bilateral'],
+  ['R.T.A., debridement', ''],
   ['R hip replacement', 'right'],
   ['Alright appendectomy', ''],
   ['L4/5 discectomy', ''],

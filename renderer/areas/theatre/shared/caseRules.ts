@@ -18,9 +18,9 @@ const MINUTE = 60_000;
 
 type Side = 'left' | 'right' | 'bilateral';
 
-/** "Left", "both", and as people write in a hurry: "Lt", "(R)", "R hip". "L4/5" and "vitamin L" name no side. */
+/** "Left", "both", and as people write in a hurry: "Lt", "(R)", "R hip", "B/L". "L4/5" and "vitamin L" name no side. */
 const SIDE_WORDS =
-  /\b(?:left|right|bilateral|bilat|both|[lr]t)\b|(?<![\w.-])(?<!\d\s)[LR](?=[\s,]+[a-z]|\s*$|[.,/)])/gi;
+  /\b(?:left|right|bilateral|bilat|bil|b\/l|both|[lr]t)\b|(?<![\w.-])(?<!\d\s)[LR](?=[\s,]+[a-z]|\s*$|\.(?!\w)|[,/)])/gi;
 
 const sideOf = (word: string): Side => {
   const first = word.toLowerCase();
