@@ -25,6 +25,7 @@ test.each<[string, AllergySources, string]>([
     'Allergies not asked',
   ],
   ['a statement that there is none', { entries: [{ name: 'NKDA' }] }, 'No known allergies'],
+  ['the same in other words', { entries: [{ name: 'Denies any allergies' }] }, 'No known allergies'],
   ['a narrower one', { entries: [{ name: 'No known drug allergies' }] }, 'No known drug allergies'],
   ['none of a kind beside a named one', { listed: ['No known drug allergies', 'Fish'] }, 'Fish'],
   ['nothing written down', { entries: [], listed: ['N/A', ''] }, 'Allergies not asked'],

@@ -38,7 +38,7 @@ export interface AllergySources {
 }
 
 const NONE_OF_A_KIND = /^(no|nil) known\b.*\ballerg(y|ies)\.?$/i;
-const NONE = /^(nka|nkda|nil known|none known|no allergies)\.?$/i;
+const NONE = /^(nka|nkda|(nil|none|no) known|(no|nil|denies( any)?)( (drug|food))? allerg(y|ies))\.?$/i;
 const EMPTY = /^(-+|—+|n\/?a|none|nil|unknown|null)\.?$/i;
 
 /** Whether an entry says that there is no allergy, so that nothing warns of it. */
