@@ -73,6 +73,13 @@ export function holdersOf(
     .filter(each => fields.some(name => isWanted(each[name])));
 }
 
+/** Other records with a number that the state gives to one person alone: theirs, whatever name somebody has heard. */
+export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Row)[] {
+  const table = call.table<Patient>('ehr:patients');
+  const found = GOVERNMENT_ID_FIELDS.flatMap(name => (patient[name] ? table.by(name, patient[name]) : []));
+  return [...new Set(found)].filter(each => each._id !== patient._id && !each.isDeceased);
+}
+
 const MOST_NAMESAKES = 20;
 
 /** Where one of both has no date of birth, name and sex are all there is to go by; who came last stands first. */

@@ -142,11 +142,11 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   ],
   // Of another name, as one desk heard it: a number is nobody else's.
   [
-    ['Same ID number as MRN7'],
+    ['Same ID number as MRN7, allergic to Latex'],
     {
       patients: [
         { _id, firstName: 'Anna', lastName: 'Vagi', voterId: 'V7' },
-        { _id: 'old', firstName: 'Ana', lastName: 'Wagi', voterId: 'V7', mrn: 'MRN7' },
+        { _id: 'old', firstName: 'Ana', lastName: 'Wagi', voterId: 'V7', mrn: 'MRN7', allergies: ['Latex'] },
       ],
     },
   ],

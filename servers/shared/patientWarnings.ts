@@ -1,4 +1,4 @@
-import { GOVERNMENT_ID_FIELDS } from '#areas/patients/services/patientRecord';
+import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { roleName } from '../kit/accounts';
@@ -9,8 +9,9 @@ import type { Patient } from '../sample/patients';
 import { criticalVitalsOf } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
-import { birthDayOf, bornAlike, namesakesOfAnyAge } from './namesakes';
+import { birthDayOf, bornAlike, namesakesOfAnyAge, recordsOfSameNumber } from './namesakes';
 import { isPatientHere } from './patientHere';
+import { allergiesOf } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
@@ -100,16 +101,17 @@ const otherRecords: Tell = (call, patientId) => {
   if (!patient) return [];
   // What nobody here may open would help nobody, and tell who is a patient elsewhere.
   const isOther = (each: Patient) => each._id !== patientId && isPatientHere(call, each);
-  const table = call.table<Patient>('ehr:patients');
-  const ofNumber = GOVERNMENT_ID_FIELDS.flatMap(name => (patient[name] ? table.by(name, patient[name]) : []));
-  const sameNumber = [...new Set(ofNumber)].filter(each => !each.isDeceased && isOther(each));
+  const sameNumber = recordsOfSameNumber(call, patient).filter(isOther);
   const alike = patient.dateOfBirth
     ? bornAlike(call, patient).filter(isOther)
     : namesakesOfAnyAge(call, patient, isOther);
   const others = alike.filter(each => !sameNumber.includes(each));
   const isSameDay = patient.dateOfBirth && others.every(each => birthDayOf(each) === birthDayOf(patient));
+  const known = sameNumber.flatMap(each => allergiesOf(call, each));
+  const allergies = [...new Set(known)].filter(name => !isNoKnownAllergy(name));
+  const allergic = allergies.length > 0 ? `, allergic to ${allergies.join(', ')}` : '';
   return [
-    ...recordsTold('Same ID number as', sameNumber),
+    ...recordsTold('Same ID number as', sameNumber).map(each => ({ ...each, text: each.text + allergic })),
     ...recordsTold(isSameDay ? 'Same name and birth date as' : 'May have an older record:', others),
   ];
 };

@@ -69,6 +69,15 @@ const CASES: [string, () => Promise<unknown>, string][] = [
     'allergy',
   ],
   [
+    'an allergy in the record that they had before they came without a name',
+    () =>
+      world.put('ehr', 'patients', [
+        { _id: patientId, nationalId: 'N77' },
+        { _id: 'before', nationalId: 'N77', allergies: ['Enalapril'] },
+      ]),
+    'allergy',
+  ],
+  [
     'a pregnancy that was found since',
     () =>
       world.put('ehr', 'pregnancies', [

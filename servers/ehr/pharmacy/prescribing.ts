@@ -45,8 +45,15 @@ import {
   valuesIn,
 } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
+import { recordsOfSameNumber } from '#servers/shared/namesakes';
 import { patientHere } from '#servers/shared/patientHere';
-import { allergyEntriesOf, latestWeight, pregnancyNow, readingsOf } from '#servers/shared/patientNow';
+import {
+  allergyEntriesOf,
+  type KnownAllergy,
+  latestWeight,
+  pregnancyNow,
+  readingsOf,
+} from '#servers/shared/patientNow';
 import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 import { isBloodSugar } from '#servers/shared/readings';
 
@@ -141,8 +148,13 @@ const takes = (call: Call, patientId: unknown): Fields[] => [
   ...courseMedicinesOf(call, patientId),
 ];
 
-const allergiesOf = (call: Call, patient: Patient) =>
-  allergyEntriesOf(call, patient).filter(({ allergen }) => !/no known/i.test(allergen));
+/** Whoever came without a name may have an older record, in which their allergies stand. */
+function allergiesOf(call: Call, patient: Patient): KnownAllergy[] {
+  const known = [...recordsOfSameNumber(call, patient), patient]
+    .flatMap(each => allergyEntriesOf(call, each))
+    .filter(({ allergen }) => !/no known/i.test(allergen));
+  return [...new Map(known.map(each => [each.allergen.toLowerCase(), each])).values()];
+}
 
 function allergyWarningsOf(call: Call, order: Fields, patient: Patient): Fields[] {
   const { name } = knownAs(call, order);
