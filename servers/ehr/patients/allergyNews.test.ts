@@ -19,24 +19,34 @@ const save = async (changes: object) => {
   expect(response.status).toBe(200);
 };
 
-test('an allergy to a running medicine is told to its prescriber and whoever is responsible, once', async () => {
-  const { facilityId } = doctor;
-  await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
-  await world.put('ehr', 'encounters', [
-    { _id: 's1', patientId: 'ada', facilityId, type: 'IPD', status: 'active', doctorId: doctor.user.id },
-  ]);
-  const order = { kind: 'medication', patientId: 'ada', facilityId, doctorId: 'prescriber' };
-  await world.put('ehr', 'orders', [
-    { ...order, _id: 'o1', medicationName: 'Amoxicillin', status: 'active' },
-    { ...order, _id: 'o2', medicationName: 'Ampicillin', status: 'stopped' },
-  ]);
-  await save({ allergies: ['Dust'] });
-  await save({ allergies: ['Dust', 'Penicillin'] });
-  await save({ allergies: ['Dust', 'Penicillin', 'Latex'] });
-  const told = (await world.records<Held>('ehr', 'notifications')).filter(each => each.patientId === 'ada');
-  expect(told.map(each => each.recipientUserId).sort()).toEqual([doctor.user.id, 'prescriber'].sort());
-  expect(told[0]?.message).toMatch(/^Ada Low: Amoxicillin: /);
-});
+test.each([
+  [
+    'found',
+    [['Dust'], ['Dust', 'Penicillin'], ['Dust', 'Penicillin', 'Latex']].map(allergies => ({ allergies })),
+  ],
+  ['known from an older record', [{ village: 'Gerehu' }, { nationalId: 'N1' }, { nationalId: 'N1' }]],
+])(
+  'an allergy to a running medicine that is %s is told to its prescriber and whoever is responsible, once',
+  async (_, changes) => {
+    const { facilityId } = doctor;
+    await world.put('ehr', 'patients', [
+      { _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId },
+      { _id: 'before', nationalId: 'N1', allergies: ['Penicillin'] },
+    ]);
+    await world.put('ehr', 'encounters', [
+      { _id: 's1', patientId: 'ada', facilityId, type: 'IPD', status: 'active', doctorId: doctor.user.id },
+    ]);
+    const order = { kind: 'medication', patientId: 'ada', facilityId, doctorId: 'prescriber' };
+    await world.put('ehr', 'orders', [
+      { ...order, _id: 'o1', medicationName: 'Amoxicillin', status: 'active' },
+      { ...order, _id: 'o2', medicationName: 'Ampicillin', status: 'stopped' },
+    ]);
+    for (const change of changes) await save(change);
+    const told = (await world.records<Held>('ehr', 'notifications')).filter(each => each.patientId === 'ada');
+    expect(told.map(each => each.recipientUserId).sort()).toEqual([doctor.user.id, 'prescriber'].sort());
+    expect(told[0]?.message).toMatch(/^Ada Low: Amoxicillin: /);
+  },
+);
 
 test('the birth date of somebody who came without one has the doses of adults checked again', async () => {
   const { facilityId } = doctor;

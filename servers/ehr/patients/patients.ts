@@ -574,8 +574,10 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const { fullName: _full, name: _name, ...named } = sent;
     const changes = withHiddenIllnesses(call, before, named);
     if (isDeceased !== undefined) changeDeath(call, _id, isDeceased === true, deceasedDate);
-    const known = 'allergies' in changes ? allergyWarnings(call, _id) : undefined;
-    if (known) changes.allergies = keepAllergies(call, _id, changes.allergies);
+    // Whoever is known by a number from now on may have allergies in the record of before.
+    const isAsked = ['allergies', ...GOVERNMENT_ID_FIELDS].some(name => name in changes);
+    const known = isAsked ? allergyWarnings(call, _id) : undefined;
+    if ('allergies' in changes) changes.allergies = keepAllergies(call, _id, changes.allergies);
     const changed = patientsOf(call).update(_id, changes);
     const { firstName, middleName, lastName } = changed;
     const fullName = [firstName, middleName, lastName].filter(Boolean).join(' ');
