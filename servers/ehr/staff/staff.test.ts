@@ -390,7 +390,7 @@ test('whoever has left can come back, and goes on at one hospital after leaving 
   expect(await signIn('mere@harbour.example', NEW.password)).toBe(true);
 });
 
-test('the patients of a doctor who has left show that nobody is responsible', async () => {
+test('patients show their doctor by the name of now, and nobody once the doctor has left', async () => {
   const stays = await world.records('ehr', 'encounters');
   const staff = await world.records('ehr', 'staff');
   const doctor = staff.find(
@@ -398,9 +398,13 @@ test('the patients of a doctor who has left show that nobody is responsible', as
       each.username !== 'doctor' &&
       stays.some(stay => stay.doctorId === each.userId && stay.status === 'active' && stay.type === 'IPD'),
   )!;
+  const namesAtBeds = async () =>
+    (await world.records('ehr', 'encounters'))
+      .filter(each => each.doctorId === doctor.userId && each.status === 'active')
+      .map(each => each.doctorName);
+  const married = { firstName: 'Ruth', lastName: 'Kila' };
+  expect((await ask('admin', 'PUT', `/staff/${doctor._id}`, married)).status).toBe(200);
+  expect(new Set(await namesAtBeds())).toEqual(new Set(['Ruth Kila']));
   expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
-  const left = (await world.records('ehr', 'encounters')).filter(
-    each => each.doctorId === doctor.userId && each.status === 'active',
-  );
-  expect(left).toEqual([]);
+  expect(await namesAtBeds()).toEqual([]);
 });
