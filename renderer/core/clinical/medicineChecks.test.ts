@@ -352,6 +352,8 @@ test.each([
   ['atenolol', 'Heart rate', '36 bpm', 1],
   ['enalapril', 'Blood pressure', '74/40 mmHg', 1],
   ['digoxin', 'Potassium', '2.2 mmol/L', 1],
+  ['spironolactone', 'Serum K+', '6.8 mmol/L', 1],
+  ['spironolactone', 'Vitamin K', '6.8 mmol/L', 0],
   ['heparin|anticoagulants', 'Platelets', '14 ×10⁹/L', 1],
   ['doxorubicin', 'Platelets', '14 ×10⁹/L', 1],
   ['gliclazide', 'Glucose', '40 mg/dL', 1],

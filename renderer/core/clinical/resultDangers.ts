@@ -184,6 +184,32 @@ export const CYCLE_COUNTS: readonly { name: string; test: RegExp; least: number 
   { name: 'neutrophils', test: /neutrophil/i, least: 1.5 },
   { name: 'white blood cells', test: /white (blood )?cell|leu[ck]ocyte/i, least: 3 },
 ];
+/** As outside laboratories shorten them. */
+const SHORT_NAMES: Readonly<Record<string, string>> = {
+  k: 'potassium',
+  na: 'sodium',
+  hb: 'haemoglobin',
+  hgb: 'haemoglobin',
+  plt: 'platelets',
+  plts: 'platelets',
+  wbc: 'white cells',
+  wcc: 'white cells',
+  neut: 'neutrophils',
+  neuts: 'neutrophils',
+  glu: 'glucose',
+  bsl: 'glucose',
+  rbs: 'glucose',
+  fbs: 'glucose',
+};
+/** "K+" and "Serum K" are potassium, vitamin K is not. */
+function isOf(test: RegExp, name: string): boolean {
+  const short = name
+    .toLowerCase()
+    .replace(/^(serum|plasma|s\.?) /, '')
+    .replace(/[^a-z]+$/, '');
+  return test.test(name) || test.test(SHORT_NAMES[short] ?? '');
+}
+
 /** "x10^9/L", "×10⁹/L", "10*9/L" and "10^3/µL" are the same number. */
 const IN_THOUSANDS = /10\s*[\^*]?\s*[93⁹³]\s*\/\s*[lµu]/i;
 
@@ -201,7 +227,7 @@ export const isCytotoxic = (name: string): boolean => isOneOf(CYTOTOXIC, { name 
 /** What the newest counts say against a cytotoxic medicine: "Platelets 62 ×10⁹/L: under 100 a cycle waits." */
 export const countConcerns = (newest: readonly DangerousResult[]): MedicineConcern[] =>
   newest.flatMap(({ name, value, isDoubtful }) => {
-    const found = CYCLE_COUNTS.find(({ test }) => test.test(name));
+    const found = CYCLE_COUNTS.find(({ test }) => isOf(test, name));
     if (!found || !IN_THOUSANDS.test(value)) return [];
     const isLow = countIn(value) < found.least;
     if (!isLow && !isDoubtful) return [];
@@ -221,7 +247,7 @@ export const uncountedConcerns = (results: readonly DangerousResult[]): Medicine
   results.some(
     result =>
       isBloodCount(result) ||
-      (CYCLE_COUNTS.some(({ test }) => test.test(result.name)) && !Number.isNaN(countIn(result.value))),
+      (CYCLE_COUNTS.some(({ test }) => isOf(test, result.name)) && !Number.isNaN(countIn(result.value))),
   )
     ? []
     : [
@@ -279,7 +305,7 @@ export const unmeasuredConcerns = (
   WATCHED_MEDICINES.filter(({ medicines }) => isOneOf(medicines, medicine)).flatMap(
     ({ test, days, missing, advice }) =>
       since(days).some(
-        result => test.test(result.name) && (isBloodCount(result) || !Number.isNaN(countIn(result.value))),
+        result => isOf(test, result.name) && (isBloodCount(result) || !Number.isNaN(countIn(result.value))),
       )
         ? []
         : ({ kind: 'result', severity: 'warning', message: missing, advice } as const),
@@ -287,7 +313,7 @@ export const unmeasuredConcerns = (
 
 /** Whether a dangerous result of this name could speak against a medicine at all. */
 export const isWatchedFor = (medicine: MetMedicine, name: string): boolean =>
-  RESULT_DANGERS.some(danger => danger.test.test(name) && isOneOf(danger.medicines, medicine));
+  RESULT_DANGERS.some(danger => isOf(danger.test, name) && isOneOf(danger.medicines, medicine));
 
 /** The same whether or not somebody has taken note meanwhile: whoever has answered it once is not asked again. */
 export const withoutNoting = (message: string): string =>
@@ -301,7 +327,7 @@ export function resultConcerns(
   if (results.length === 0) return [];
   return RESULT_DANGERS.filter(danger => isOneOf(danger.medicines, medicine)).flatMap(danger =>
     results
-      .filter(result => danger.test.test(result.name) && isOnSide(danger, result.value))
+      .filter(result => isOf(danger.test, result.name) && isOnSide(danger, result.value))
       .map(
         result =>
           ({
