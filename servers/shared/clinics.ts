@@ -8,7 +8,7 @@ import { type Patient, yearsOf } from '../sample/patients';
 import type { Department } from '../sample/places';
 import { tellIfCritical } from './criticalVitals';
 import { needTab } from './departmentAccess';
-import { activeIn, enrolmentAsked, type FollowUp, noteActivity } from './departmentPatients';
+import { activeIn, enrolmentAsked, type FollowUp, noteActivity, ofSeveral } from './departmentPatients';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from './enrolments';
 import { notify } from './notifications';
 import { needAlive, presentEncounter } from './patientNow';
@@ -71,6 +71,7 @@ export function clinicRow(call: Call, enrolment: Enrolment) {
     patientId: enrolment.patientId,
     deptRegNo: enrolment.deptRegNo,
     displayName: patient?.fullName,
+    ...ofSeveral(patient),
     firstName: patient?.firstName,
     lastName: patient?.lastName,
     mrn: patient?.mrn,

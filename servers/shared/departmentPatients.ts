@@ -110,6 +110,16 @@ const lastVisit = (call: Call, { patientId, facilityId }: Enrolment) =>
     .sort()
     .at(-1);
 
+/** What tells twins apart who have no names yet. */
+export const ofSeveral = (patient: Patient | undefined): Fields =>
+  Number(patient?.numberOfBirths) > 1
+    ? {
+        birthOrderInSet: patient?.birthOrderInSet,
+        numberOfBirths: patient?.numberOfBirths,
+        bornAt: patient?.bornAt,
+      }
+    : {};
+
 /** An enrolment with who it is, where they are, and what comes next. */
 export function shownEnrolment(call: Call, row: Enrolment): Fields {
   const patient = call.table<Patient>('patients').get(row.patientId);
@@ -126,6 +136,7 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
     firstName: patient?.firstName,
     lastName: patient?.lastName,
     displayName: patient?.fullName,
+    ...ofSeveral(patient),
     mrn: patient?.mrn,
     veltoId: patient?.veltoId,
     nationalId: patient?.nationalId,

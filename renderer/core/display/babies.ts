@@ -1,9 +1,17 @@
 import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
+import { number, text } from '#core/kit/records';
 
 const ORDINALS = ['1st', '2nd', '3rd', '4th', '5th', '6th'];
 const SETS: Record<number, string> = { 2: 'twin', 3: 'triplet', 4: 'quadruplet' };
 const MIDNIGHT = /T00:00(:00(\.0+)?)?Z?$|^\d{4}-\d{2}-\d{2}$/;
+
+/** For the readers of lists: what `babyMark` needs of each row. */
+export const ofOneDelivery = {
+  birthOrderInSet: number('birthOrderInSet', 'patient.birthOrderInSet'),
+  numberOfBirths: number('numberOfBirths', 'patient.numberOfBirths'),
+  bornAt: text('bornAt', 'patient.bornAt'),
+};
 
 /**
  * "2nd twin, 04:26", from the record of a patient or of a birth: all that tells babies of one delivery apart as long as they

@@ -27,4 +27,6 @@ test('shows the number that people read out, never the inner identifier', () => 
 
 test('somebody without a name is still a row', () => {
   expect(patientName({ firstName: ' ', lastName: null })).toBe('Unknown patient');
+  const newborn = { firstName: '', lastName: 'Sios', displayName: 'Baby of Dorothy Sios' };
+  expect(patientName(newborn)).toBe('Baby of Dorothy Sios');
 });

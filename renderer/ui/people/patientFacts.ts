@@ -9,6 +9,7 @@ export { patientNumber } from '#core/display/names';
 /** What lists know of a patient; servers fill different fields. */
 export interface PatientLike extends NamedPerson {
   patientName?: unknown;
+  displayName?: unknown;
   mrn?: unknown;
   veltoId?: unknown;
   patientId?: unknown;
@@ -22,8 +23,11 @@ export interface PatientLike extends NamedPerson {
   deceasedDate?: unknown;
 }
 
+/** A newborn has no first name yet: its whole one says whose baby it is. */
 export const patientName = (patient: PatientLike): string =>
-  getUserDisplayName(patient) || asText(patient.patientName).trim() || 'Unknown patient';
+  getUserDisplayName({ ...patient, fullName: patient.fullName || patient.displayName }) ||
+  asText(patient.patientName).trim() ||
+  'Unknown patient';
 
 /** "34 y", for small children "7 mo" or "12 d", "≈ 45 y" where the age is a guess, or an empty text. */
 export function patientAge(patient: PatientLike, now = new Date()): string {

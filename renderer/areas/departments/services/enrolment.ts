@@ -1,3 +1,4 @@
+import { ofOneDelivery } from '#core/display/babies';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { code, flag, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
@@ -17,6 +18,7 @@ export const bedText = (admission: ReturnType<typeof admissionOf>): string =>
 
 /** What tells two of one name apart, as `PatientCell` shows it. */
 export const identity = {
+  ...ofOneDelivery,
   veltoId: text('veltoId', 'patient.veltoId'),
   dateOfBirth: text('dateOfBirth', 'patient.dateOfBirth'),
   /** As somebody stated it, where no day of birth is known. */

@@ -104,7 +104,9 @@ function Reasons({ of: person }: { of: Person }) {
       {reviewOverdue && <Tag color="critical">Risk review overdue ({formatDay(nextReviewOn)})</Tag>}
       {overall ? (
         <span>
-          overall <RISK_ASSESSMENT_LEVELS.Badge of={overall} />
+          {/* What was judged before says nothing of now. */}
+          {needsRiskAssessment || notedElsewhere ? 'earlier' : 'overall'}{' '}
+          <RISK_ASSESSMENT_LEVELS.Badge of={overall} />
         </span>
       ) : (
         'No assessment'

@@ -1,8 +1,10 @@
+import { ofOneDelivery } from '#core/display/babies';
 import { asNumber, asText, expectRecord, type Fields, inside, isRecord } from '#core/kit/answers';
 import { code, flag, number, recordReader, text } from '#core/kit/records';
 
 /** Whom a row of a board is about; a click leads to the enrolment. */
 const PERSON = {
+  ...ofOneDelivery,
   enrolmentId: text('enrolmentId'),
   deptRegNo: text('deptRegNo'),
   firstName: text('firstName'),
