@@ -1,5 +1,5 @@
 import { type Sample, sampleId } from '../kit/sample';
-import { childWeights, doseByWeight } from './childDoses';
+import { childWeights, doseByWeight, usualWeight } from './childDoses';
 import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
 import { untilNow } from './soFar';
@@ -73,7 +73,7 @@ export function readings(sample: Sample): Reading[] {
       if (level > 108) add('glucose', 'mg/dL', level, { level, testType: 'random' });
       // Infants have a growth log, from their weight at birth on.
       if (round !== rounds[0] || years < 1) continue;
-      const weight = Math.round(years < 16 ? 4 + years * 3.2 : dice.int(48, 92));
+      const weight = Math.round(years < 16 ? usualWeight(years) : dice.int(48, 92));
       const height = Math.round(years < 16 ? 52 + 25 * Math.min(1, years) + years * 5.5 : dice.int(150, 184));
       add('weight', 'kg', weight, { weight });
       add('height', 'cm', height, { height });

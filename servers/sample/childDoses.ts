@@ -6,10 +6,13 @@ import { type Patient, yearsOf } from './patients';
 export const infantWeights = (sample: Sample): ReadonlyMap<string, number> =>
   new Map(birthWeighings(sample).map(({ patientId, weight }) => [patientId, weight]));
 
+/** What half of all children weigh. */
+export const usualWeight = (years: number): number => 3 + 5 * Math.min(years, 1) + 2 * years;
+
 /** What a child weighs at least. */
 export function childWeights(sample: Sample): (patient: Patient) => number {
   const infants = infantWeights(sample);
-  return patient => infants.get(patient._id) ?? 3 + 2.4 * yearsOf(patient);
+  return patient => infants.get(patient._id) ?? 0.9 * usualWeight(yearsOf(patient));
 }
 
 export const doseByWeight = (perKg: number, kilograms: number): number =>

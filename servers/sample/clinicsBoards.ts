@@ -5,6 +5,7 @@ import type { StoredEnrolment } from '../shared/enrolments';
 import { ANC_WEEKS, type Pregnancy } from '../shared/maternity';
 import type { PsychMeasure, RiskAssessment } from '../shared/mentalHealth';
 import type { BirthEntry } from './births';
+import { usualWeight } from './childDoses';
 import { type Patient, yearsOf } from './patients';
 import { departmentNamed } from './places';
 
@@ -232,7 +233,7 @@ export function childMeasurements(sample: Sample): ChildMeasurement[] {
   );
   return patientsIn(sample, 'Paediatrics').flatMap(({ enrolment, patient }, index) => {
     if (dice.chance(0.2) || yearsOf(patient) < 0.3) return [];
-    const weight = 4 + yearsOf(patient) * 2.4;
+    const weight = usualWeight(yearsOf(patient));
     return [0, 1].map(at => ({
       _id: sampleId('child measurement', `${index} ${at}`),
       patientId: enrolment.patientId,
