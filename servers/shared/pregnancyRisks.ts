@@ -1,6 +1,7 @@
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { type MedicineConcern, pregnancyConcerns } from '#core/clinical/medicineChecks';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { isAcuteRisk } from '#core/clinical/pregnancy';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
@@ -9,7 +10,7 @@ import { tellWhoWaits } from './calledOff';
 import type { Enrolment } from './enrolments';
 import { latestFetalHeart, latestPressure, type Pregnancy, riskFlagsOf } from './maternity';
 import { currentMedicinesOf } from './medicines';
-import { pregnancyNow } from './pregnancyNow';
+import { pregnancyNow, riskAfterBirth } from './pregnancyNow';
 
 interface HarmfulMedicine {
   order: Row;
@@ -57,15 +58,22 @@ export function tellingOfPregnancy<T>(
   return changed;
 }
 
+function flagsNow(call: Call, pregnancy: Pregnancy): string[] {
+  const mother = call.table<Patient>('ehr:patients').get(pregnancy.patientId);
+  return riskFlagsOf(pregnancy, mother, todayOf(call), {
+    pressure: latestPressure(call, pregnancy),
+    fetalHeart: latestFetalHeart(call, pregnancy),
+  });
+}
+
 /** Why a running pregnancy needs more than the usual care, as things stand now. */
 export function risksNow(call: Call, pregnancy: Pregnancy): string[] {
-  const mother = call.table<Patient>('ehr:patients').get(pregnancy.patientId);
   const taken = harmfulMedicines(call, pregnancy.patientId).map(({ name }) => name);
-  return [
-    ...[...new Set(taken)].map(name => `Takes ${name}: harms the child`),
-    ...riskFlagsOf(pregnancy, mother, todayOf(call), {
-      pressure: latestPressure(call, pregnancy),
-      fetalHeart: latestFetalHeart(call, pregnancy),
-    }),
-  ];
+  return [...[...new Set(taken)].map(name => `Takes ${name}: harms the child`), ...flagsNow(call, pregnancy)];
 }
+
+/** Whether mother or child are in danger now, until six weeks after the birth. */
+export const isPregnancyAcute = (call: Call, pregnancy: Pregnancy): boolean =>
+  (pregnancy.status === 'active' ? flagsNow(call, pregnancy) : riskAfterBirth(call, pregnancy)).some(
+    isAcuteRisk,
+  );

@@ -1,6 +1,8 @@
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import type { Pregnancy } from './maternity';
 import { latestRisk, type PsychMeasure, type RiskAssessment } from './mentalHealth';
+import { isPregnancyAcute } from './pregnancyRisks';
 import { suicideRiskOf } from './suicideRisk';
 
 const LEVELS = ['low', 'moderate', 'high', 'critical'] as const;
@@ -95,6 +97,8 @@ function foundHere(call: Call, enrolmentId: string): RiskLevel | undefined {
   const measures = call.table<PsychMeasure>('ehr:psych-measures').by('patientId', patientId).filter(isOfHere);
   const isAsked = assessments.length > 0 || measures.length > 0;
   if (isAsked && suicideRiskOf(call, patientId)) return 'critical';
+  const pregnancies = call.table<Pregnancy>('ehr:pregnancies').by('patientId', patientId).filter(isOfHere);
+  if (pregnancies.some(each => isPregnancyAcute(call, each))) return 'critical';
   return ASSESSED[latestRisk(assessments)?.overall ?? ''];
 }
 

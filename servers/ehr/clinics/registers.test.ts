@@ -156,6 +156,7 @@ test('a mother with a dangerous pressure is told of until it is lower, also wher
     riskFlags: ['Severe blood pressure: treat now', 'Age 35 or more'],
   });
   expect(await attention()).toContain(patientId);
+  expect(await clinic.getEnrolment(...at)).toMatchObject({ riskLevel: 'critical' });
   const heard = (await world.records<Fields>('ehr', 'notifications')).filter(
     each => each.patientId === patientId,
   );
