@@ -115,3 +115,23 @@ test('a form that has come can be typed in at once', async () => {
   await rerender(<Form ready />);
   await expect.element(button('Result')).toHaveFocus();
 });
+
+test('a card that loads has the room that it took last time: what stands below it is not pushed away', async () => {
+  const Stock = ({ ready }: { ready: boolean }) => (
+    <VeltoProvider>
+      <PageCard title="Low stock">
+        <InTurn ready={ready} placeholder={<p>Loading</p>}>
+          {() => <div style={{ height: 300 }}>Gauze</div>}
+        </InTurn>
+      </PageCard>
+      <button type="button">Order</button>
+    </VeltoProvider>
+  );
+  const before = await render(<Stock ready />);
+  await nextPicture();
+  const { top } = button('Order').element().getBoundingClientRect();
+  await nextPicture();
+  await before.unmount();
+  await render(<Stock ready={false} />);
+  expect(button('Order').element().getBoundingClientRect().top).toBeCloseTo(top, 0);
+});

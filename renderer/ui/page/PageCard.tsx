@@ -1,5 +1,6 @@
 import { Badge, Box, Group, Paper, Title } from '@mantine/core';
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react';
+import { keepRoom } from './cardRooms';
 
 interface PageCardProps {
   title?: ReactNode;
@@ -18,6 +19,8 @@ export function PageCard({ title, count, tools, flush = false, children }: PageC
   const card = useRef<HTMLElement>(null);
   // Whatever loads in it later, `InTurn` hides no card that somebody reads.
   useEffect(() => card.current?.setAttribute('data-seen', ''), []);
+  const name = typeof title === 'string' ? title : '';
+  useLayoutEffect(() => (card.current ? keepRoom(card.current, name) : undefined), [name]);
   const headed = title !== undefined || tools !== undefined;
   return (
     <Paper

@@ -56,10 +56,9 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
     ...(imagingCriticals.data ?? []),
   ]).filter(({ key }) => !seen.has(key));
   const steady = useSteadyButtons(items);
-  const isLoading = labCriticals.data === undefined && !labCriticals.error;
-  const isComplete = [labCriticals, externalCriticals, imagingCriticals].every(
-    ({ data }) => data !== undefined,
-  );
+  const sources = [labCriticals, externalCriticals, imagingCriticals];
+  const isLoading = sources.some(({ data, error }) => data === undefined && !error);
+  const isComplete = sources.every(({ data }) => data !== undefined);
 
   return (
     <PageCard
@@ -70,7 +69,6 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
       <SourceState of={labCriticals} what="Critical results of the laboratory could not be loaded." />
       <SourceState of={externalCriticals} what="Critical results of outside providers could not be loaded." />
       <SourceState of={imagingCriticals} what="Critical results of imaging could not be loaded." />
-      {isLoading && <Skeleton height={56} m="md" w="auto" />}
       {externalCriticals.data?.summary && (
         <Text size="xs" c="gray.7" px="md" py="xs">
           {externalCriticals.data.summary}
@@ -114,6 +112,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
           );
         })}
       </ul>
+      {isLoading && <Skeleton height={56} m="md" w="auto" />}
       {items.length === 0 && isComplete && <p className="dr-none">No critical results are waiting for you</p>}
       {shown && (
         <CriticalResultModal

@@ -11,6 +11,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import type { ShiftBed } from '../services/activeShift';
 import { type Handover, handoverService } from '../services/handoverService';
 import { identifiersOf } from '../tasks/nurseTasks';
@@ -82,42 +83,45 @@ export function HandoverInbox({ user, beds = [] }: HandoverInboxProps) {
   });
   const waiting = handovers.data ?? [];
   const [first] = waiting;
-  if (handovers.error && !handovers.data)
-    return (
-      <Alert color="warning" mb="md" p="xs">
-        Could not look up whether patients were handed over to you. Ask the nurse who leaves.
-      </Alert>
-    );
-  // It stands after the list has emptied.
-  if (after && after.outside.length + after.tasksLeft.length > 0)
-    return <TakenOverDialogs of={after} onClose={() => setAfter(undefined)} />;
-  if (!first) return null;
   const from = [...new Set(waiting.map(outgoingNurseOf))].join(' and ');
   return (
-    <Alert color="info" mb="md" p="xs" icon={<IconArrowsExchange size={18} />}>
-      <Group justify="space-between" wrap="nowrap">
-        <Text size="sm">
-          <strong>{`${plural(waiting.length)} handed over to you`}</strong>
-          {` by ${from} · ${handoverTimeText(first)}`}
-        </Text>
-        <Button size="compact-sm" variant="default" onClick={() => setOpen(true)}>
-          Take over
-        </Button>
-      </Group>
-      {isOpen && (
-        <TakeOverDialog
-          handovers={waiting}
-          beds={beds}
-          from={from}
-          onClose={() => setOpen(false)}
-          onTaken={async taken => {
-            const left = await followTakeOver(user, taken);
-            if (left.outside.length + left.tasksLeft.length > 0) setAfter(namesOnly(left));
-          }}
-          reload={handovers}
-        />
+    <NoticeRoom name="handovers" awaited={handovers.loading}>
+      {handovers.error && !handovers.data ? (
+        <Alert color="warning" mb="md" p="xs">
+          Could not look up whether patients were handed over to you. Ask the nurse who leaves.
+        </Alert>
+      ) : after && after.outside.length + after.tasksLeft.length > 0 ? (
+        // It stands after the list has emptied.
+        <TakenOverDialogs of={after} onClose={() => setAfter(undefined)} />
+      ) : (
+        first && (
+          <Alert color="info" mb="md" p="xs" icon={<IconArrowsExchange size={18} />}>
+            <Group justify="space-between" wrap="nowrap">
+              <Text size="sm">
+                <strong>{`${plural(waiting.length)} handed over to you`}</strong>
+                {` by ${from} · ${handoverTimeText(first)}`}
+              </Text>
+              <Button size="compact-sm" variant="default" onClick={() => setOpen(true)}>
+                Take over
+              </Button>
+            </Group>
+            {isOpen && (
+              <TakeOverDialog
+                handovers={waiting}
+                beds={beds}
+                from={from}
+                onClose={() => setOpen(false)}
+                onTaken={async taken => {
+                  const left = await followTakeOver(user, taken);
+                  if (left.outside.length + left.tasksLeft.length > 0) setAfter(namesOnly(left));
+                }}
+                reload={handovers}
+              />
+            )}
+          </Alert>
+        )
       )}
-    </Alert>
+    </NoticeRoom>
   );
 }
 

@@ -190,8 +190,8 @@ interface DueProps {
 
 /** What is due, as the button that does it. */
 export function DueOfRow({ work: { due, more }, isHers, onDo }: DueProps) {
-  if (!due && isHers === undefined) return <span className="ns-asked">Doses not known</span>;
-  if (!due) return <span className="ns-quiet">{isHers ? 'Nothing due' : 'Not in your beds'}</span>;
+  if (!due && isHers === undefined) return <span className="ns-asked ns-none">Doses not known</span>;
+  if (!due) return <span className="ns-quiet ns-none">{isHers ? 'Nothing due' : 'Not in your beds'}</span>;
   const Icon = ICONS[due.kind];
   return (
     <UnstyledButton

@@ -5,10 +5,11 @@ import { serverNow } from '#core/http/serverTime';
 import { weekOf } from '#core/kit/periods';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
-import { useAllThere } from '#ui/data/useAllThere';
+import { areAllThere, useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { ROSTERS, type RosterPeriod, rosterService } from '../services/rosterService';
 import { isBroken, ROSTER_STATUSES } from '../vocabulary';
@@ -265,49 +266,51 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
     <section className="rb-board" aria-label={`Roster of ${unit.name}`}>
       <Choice board={board} more={more} />
       {steps.notice && <NoticeBar of={steps.notice} onClose={() => steps.say(undefined)} />}
-      {periods.error && !periods.data ? (
-        <LoadFailed
-          error={periods.error}
-          what="The rosters of this unit could not be loaded."
-          onRetry={periods.reload}
-          busy={periods.refreshing}
-        />
-      ) : (
-        isKnown && (
-          <div className="rb-next" data-status={status || undefined}>
-            <p>
-              {isDraft && (
-                <b>
-                  {status === 'review'
-                    ? 'Ready for review, nobody has been told.'
-                    : 'Draft, nobody has been told.'}{' '}
-                </b>
+      <NoticeRoom name="plan" awaited={!areAllThere(periods, slots, definitions, requirements)}>
+        {periods.error && !periods.data ? (
+          <LoadFailed
+            error={periods.error}
+            what="The rosters of this unit could not be loaded."
+            onRetry={periods.reload}
+            busy={periods.refreshing}
+          />
+        ) : (
+          isKnown && (
+            <div className="rb-next" data-status={status || undefined}>
+              <p>
+                {isDraft && (
+                  <b>
+                    {status === 'review'
+                      ? 'Ready for review, nobody has been told.'
+                      : 'Draft, nobody has been told.'}{' '}
+                  </b>
+                )}
+                {next.text}
+              </p>
+              {next.secondary && (
+                <Button variant="default" loading={steps.busy} onClick={act[next.secondary.key]}>
+                  {next.secondary.label}
+                </Button>
               )}
-              {next.text}
-            </p>
-            {next.secondary && (
-              <Button variant="default" loading={steps.busy} onClick={act[next.secondary.key]}>
-                {next.secondary.label}
-              </Button>
-            )}
-            {next.primary && (
-              <Button loading={steps.busy} onClick={act[next.primary.key]}>
-                {next.primary.label}
-              </Button>
-            )}
-          </div>
-        )
-      )}
-      {period && slots.data && slots.data.length > 0 && (
-        <FourWeeks
-          period={period}
-          columns={columns}
-          slots={slots.data}
-          issues={issues}
-          day={day || period.startDate}
-          onDay={goTo}
-        />
-      )}
+              {next.primary && (
+                <Button loading={steps.busy} onClick={act[next.primary.key]}>
+                  {next.primary.label}
+                </Button>
+              )}
+            </div>
+          )
+        )}
+        {period && slots.data && slots.data.length > 0 && (
+          <FourWeeks
+            period={period}
+            columns={columns}
+            slots={slots.data}
+            issues={issues}
+            day={day || period.startDate}
+            onDay={goTo}
+          />
+        )}
+      </NoticeRoom>
       {isPlanThere && (
         <div ref={views} className="rb-tools">
           <ViewTabs

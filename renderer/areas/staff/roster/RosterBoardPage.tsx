@@ -1,8 +1,9 @@
 import { Button, Stack } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
-import { useAllThere } from '#ui/data/useAllThere';
+import { areAllThere, useAllThere } from '#ui/data/useAllThere';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -18,7 +19,11 @@ function Board({ options, abilities }: { options?: RosterBoardOptions | null; ab
   const isThere = useAllThere(toApprove.swaps, toApprove.checks.from);
   return (
     <Stack gap="md">
-      {isThere && abilities.canAssign && <SwapsToApprove of={toApprove} />}
+      {isThere && abilities.canAssign && (
+        <NoticeRoom name="swaps to approve" awaited={!areAllThere(toApprove.swaps, toApprove.checks.from)}>
+          <SwapsToApprove of={toApprove} />
+        </NoticeRoom>
+      )}
       {isThere ? <RosterBoard board={board} /> : <SkeletonRows />}
     </Stack>
   );

@@ -7,6 +7,7 @@ import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
 import { type RosterShift, rosterService, type ShiftSwap } from '../../services/rosterService';
 import { CallOffDialog } from './CallOffDialog';
@@ -93,7 +94,9 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
           <div className="mys-aside">
             {mine.isThere ? (
               <>
-                <SwapAnswers mine={mine} />
+                <NoticeRoom name="Waiting for you" awaited={mine.swaps.loading}>
+                  <SwapAnswers mine={mine} />
+                </NoticeRoom>
                 <OpenShifts offers={mine.offers} reload={reload} />
                 <SwapHistory mine={mine} />
               </>

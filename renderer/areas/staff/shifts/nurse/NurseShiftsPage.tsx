@@ -9,6 +9,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -105,7 +106,9 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
           <div ref={lists} className="mys-aside">
             {mine.isThere ? (
               <>
-                <SwapAnswers mine={mine} focused={focused} />
+                <NoticeRoom name="Waiting for you" awaited={mine.swaps.loading}>
+                  <SwapAnswers mine={mine} focused={focused} />
+                </NoticeRoom>
                 <OpenShifts offers={mine.offers} reload={reload} focused={focused} words={TAKING} />
                 <ComingShifts mine={mine} clock={clock} focused={focused} />
                 <SwapHistory mine={mine} />

@@ -1,0 +1,67 @@
+import { keptItem } from '#core/cache/keptItem';
+
+/** How high each card was once all in it had come, on this device: while it loads, it takes as much room. */
+const kept = keptItem('velto_card_rooms', stored =>
+  Array.isArray(stored) ? (stored.filter(Array.isArray) as [key: string, height: number][]) : [],
+);
+const MOST = 400;
+
+let rooms: Map<string, number> | undefined;
+let hasNew = false;
+const roomsByNow = () => {
+  rooms ??= new Map(kept.read());
+  return rooms;
+};
+if (typeof window !== 'undefined')
+  window.addEventListener('pagehide', () => {
+    if (hasNew) kept.write([...roomsByNow()].slice(-MOST));
+    hasNew = false;
+  });
+
+const LOADING = '.ui-in-turn, .ui-loaded[data-former], .mantine-Skeleton-root';
+const isLoading = (place: Element) =>
+  place.matches('[data-awaited]') || place.querySelector(LOADING) !== null;
+
+/** Titles may name patients, so only a number made of them is kept. */
+function numberOf(text: string): string {
+  let number = 0;
+  for (let at = 0; at < text.length; at++) number = (Math.imul(number, 31) + text.charCodeAt(at)) | 0;
+  return number.toString(36);
+}
+
+function keyOf(card: HTMLElement, title: string): string {
+  const view = document.querySelector('.sh-entry[aria-current] .sh-entry-label')?.textContent;
+  const place = title || [...document.querySelectorAll('.ui-card')].indexOf(card);
+  return numberOf([location.pathname, view, place].join('\n'));
+}
+
+const keys = new WeakMap<Element, string>();
+
+function give(card: HTMLElement, height = 0): void {
+  card.style.setProperty('--ui-room', `${height}px`);
+}
+
+let watcher: ResizeObserver | undefined;
+
+function remember(entries: readonly ResizeObserverEntry[]): void {
+  for (const { target, borderBoxSize } of entries) {
+    const key = keys.get(target);
+    const height = Math.round(borderBoxSize[0]?.blockSize ?? 0);
+    if (!key || isLoading(target)) continue;
+    // The latest ones last: those that nobody opens any more are forgotten.
+    roomsByNow().delete(key);
+    roomsByNow().set(key, height);
+    hasNew = true;
+    give(target as HTMLElement, height);
+  }
+}
+
+/** Gives a card the room that it took last time, until all in it has come; returns its undo. */
+export function keepRoom(card: HTMLElement, title: string): () => void {
+  const key = keyOf(card, title);
+  keys.set(card, key);
+  give(card, roomsByNow().get(key));
+  watcher ??= new ResizeObserver(remember);
+  watcher.observe(card);
+  return () => watcher?.unobserve(card);
+}
