@@ -107,6 +107,8 @@ export function PatientLine({ patient, allergies }: Whose) {
   const death = patientDeath(patient);
   const warnings = usePatientWarnings(patient);
   const isNeutral = allergies.kind === 'none' || allergies.kind === 'loading';
+  // One that was found since would be missing.
+  const old = 'oldness' in allergies ? allergies.oldness : undefined;
   return (
     <span className="pt-line">
       <b>{patientName(patient)}</b>
@@ -114,6 +116,7 @@ export function PatientLine({ patient, allergies }: Whose) {
       <span className="pt-line-allergies" data-kind={isNeutral ? 'none' : allergies.kind}>
         {allergies.kind === 'named' && 'Allergies '}
         {allergiesInWords(allergies)}
+        {old && ` (${old})`}
       </span>
       {!death && warnings.length > 0 && (
         <span className="pt-line-warnings">
