@@ -4,6 +4,7 @@ import { isNewborn, type Patient, yearsOf } from './patients';
 
 const HOUR = 3_600_000;
 const REASONS = ['prematurity', 'jaundice', 'respiratory_distress', 'low_birth_weight', 'infection'];
+const OF_THE_EARLY = ['prematurity', 'respiratory_distress', 'low_birth_weight'];
 
 export interface NicuStay {
   _id: string;
@@ -17,11 +18,12 @@ export interface NicuStay {
 }
 
 function detailsOf(index: number) {
-  const isEarly = index % 2 === 0;
-  const weight = isEarly ? 1450 + index * 90 : 2900 + index * 40;
+  const admissionReason = REASONS[index % REASONS.length]!;
+  const isEarly = OF_THE_EARLY.includes(admissionReason);
+  const weight = isEarly ? 1450 + (index % 8) * 90 : 2900 + index * 40;
   return {
     admissionNumber: `NICU-${String(1040 + index)}`,
-    admissionReason: REASONS[index % REASONS.length]!,
+    admissionReason,
     gestationalAgeWeeks: isEarly ? 31 + (index % 4) : 39,
     birthWeightGrams: weight,
     admissionWeightGrams: weight,
