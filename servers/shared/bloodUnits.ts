@@ -1,17 +1,17 @@
 import type { Call } from '../kit/routes';
+import { todayOf } from '../kit/wallClock';
 import type { Unit } from '../sample/bloodBank';
 import { LABORATORY_ID } from '../sample/facilities';
 import type { Patient } from '../sample/patients';
 import { notify, peopleWith } from './notifications';
 
-const DAY = 86_400_000;
-
-/** A unit keeps until its last day is over. */
-export const hasExpired = ({ expiryDate }: Unit): boolean => Date.parse(expiryDate) + DAY < Date.now();
+/** A unit keeps until its last day is over, by the clock on the hospital's wall. */
+export const hasExpired = (call: Call, { expiryDate }: Pick<Unit, 'expiryDate'>): boolean =>
+  expiryDate.slice(0, 10) < todayOf(call);
 
 /** What a unit is by now: nobody records that its time has run out. */
-export const unitState = (unit: Unit): string =>
-  ['available', 'reserved', 'quarantined'].includes(unit.status) && hasExpired(unit)
+export const unitState = (call: Call, unit: Unit): string =>
+  ['available', 'reserved', 'quarantined'].includes(unit.status) && hasExpired(call, unit)
     ? 'expired'
     : unit.status;
 

@@ -68,7 +68,7 @@ function keptBlood(call: Call, patientId: string): number {
   return units.filter(
     unit =>
       RED_CELLS.includes(unit.component) &&
-      (unitState(unit) === 'reserved' || (unit.status === 'issued' && !begun.has(unit._id))),
+      (unitState(call, unit) === 'reserved' || (unit.status === 'issued' && !begun.has(unit._id))),
   ).length;
 }
 

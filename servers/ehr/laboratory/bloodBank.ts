@@ -63,7 +63,7 @@ const requestsOf = (call: Call) => call.table('blood-bank/transfusion-requests')
 function shown(call: Call, unit: Unit): Fields {
   const donor = call.table('blood-bank/donors').get(unit.donorId);
   const donorName = donor && [donor.firstName, donor.lastName].filter(Boolean).join(' ');
-  return { ...unit, status: unitState(unit), donorName };
+  return { ...unit, status: unitState(call, unit), donorName };
 }
 
 function needHere<T extends Row>(call: Call, row: T): T {
@@ -84,7 +84,7 @@ function addUnit(call: Call, fields: Fields) {
   if (!(Number(fields.volumeMl) > 0)) refuse(400, 'volumeMl must be a positive number');
   const slip = fields.component === 'whole_blood' && donationProblem(fields.volumeMl);
   if (slip) refuse(422, slip, { code: 'DONATION_VOLUME' });
-  if (Date.parse(String(fields.expiryDate)) + DAY < Date.now())
+  if (hasExpired(call, { expiryDate: String(fields.expiryDate) }))
     refuse(422, 'This blood has expired already', { code: 'BLOOD_EXPIRED' });
   return unitsOf(call).add({
     status: 'available',
@@ -127,7 +127,7 @@ function matching(call: Call, request: Row): (Unit & Row)[] {
   const isTheirs = (unit: Unit) =>
     unit.requestId === request._id && ['reserved', 'issued'].includes(unit.status);
   const isFree = (unit: Unit) =>
-    unitState(unit) === 'available' &&
+    unitState(call, unit) === 'available' &&
     unit.component === request.componentRequired &&
     isFit(call, unit, request) &&
     !unfit.has(unit._id);
@@ -164,8 +164,10 @@ function crossmatch(call: Call<'id'>) {
   checkRequired(call.body, ['bloodUnitId', 'method', 'result']);
   if (!isOpen(request)) refuse(422, `This request is ${String(request.status)} already`);
   const unit = needUnit(call, call.body.bloodUnitId);
-  if (unitState(unit) !== 'available')
-    refuse(409, `Unit ${unit.unitNumber} is ${unitState(unit)}. Choose another one.`, { code: 'UNIT_TAKEN' });
+  if (unitState(call, unit) !== 'available')
+    refuse(409, `Unit ${unit.unitNumber} is ${unitState(call, unit)}. Choose another one.`, {
+      code: 'UNIT_TAKEN',
+    });
   const isCompatible = call.body.result === 'compatible';
   if (isCompatible && !isFit(call, unit, request)) refuse(422, misfit(call, unit, request), WRONG_GROUP);
   if (isCompatible && unit.component !== request.componentRequired)
@@ -187,7 +189,7 @@ function issue(call: Call<'id'>) {
   const unit = needUnit(call, call.body.bloodUnitId);
   if (unit.status !== 'reserved' || unit.requestId !== request._id)
     refuse(409, `Unit ${unit.unitNumber} is not reserved for this request`, { code: 'NOT_RESERVED' });
-  if (hasExpired(unit)) refuse(422, `Unit ${unit.unitNumber} has expired`);
+  if (hasExpired(call, unit)) refuse(422, `Unit ${unit.unitNumber} has expired`);
   // The record may have been put right since it was reserved.
   if (!isFit(call, unit, request)) refuse(422, misfit(call, unit, request), WRONG_GROUP);
   unitsOf(call).update(unit._id, { status: 'issued' });
@@ -220,7 +222,7 @@ function issue(call: Call<'id'>) {
 function split(call: Call<'id'>) {
   const source = needUnit(call, call.params.id);
   const outputs = (Array.isArray(call.body.outputs) ? call.body.outputs : []) as Fields[];
-  if (source.component !== 'whole_blood' || unitState(source) !== 'available')
+  if (source.component !== 'whole_blood' || unitState(call, source) !== 'available')
     refuse(409, `Unit ${source.unitNumber} cannot be split`, { code: 'NOT_SPLITTABLE' });
   if (outputs.length === 0) refuse(400, 'outputs should not be empty');
   const total = outputs.reduce((sum, each) => sum + Number(each.volumeMl), 0);
@@ -264,16 +266,16 @@ function donate(call: Call<'id'>) {
 
 function summary(call: Call): Fields {
   const units = unitsHere(call).filter(unit => unit.status !== 'discarded' && unit.status !== 'issued');
-  const available = units.filter(unit => unitState(unit) === 'available');
+  const available = units.filter(unit => unitState(call, unit) === 'available');
   const byBloodGroup: Record<string, number> = {};
   for (const { bloodGroup } of available) byBloodGroup[bloodGroup] = (byBloodGroup[bloodGroup] ?? 0) + 1;
   return {
     totalUnits: units.length,
     available: available.length,
     expiringSoon: units.filter(
-      unit => !hasExpired(unit) && Date.parse(unit.expiryDate) < Date.now() + 7 * DAY,
+      unit => !hasExpired(call, unit) && Date.parse(unit.expiryDate) < Date.now() + 7 * DAY,
     ).length,
-    expired: units.filter(hasExpired).length,
+    expired: units.filter(unit => hasExpired(call, unit)).length,
     byBloodGroup,
   };
 }
@@ -309,7 +311,10 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
       const { status } = call.body;
       const mayBe = status === 'discarded' ? unit.status !== 'issued' : unit.status === 'quarantined';
       if (!['discarded', 'available'].includes(String(status)) || !mayBe)
-        refuse(422, `Unit ${unit.unitNumber} is ${unitState(unit)} and cannot become ${String(status)}`);
+        refuse(
+          422,
+          `Unit ${unit.unitNumber} is ${unitState(call, unit)} and cannot become ${String(status)}`,
+        );
       if (status === 'available' && reactionTo(call, unit._id))
         refuse(422, `A patient reacted to unit ${unit.unitNumber}: it is examined, and given to nobody`, {
           code: 'TRANSFUSION_REACTION',

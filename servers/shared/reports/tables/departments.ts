@@ -298,7 +298,7 @@ const bloodStock: ReportTable = call =>
       component: inWords(each.component),
       collected: each.collectionDate,
       expires: each.expiryDate,
-      status: inWords(unitState(each)),
+      status: inWords(unitState(call, each)),
     }))
     .sort((a, b) => a.expires.localeCompare(b.expires));
 
