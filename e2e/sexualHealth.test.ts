@@ -38,7 +38,7 @@ test('somebody tests positive, starts treatment, names a partner and a child, an
   await button(page, 'My Department').click();
   await button(page, 'Open Department dashboard').click();
   await open(page, 'Sexual Health Clinic', 'STI clinic');
-  await main.getByRole('row', { name }).first().click();
+  await main.getByRole('row', { name }).filter({ hasText: 'First visit' }).click();
   await button(main, /Education & PICT/).click();
   await button(main, /^HIV counselling & testing/).click();
   const session = page.getByRole('dialog', { name: 'HIV counselling & testing' });
