@@ -61,8 +61,9 @@ export interface FoodAllergy {
 }
 
 const APART = /[,;/&+]|\band\b/i;
+/** What an allergy does, behind the comma: no food of which to ask. "Severe nut allergy" and "hives from nuts" name one. */
 const REACTION =
-  /^\W*(rash|hives|swell|swollen|itch|vomit|diarrh|wheez|breath|cough|anaphyla|collaps|severe|other|products?\b)/i;
+  /^\W*((severe|mild|unknown) )?(reaction|asthma|nausea|rash|hives|swell|swollen|itch|vomit|diarrh|wheez|breath|cough|anaphyla|collaps|severe\W*$|(other )?products?\b)(?!.*\b(from|after|to|with)\b)/i;
 
 /**
  * Reads an allergy for the kitchen: "Peanuts" is the allergen "Peanut", "nuts?" has to be asked about, penicillin and
@@ -71,9 +72,8 @@ const REACTION =
 export function foodAllergyOf(text: string, watched: readonly FoodAllergen[]): FoodAllergy | undefined {
   // A kitchen may watch "Nuts and seeds".
   const isOne = wordsOf(watched).has(medicineKey(text));
-  const found = (isOne ? [text] : text.split(APART))
-    .filter(part => !REACTION.test(part))
-    .flatMap(part => partOf(part, watched) ?? []);
+  const parts = (isOne ? [text] : text.split(APART)).filter(part => !REACTION.test(part));
+  const found = (parts.length > 0 ? parts : [text]).flatMap(part => partOf(part, watched) ?? []);
   if (found.length === 0) return undefined;
   return {
     text,

@@ -15,6 +15,7 @@ fentanyl=Duragesic=Sublimaze
 naloxone=Narcan
 tramadol=Ultram=Zydol
 amoxicillin-clavulanate=amoxicillin-clavulanic acid=coamoxiclav=amoxiclav=Clavulin
+clavulanic acid=clavulanate
 benzylpenicillin=benzyl penicillin=penicillin G=Pen G=crystalline penicillin=X-Pen
 benzathine benzylpenicillin=benzathine penicillin=benzathine penicillin G=benzathine benzyl penicillin=penicillin benzathine=penicillin G benzathine=Penadur
 procaine benzylpenicillin=procaine penicillin=procaine penicillin G=penicillin G procaine

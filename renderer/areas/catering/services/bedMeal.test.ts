@@ -45,6 +45,9 @@ test.each([
   [['ground nut (rash and swelling)'], 'clash', ['Peanut']],
   [['Prawns and swelling'], '', []],
   [['Egg and strawberries'], 'check', []],
+  [['Severe peanut allergy'], 'clash', ['Peanut']],
+  [['Egg, severe nut allergy'], 'check', []],
+  [['Amoxicillin/clavulanate'], '', []],
 ])('%o and satay chicken: "%s"', (allergies, flag, allergens) => {
   const dishes = [
     { dish: 'Rice', allergens: ['None'] },
