@@ -3,6 +3,7 @@ import { goesWith } from './bloodGroups';
 
 test.each([
   ['A Rh+', 'packed_red_cells', 'O RhD positive', false],
+  ['O Rh-positive', 'packed_red_cells', 'O Rh(D) neg', false],
   ['O_NEG', 'Packed Red Cells', 'AB_POS', true],
   ['O_POS', 'packed_red_cells', 'O_NEG', false],
   ['O_POS', 'whole_blood', 'A_POS', false],

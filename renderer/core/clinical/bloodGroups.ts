@@ -19,10 +19,12 @@ const MAY_GET: Readonly<Record<string, typeof RED_CELLS>> = {
   cryoprecipitate: ANY,
 };
 
-/** "A_POS", "A+", "A positive" and "A Rh+" are one. */
+/** "A_POS", "A+", "A positive", "A Rh+" and "A Rh-positive" are one: before a word the hyphen is no minus. */
 function groupIn(value: unknown): { abo: string; isPositive: boolean } | undefined {
   const [, abo, rhesus] =
-    /^(AB|A|B|O)[\s_]*(?:rh(?:d|esus)?[\s_]*)?(\+|-|−|pos|neg)/i.exec(String(value ?? '').trim()) ?? [];
+    /^(AB|A|B|O)[\s_]*(?:rh(?:esus)?[\s_]*(?:\(?d\)?[\s_]*)?)?(?:-\s*(?=pos|neg))?(\+|-|−|pos|neg)/i.exec(
+      String(value ?? '').trim(),
+    ) ?? [];
   return abo && rhesus ? { abo: abo.toUpperCase(), isPositive: /^(\+|p)/i.test(rhesus) } : undefined;
 }
 
