@@ -1,4 +1,4 @@
-import { isNoKnownAllergy } from '#core/clinical/allergyState';
+import { namesNoAllergy } from '#core/clinical/allergyState';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { roleName } from '../kit/accounts';
@@ -108,7 +108,7 @@ const otherRecords: Tell = (call, patientId) => {
   const others = alike.filter(each => !sameNumber.includes(each));
   const isSameDay = patient.dateOfBirth && others.every(each => birthDayOf(each) === birthDayOf(patient));
   const known = sameNumber.flatMap(each => allergiesOf(call, each));
-  const allergies = [...new Set(known)].filter(name => !isNoKnownAllergy(name));
+  const allergies = [...new Set(known)].filter(name => !namesNoAllergy(name));
   const allergic = allergies.length > 0 ? `, allergic to ${allergies.join(', ')}` : '';
   return [
     ...recordsTold('Same ID number as', sameNumber).map(each => ({ ...each, text: each.text + allergic })),

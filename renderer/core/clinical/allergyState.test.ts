@@ -27,6 +27,7 @@ test.each<[string, AllergySources, string]>([
   ['a statement that there is none', { entries: [{ name: 'NKDA' }] }, 'No known allergies'],
   ['the same in other words', { entries: [{ name: 'Denies any allergies' }] }, 'No known allergies'],
   ['a narrower one', { entries: [{ name: 'No known drug allergies' }] }, 'No known drug allergies'],
+  ['one that asked about food alone', { entries: [{ name: 'No food allergy' }] }, 'No food allergy'],
   ['none of a kind beside a named one', { listed: ['No known drug allergies', 'Fish'] }, 'Fish'],
   ['nothing written down', { entries: [], listed: ['N/A', ''] }, 'Allergies not asked'],
   ['records that did not load', { entries: null, listed: [] }, 'Allergies could not be loaded'],

@@ -37,13 +37,17 @@ export interface AllergySources {
   oldness?: string;
 }
 
-const NONE_OF_A_KIND = /^(no|nil) known\b.*\ballerg(y|ies)\.?$/i;
-const NONE = /^(nka|nkda|(nil|none|no) known|(no|nil|denies( any)?)( (drug|food))? allerg(y|ies))\.?$/i;
+const NONE_OF_A_KIND = /^((no|nil) known\b.*|(no|nil|denies( any)?) (drug|food)) allerg(y|ies)\.?$/i;
+const NONE = /^(nka|nkda|(nil|none|no) known|(no|nil|denies( any)?) allerg(y|ies))\.?$/i;
 const EMPTY = /^(-+|—+|n\/?a|none|nil|unknown|null)\.?$/i;
 
 /** Whether an entry says that there is no allergy, so that nothing warns of it. */
 export const isNoKnownAllergy = (name: unknown): boolean =>
   NONE_OF_A_KIND.test(asText(name).trim()) || NONE.test(asText(name).trim());
+
+/** Whether it names nothing that a medicine could be compared with: "NKDA", "N/A". */
+export const namesNoAllergy = (name: unknown): boolean =>
+  isNoKnownAllergy(name) || EMPTY.test(asText(name).trim());
 
 /** "None known" doesn't stay beside a named allergy. */
 export function withoutNoneKnown(names: readonly string[]): string[] {
