@@ -73,11 +73,25 @@ export function holdersOf(
     .filter(each => fields.some(name => isWanted(each[name])));
 }
 
-/** Other records with a number that the state gives to one person alone: theirs, whatever name somebody has heard. */
+/** Nobody is a mother before that age. */
+const LEAST_YEARS_TO_CHILD = 12;
+
+/**
+ * Other records with a number that the state gives to one person alone: theirs, whatever name somebody has heard. "N/A" is no
+ * number, and a child's record may hold its mother's.
+ */
 export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Row)[] {
   const table = call.table<Patient>('ehr:patients');
-  const found = GOVERNMENT_ID_FIELDS.flatMap(name => (patient[name] ? table.by(name, patient[name]) : []));
-  return [...new Set(found)].filter(each => each._id !== patient._id && !each.isDeceased);
+  const found = GOVERNMENT_ID_FIELDS.flatMap(name =>
+    /[1-9]/.test(String(patient[name] ?? '')) ? table.by(name, patient[name]) : [],
+  );
+  return [...new Set(found)].filter(
+    each =>
+      each._id !== patient._id &&
+      !each.isDeceased &&
+      mayBeOfOneSex(each, patient) &&
+      !(Math.abs(yearOf(each) - yearOf(patient)) >= LEAST_YEARS_TO_CHILD),
+  );
 }
 
 const MOST_NAMESAKES = 20;

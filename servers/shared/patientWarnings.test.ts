@@ -150,6 +150,24 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       ],
     },
   ],
+  // A child that was registered by its mother's card; "N/A" is nobody's number.
+  [
+    [],
+    {
+      patients: [
+        {
+          _id,
+          firstName: 'Anna',
+          lastName: 'Vagi',
+          dateOfBirth: '2020-01-05',
+          nationalId: 'N7',
+          voterId: 'N/A',
+        },
+        { _id: 'mother', nationalId: 'N7', dateOfBirth: '1990-01-05', allergies: ['Latex'] },
+        { _id: 'other', voterId: 'N/A', allergies: ['Latex'] },
+      ],
+    },
+  ],
   ...[
     { dateOfBirth: '1981-04-02T00:00:00.000Z', texts: ['Same name and birth date as MRN7'] },
     { gender: 'unknown', texts: ['Same name and birth date as MRN7'] },
@@ -388,6 +406,7 @@ test.each([
   ['Contact precautions', {}, 'Fall and contact precautions until diarrhoea has stopped'],
   ['Isolation', {}, 'Do not stop isolation, feels better'],
   ['Isolation', {}, 'Do not take out of isolation'],
+  ['Isolation', {}, 'No reason to end isolation'],
   [undefined, {}, 'No isolation needed; isolation lifted on Friday. Out of isolation, feels isolated'],
   [undefined, {}, 'Isolation no longer needed. No need for isolation. Fall precautions, seizure precautions'],
 ])('whoever goes to a bed reads %s, and not why', async (text, bed, patientNotes) => {
