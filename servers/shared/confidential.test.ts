@@ -22,7 +22,7 @@ async function open() {
 
 test.each([
   ['TLD, viral load in March, PLHIV, on ART since 2019, p24 antigen, TPPA, genital herpes', true],
-  ['Hives, hearing aids, theatre prep, state of the art, BP 24', false],
+  ['Hives, hearing aids, theatre prep, state of the art, BP 24, Hepatitis B viral load', false],
 ])('%s: each tells of sexual health, %s', (texts, isTold) => {
   for (const diagnosis of texts.split(', '))
     expect([diagnosis, tellsOfSexualHealth({ diagnosis })]).toEqual([diagnosis, isTold]);

@@ -13,7 +13,7 @@ const FOR_SAFETY =
 /** "Until the fever is over" and "do not stop" say that it goes on. */
 const IS_OTHER = [
   /\bfeel\w*( \w+){0,3} isolated|\bsocial\w* isolat/,
-  /\bno (need|reason|indication)( \w+){0,2} (isolat|precaution|barrier)/,
+  /\bno (need|reason|indication)( (?!stop|end|lift|break|leave)\w+){0,2} (isolat|precaution|barrier)/,
   /\b(no longer|no|not|never|without|off|out of|end of)( (?!stop|end|lift|break|leave)\w+)? (isolat|precaution|barrier)/,
   /\b(isolat\w*|precautions?|barrier nurs\w*)( (?!(not|until|till|unless|if|when|once|after|while)\b)\w+){0,3} (lifted|ended|stopped|over|off|finished|discontinued|cancelled|(not|no longer)( \w+)? (needed|required|necessary))\b/,
 ];

@@ -47,7 +47,7 @@ export const isAntiretroviral = (text: string): boolean => ANTIRETROVIRALS.test(
 const SHORT =
   /\b((PL)?HIV(?![a-z]|ES\b)|[Hh]iv\b|PLWHA?\b|ARVs?\b|HAART\b|PrEP\b|[Oo]n ART\b|(?<!(HEARING|WALKING|MOBILITY) )AIDS\b)/;
 const LONG =
-  /\b(CD4\b|p24\b|viral load|VDRL|RPR|TPHA|TPPA|treponem|syphili|chlamydia|gonorrh|gonococc|CT\/NG|trichomon|chancroid|donovanosis|genital (herpes|wart|ulcer)|urethral (swab|discharge)|immunodeficiency virus|retroviral)/i;
+  /\b(CD4\b|p24\b|(?<!\b(hep\w*|h[bc]v|cmv|ebv)\b.{0,9})viral load|VDRL|RPR|TPHA|TPPA|treponem|syphili|chlamydia|gonorrh|gonococc|CT\/NG|trichomon|chancroid|donovanosis|genital (herpes|wart|ulcer)|urethral (swab|discharge)|immunodeficiency virus|retroviral)/i;
 /** Whether words are about HIV or another sexually transmitted infection: an illness, or a test for it. */
 export const namesSexualHealth = (text: string): boolean => SHORT.test(text) || LONG.test(text);
 
