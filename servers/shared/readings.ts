@@ -155,11 +155,15 @@ function takeApart(row: Row, names: Names, values: Fields, about: Fields): reado
   ];
 }
 
-const OF_SUGAR =
-  /^(glucose|sugar|fasting|random|blood|plasma|serum|venous|capillary|level|\b[fr]b[sg]\b|[\s,()-])+$/i;
+const SHORT_FOR_SUGAR = String.raw`\b(?:[cfr]b[sg]|fpg|bsl|glu)\b`;
+const OF_SUGAR = new RegExp(
+  `^(glucose|sugar|fasting|random|blood|plasma|serum|venous|capillary|level|${SHORT_FOR_SUGAR}|[\\s,()-])+$`,
+  'i',
+);
+const NAMES_SUGAR = new RegExp(`glucose|sugar|${SHORT_FOR_SUGAR}`, 'i');
 /** Whatever the laboratory calls it: "Glucose, fasting", "Random blood sugar (RBS)". That of urine is another test. */
 export const isBloodSugar = (testName: string): boolean =>
-  OF_SUGAR.test(testName) && /glucose|sugar|\b[fr]b[sg]\b/i.test(testName);
+  OF_SUGAR.test(testName) && NAMES_SUGAR.test(testName);
 const MG_PER_MMOL = 18.016;
 const DAY = 86_400_000;
 

@@ -8,6 +8,7 @@ const HOURS: Record<string, readonly number[]> = {
   'three times daily': [8, 14, 20],
   'four times daily': [6, 12, 18, 22],
   'five times daily': [6, 10, 14, 18, 22],
+  'every hour': Array.from({ length: 24 }, (_, hour) => hour),
   'every 2 hours': [0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22],
   'every 3 hours': [0, 3, 6, 9, 12, 15, 18, 21],
   'every 4 hours': [2, 6, 10, 14, 18, 22],

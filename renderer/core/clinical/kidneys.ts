@@ -27,7 +27,8 @@ export interface KidneyFunction {
 
 const YEAR = 365.25;
 const DAY = 86_400_000;
-const IS_CREATININE = /^((serum|plasma|blood|s\.?)[ -])?creatinine\b(?!.*(ratio|clearance|urine))/i;
+const IS_CREATININE =
+  /^((serum|plasma|blood|s\.?)[ -])?crea(t(inine)?)?\b(?!.*(ratio|clearance|urine|kinase))/i;
 const IS_RATE = /\be-?gfr\b|glomerular filtration/i;
 
 export const tellsOfKidneys = (testName: string): boolean =>

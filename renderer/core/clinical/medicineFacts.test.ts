@@ -73,8 +73,9 @@ test('frequencies and routes are written out', () => {
     'once daily',
   ]);
   // As doctors write it where no code fits: the ward would have no hour for it.
-  expect(['8 hourly', '6-hourly (PRN)', 'thrice daily', '2x daily'].map(wordedFrequency)).toEqual([
+  expect(['eight hourly', 'q1h', '6-hourly (PRN)', 'thrice daily', '2x daily'].map(wordedFrequency)).toEqual([
     'every 8 hours',
+    'every hour',
     'every 6 hours, as needed',
     'three times daily',
     'twice daily',
@@ -113,6 +114,10 @@ test.each([
   [
     { medicationName: 'Tramadol 100 mg SR', genericName: 'Tramadol', form: 'tablet', dosage: '100 mg' },
     'tramadol – 100 mg – slow-release tablet – DOSE 100 mg – route missing – frequency missing',
+  ],
+  [
+    { medicationName: 'Paracetamol 500 mg', genericName: 'Acetaminophen', form: 'tablet', dosage: '1 g' },
+    'acetaminophen – 500 mg – tablet – DOSE 1 g – route missing – frequency missing',
   ],
   [{ name: 'Vitamin B12', dosage: '1 mg' }, 'vitamin B12 – DOSE 1 mg – route missing – frequency missing'],
   [

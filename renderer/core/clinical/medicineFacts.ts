@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { medicineKey, writtenWords } from './medicineWords';
 
 /** What a medicine's line says, in its order. Texts as people read them: `wordedDose` makes the dose. */
 export interface MedicineFacts {
@@ -121,6 +122,7 @@ const FREQUENCIES: Record<string, string> = {
   'alternate days': 'every other day',
   prn: 'as needed',
   stat: 'at once, one dose',
+  hourly: 'every hour',
   nocte: 'at night',
   mane: 'in the morning',
   custom: '',
@@ -128,14 +130,19 @@ const FREQUENCIES: Record<string, string> = {
 
 /** "q8h", "every 8 hrs", "8 hourly" */
 const IN_HOURS = /^(?:q(\d{1,2}) ?h|every (\d{1,2}) ?(?:hours?|hrs?)|(\d{1,2})[ -]?(?:hourly|hrly))$/;
+const IN_FIGURES: Record<string, number> = { two: 2, three: 3, four: 4, six: 6, eight: 8, twelve: 12 };
+/** "Six hourly" and "every six hours". */
+const HOURS_IN_WORDS =
+  /\b(two|three|four|six|eight|twelve)(?=[ -]hourly\b)|(?<=\bevery )(two|three|four|six|eight|twelve)(?= hours\b)/gi;
 /** "2x daily", "3 times per day" */
-const IN_A_DAY = /^(?:([2-4]|two) ?(?:x|times)|(thrice)) (?:(?:a|per|each) day|daily)$/;
+const IN_A_DAY = /^(?:([2-5]|two) ?(?:x|times)|(thrice)) (?:(?:a|per|each) day|daily)$/;
 const TIMES: Record<string, string> = {
   2: 'twice',
   two: 'twice',
   3: 'three times',
   thrice: 'three times',
   4: 'four times',
+  5: 'five times',
 };
 
 /** "three times daily" for "three_times_daily", "TDS" or "Three Times Daily"; "every 6 hours" for "q6h". */
@@ -143,10 +150,11 @@ export function wordedFrequency(value: unknown): string {
   const text = asText(value)
     .replaceAll('_', ' ')
     .replace(/(\d)\s*[-–]\s*(?=\d+[ -]?h)/gi, '$1 to ')
+    .replace(HOURS_IN_WORDS, word => String(IN_FIGURES[word.toLowerCase()]))
     .trim();
   const key = text.toLowerCase().replace(/\.(?=\w|$)/g, '');
   const hours = IN_HOURS.exec(key)?.slice(1).find(Boolean);
-  if (hours) return `every ${hours} hours`;
+  if (hours) return Number(hours) === 1 ? 'every hour' : `every ${hours} hours`;
   const times = IN_A_DAY.exec(key)?.slice(1).find(Boolean);
   if (times) return `${TIMES[times]} daily`;
   if (Object.hasOwn(FREQUENCIES, key)) return FREQUENCIES[key]!;
@@ -278,14 +286,14 @@ function partsOfName(written: string) {
   };
 }
 
-const wordsIn = (text: string) => text.toLowerCase().split(/[^a-z0-9]+/);
-
 /** "MS Contin 10 mg" with morphine as its generic name: nobody may read it as any morphine. */
 function brandIn(ordered: string, generic: string): string {
   const { name } = partsOfName(ordered);
-  const [own, usual] = [wordsIn(name), wordsIn(generic)];
-  const isBrand = generic !== '' && !own.some(word => usual.includes(word));
-  return isBrand ? name : '';
+  const [own, usual] = [writtenWords(name), writtenWords(generic)];
+  const isShared = own.some(word => usual.includes(word));
+  // Paracetamol is no brand of acetaminophen.
+  const isUsualName = own.join(' ') === medicineKey(generic);
+  return generic === '' || isShared || isUsualName ? '' : name;
 }
 
 /** The facts of an order or a pharmacy's row, from whichever fields it has. */

@@ -30,11 +30,15 @@ export interface FetalHeartAlarm {
 }
 
 /** Each hospital writes its own forms: "Fetal heart", "FHR (bpm)", "Foetal heart rate". */
-const FETAL_HEART_NAMES = /\bfo?etal[ _]?heart|\bfhr\b/i;
+const FETAL_HEART_NAMES = /\bfo?etal[ _]?heart|(?<![a-z])fhr(?![a-z])/i;
+/** Its variability is a small number, and so are these counts. */
+const OF_ITS_CURVE = /variab|accel|decel/i;
 
 /** Whether a field of a form asks for the counted heart of a child that is not born yet. */
 export const asksForFetalHeart = ({ code, label, type }: { code: string; label: string; type: string }) =>
-  type === 'number' && [code, label].some(name => FETAL_HEART_NAMES.test(name));
+  type === 'number' &&
+  [code, label].some(name => FETAL_HEART_NAMES.test(name)) &&
+  !OF_ITS_CURVE.test(`${code} ${label}`);
 
 /** What a child's heart rate before birth says against it; nothing of a usual one, or where none was counted. */
 export function fetalHeartAlarm(perMinute: number | undefined): FetalHeartAlarm | undefined {
