@@ -8,10 +8,10 @@ import { readable } from './recordRows';
 import { servedHospitals } from './servedHospitals';
 
 /**
- * Patients have a rule of their own, facilities are known to each other, and vaccines go with the child. A conversation is
- * open to the people in it, wherever it was begun: a pharmacist works in another house than the doctor.
+ * Patients have a rule of their own, facilities are known to each other, and vaccines go with the child. What people are told,
+ * and talk about, is theirs wherever it was written: a pharmacist works in another house than the doctor.
  */
-const KNOWN_EVERYWHERE = ['patients', 'facilities', 'accounts', 'chat-rooms'];
+const KNOWN_EVERYWHERE = ['patients', 'facilities', 'accounts', 'chat-rooms', 'notifications'];
 const GO_WITH_PATIENT = ['immunization', 'vaccine-schedules', 'studies'];
 
 const places = new WeakMap<Call, readonly string[]>();

@@ -66,6 +66,10 @@ test('a message reaches the people of its room at once, and nobody else', async 
   const invited = { participants: [{ userId: nurse.id }] };
   const { data: between } = await pharmacist.ask('POST', '/chat/rooms', invited);
   expect((await nurse.ask('GET', `/chat/rooms/${between.id}/messages`)).status).toBe(200);
+  const { facilityId } = between;
+  await world.put('ehr', 'notifications', [{ _id: 'n1', recipientUserId: nurse.id, facilityId }]);
+  expect((await nurse.ask('PATCH', '/notifications/n1/read')).status).toBe(200);
+  expect((await doctor.ask('PATCH', '/notifications/n1/read')).status).toBe(403);
 });
 
 test('older messages come page by page, each once', async () => {
