@@ -58,6 +58,8 @@ const COLUMNS: Column<StockRow>[] = [
   },
   { id: 'last', title: 'Last movement', value: lastMovement },
 ];
+/** An open stock card lists all movements, and leaves less room. */
+const BESIDE_A_CARD = COLUMNS.filter(({ id }) => id !== 'last');
 
 type Open =
   | { kind: 'add' }
@@ -190,7 +192,7 @@ export function CateringStockPage({ onView }: StockPageProps) {
                       label="Stock"
                       rows={itemsShown(items, filter, search)}
                       rowKey={item => item._id}
-                      columns={COLUMNS}
+                      columns={shown ? BESIDE_A_CARD : COLUMNS}
                       empty={`No stock items yet.${isSupervisor ? ' Add what catering keeps in its stores.' : ''}`}
                       filtered={filter !== 'all' || search !== ''}
                       onClearFilters={() => {

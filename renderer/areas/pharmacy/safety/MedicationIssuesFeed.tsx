@@ -89,6 +89,9 @@ const columns: Column<Item>[] = [
   },
 ];
 
+/** An open issue says these of itself, and leaves less room. */
+const besidePanel = columns.filter(({ id }) => id !== 'reported' && id !== 'status');
+
 const EXPORTED: Column<Item>[] = [
   ['Severity', (item: Item) => SAFETY_SEVERITIES.label(shownSeverity(item)).toUpperCase()],
   ['Issue', (item: Item) => item.title],
@@ -256,7 +259,7 @@ export function MedicationIssuesFeed() {
               <DataTable
                 label="Medication issues"
                 rows={shown}
-                columns={columns}
+                columns={open ? besidePanel : columns}
                 people
                 rowKey={item => item.key}
                 critical={item => item.severity === 'critical' && item.status !== 'resolved'}

@@ -35,6 +35,7 @@ export const auditLogColumns = (
     id: 'facility',
     title: 'Facility',
     value: entry => entry.facilityName || readableResource(entry.resourceType) || '—',
+    whole: true,
   },
   {
     id: 'at',

@@ -110,7 +110,12 @@ const columnsWith = (names: SurveillanceNames) => [
       </>
     ),
   },
-  { id: 'facility', title: 'Facility', value: (event: SurveillanceEvent) => shortFacilityName(event, names) },
+  {
+    id: 'facility',
+    title: 'Facility',
+    value: (event: SurveillanceEvent) => shortFacilityName(event, names),
+    whole: true,
+  },
   {
     id: 'regionCode',
     title: 'Region',
