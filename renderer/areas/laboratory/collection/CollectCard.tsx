@@ -4,6 +4,7 @@ import { Fragment, useState } from 'react';
 import { inOtherWords } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { ScanField, type Scanned } from '#ui/inputs/ScanField';
@@ -11,6 +12,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { ToKnowOfPatient } from '../patients/ToKnowOfPatient';
+import { usePersonDetails } from '../patients/usePersonDetails';
 import { labRequestsService } from '../services/labRequestsService';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
@@ -45,6 +47,7 @@ export function CollectCard(props: CollectCardProps) {
   const tube = picked.id === chosen?.id ? picked.tube : usualTube(codes);
   const setTube = (wanted: string) => setPicked({ id: chosen?.id ?? '', tube: wanted });
   const prompt = usePrompt();
+  const known = usePersonDetails(chosen?.requestId ?? '', chosen?.whose);
   const [collector, setCollector] = useState(props.collector);
   const [noted, setNoted] = useState({ id: '', notes: '' });
   const notes = noted.id === chosen?.id ? noted.notes : '';
@@ -135,84 +138,86 @@ export function CollectCard(props: CollectCardProps) {
             ))}
           </Text>
           {chosen.place && <Text size="sm">{chosen.place}</Text>}
-          <ToKnowOfPatient requestId={chosen.requestId} of={chosen.whose} />
-          <Text size="sm" fw={600} mt={6}>
+          <Text size="sm" fw={600} my={6}>
             {chosen.testLabel}
           </Text>
+          <ToKnowOfPatient of={known} />
         </div>
       )}
-      {chosen && takesResults(chosen) && (
-        <Button fullWidth onClick={() => onEnterResults(chosen)}>
-          Enter Results
-        </Button>
-      )}
-      {chosen && takesCorrection(chosen) && (
-        <Button fullWidth variant="default" onClick={() => onEnterResults(chosen)}>
-          Correct results
-        </Button>
-      )}
-      {canCollect && specimen && (
-        <>
-          <div className="sc-fields">
-            <Select
-              label="Tube"
-              allowDeselect={false}
-              rightSectionWidth={22}
-              data={Object.keys(TUBES)}
-              value={tube}
-              onChange={value => setTube(value ?? tube)}
-            />
-            <Autocomplete
-              label="Collected by"
-              data={[...new Set(collectors)]}
-              value={collector}
-              onChange={setCollector}
-            />
-            <TextInput
-              label="Barcode"
-              placeholder={generating ? 'Generating...' : 'Enter or scan barcode'}
-              disabled={generating}
-              value={barcode}
-              onChange={event => setBarcode(event.currentTarget.value)}
-            />
-            <TextInput
-              label="Notes"
-              placeholder="Optional"
-              value={notes}
-              onChange={event => setNotes(event.currentTarget.value)}
-            />
-          </div>
-          {chosen.whose.patientId && alsoWaiting.length > 0 && (
-            <Text size="sm" fw={600} c="yellow.9" mb="sm" role="note">
-              Also waiting: {alsoWaiting.map(row => `${row.testLabel} (${row.rxId})`).join(' · ')}. Take them
-              at once, each in its own tube.
-            </Text>
-          )}
-          <NeededSamples tests={chosen.tests} taken={sampleTypeOf(tube)} tube={tube} />
-          <ActionError of={print} />
-          <ActionError of={collect} />
-          <div className="sc-acts">
-            <Button
-              variant="default"
-              leftSection={<IconPrinter size={16} />}
-              disabled={!barcode.trim()}
-              loading={print.busy}
-              onClick={() => {
-                keepPrintedBarcode(chosen.requestId, specimen.barcode);
-                void print.run(specimen);
-              }}
-            >
-              Print Label
-            </Button>
-            <Button disabled={generating} loading={collect.busy} onClick={() => collect.run(chosen)}>
-              Collect Sample
-            </Button>
-          </div>
-          <div className="sc-label">
-            <SpecimenLabel {...specimen} />
-          </div>
-        </>
-      )}
+      <Below key={chosen?.id} of={[known.details]}>
+        {chosen && takesResults(chosen) && (
+          <Button fullWidth onClick={() => onEnterResults(chosen)}>
+            Enter Results
+          </Button>
+        )}
+        {chosen && takesCorrection(chosen) && (
+          <Button fullWidth variant="default" onClick={() => onEnterResults(chosen)}>
+            Correct results
+          </Button>
+        )}
+        {canCollect && specimen && (
+          <>
+            <div className="sc-fields">
+              <Select
+                label="Tube"
+                allowDeselect={false}
+                rightSectionWidth={22}
+                data={Object.keys(TUBES)}
+                value={tube}
+                onChange={value => setTube(value ?? tube)}
+              />
+              <Autocomplete
+                label="Collected by"
+                data={[...new Set(collectors)]}
+                value={collector}
+                onChange={setCollector}
+              />
+              <TextInput
+                label="Barcode"
+                placeholder={generating ? 'Generating...' : 'Enter or scan barcode'}
+                disabled={generating}
+                value={barcode}
+                onChange={event => setBarcode(event.currentTarget.value)}
+              />
+              <TextInput
+                label="Notes"
+                placeholder="Optional"
+                value={notes}
+                onChange={event => setNotes(event.currentTarget.value)}
+              />
+            </div>
+            {chosen.whose.patientId && alsoWaiting.length > 0 && (
+              <Text size="sm" fw={600} c="yellow.9" mb="sm" role="note">
+                Also waiting: {alsoWaiting.map(row => `${row.testLabel} (${row.rxId})`).join(' · ')}. Take
+                them at once, each in its own tube.
+              </Text>
+            )}
+            <NeededSamples tests={chosen.tests} taken={sampleTypeOf(tube)} tube={tube} />
+            <ActionError of={print} />
+            <ActionError of={collect} />
+            <div className="sc-acts">
+              <Button
+                variant="default"
+                leftSection={<IconPrinter size={16} />}
+                disabled={!barcode.trim()}
+                loading={print.busy}
+                onClick={() => {
+                  keepPrintedBarcode(chosen.requestId, specimen.barcode);
+                  void print.run(specimen);
+                }}
+              >
+                Print Label
+              </Button>
+              <Button disabled={generating} loading={collect.busy} onClick={() => collect.run(chosen)}>
+                Collect Sample
+              </Button>
+            </div>
+            <div className="sc-label">
+              <SpecimenLabel {...specimen} />
+            </div>
+          </>
+        )}
+      </Below>
       {!chosen && (
         <Text size="sm" c="dimmed">
           Scan a wristband, a request or a tube, or choose a row.

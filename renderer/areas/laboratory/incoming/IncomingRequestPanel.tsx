@@ -1,10 +1,12 @@
 import { Button, Group, Text } from '@mantine/core';
+import { Below } from '#ui/data/Below';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import { Timeline } from '#ui/page/Timeline';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { ToKnowOfPatient } from '../patients/ToKnowOfPatient';
+import { usePersonDetails } from '../patients/usePersonDetails';
 import { EdpBadge, labPatientName } from '../shared/requests/LabPatientCell';
 import { labPatient } from '../shared/requests/labIdentity';
 import { aboutRequest, approveStep, referStep, rejectStep } from '../shared/requests/requestSteps';
@@ -25,6 +27,7 @@ const review = [rejectStep, approveStep('Accept & Assign'), referStep];
 /** One request beside the inbox: whose, what has happened, and what its state allows. */
 export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
   const { request, mayReview, onCollect, onClose, reload } = props;
+  const known = usePersonDetails(request.id, request);
   const offers = requestOffers(request);
   const turnaround = turnaroundStatus(request);
   const foot = {
@@ -54,19 +57,21 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
           TAT: {turnaround.label}
         </Text>
       </Group>
-      <ToKnowOfPatient requestId={request.id} of={request} />
-      <FactList
-        facts={[
-          ['Tests', <b key="tests">{request.testLabel}</b>, true],
-          ['Request', request.rxId],
-          ['Requested', request.dateTime],
-          ['Requested by', request.doctor === '—' ? '' : request.doctor],
-          ['Department', request.department],
-          ['Clinical indication', request.clinicalIndication, true],
-          ['Why the sample was refused', request.isSampleRejected ? request.rejectionReason : '', true],
-        ]}
-      />
-      <Timeline events={requestTimeline(request)} />
+      <ToKnowOfPatient of={known} />
+      <Below key={request.id} of={[known.details]}>
+        <FactList
+          facts={[
+            ['Tests', <b key="tests">{request.testLabel}</b>, true],
+            ['Request', request.rxId],
+            ['Requested', request.dateTime],
+            ['Requested by', request.doctor === '—' ? '' : request.doctor],
+            ['Department', request.department],
+            ['Clinical indication', request.clinicalIndication, true],
+            ['Why the sample was refused', request.isSampleRejected ? request.rejectionReason : '', true],
+          ]}
+        />
+        <Timeline events={requestTimeline(request)} />
+      </Below>
     </SidePanel>
   );
 }

@@ -5,6 +5,7 @@ import { counted } from '#core/display/counts';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
@@ -188,7 +189,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
     },
     changes: CHANGES,
   });
-  const { whose } = usePersonDetails(patient.latest.id, patient.latest);
+  const { details, whose } = usePersonDetails(patient.latest.id, patient.latest);
   const visits = useMemo(() => withEarlier(patient.rows, all.data ?? []), [patient.rows, all.data]);
   const results = useVisitResults(patient.id, visits);
   const page = usePageOf(visits, 6);
@@ -214,58 +215,60 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
 
   return (
     <PageCard title={<PatientLine {...whose} />}>
-      <ViewTabs
-        label="Of this patient"
-        value={tab}
-        onChange={setTab}
-        options={[
-          { value: 'visits', label: 'Visits', count: visits.length },
-          { value: 'notes', label: 'Clinical notes', count: notes.length },
-          { value: 'bills', label: 'Bills' },
-        ]}
-      />
-      <ActionError of={remove} />
-      <ActionError of={open} />
-      {all.error !== null && !all.data && (
-        <LoadFailed
-          error={all.error}
-          what="Requests from before the chosen period could not be loaded."
-          onRetry={all.reload}
+      <Below of={[details, all, results]}>
+        <ViewTabs
+          label="Of this patient"
+          value={tab}
+          onChange={setTab}
+          options={[
+            { value: 'visits', label: 'Visits', count: visits.length },
+            { value: 'notes', label: 'Clinical notes', count: notes.length },
+            { value: 'bills', label: 'Bills' },
+          ]}
         />
-      )}
-      {tab === 'visits' && (
-        <>
-          {page.shown.map(visit => (
-            <VisitCard
-              key={visit.id}
-              visit={visit}
-              report={results.data?.get(visit.id)}
-              loading={results.loading || results.refreshing}
-              fetching={open.running?.[0] === visit.id}
-              onEdit={() => setEdited(visit)}
-              onDelete={() => void askToDelete(visit)}
-              onReport={() => open.run(visit.id)}
-            />
-          ))}
-          <ShortPager {...page} label="Visits" />
-        </>
-      )}
-      {tab === 'notes' && (
-        <div className="lab-notes">
-          <Timeline
-            empty="Nothing was written about these requests."
-            events={notes.map(note => ({
-              id: note.id,
-              title: NOTE_TYPES[note.type],
-              at: note.date,
-              who: note.doctor === '—' ? undefined : note.doctor,
-              detail: note.testLabel,
-              note: note.text,
-            }))}
+        <ActionError of={remove} />
+        <ActionError of={open} />
+        {all.error !== null && !all.data && (
+          <LoadFailed
+            error={all.error}
+            what="Requests from before the chosen period could not be loaded."
+            onRetry={all.reload}
           />
-        </div>
-      )}
-      {tab === 'bills' && <BillCards patientId={patientId} />}
+        )}
+        {tab === 'visits' && (
+          <>
+            {page.shown.map(visit => (
+              <VisitCard
+                key={visit.id}
+                visit={visit}
+                report={results.data?.get(visit.id)}
+                loading={results.loading || results.refreshing}
+                fetching={open.running?.[0] === visit.id}
+                onEdit={() => setEdited(visit)}
+                onDelete={() => void askToDelete(visit)}
+                onReport={() => open.run(visit.id)}
+              />
+            ))}
+            <ShortPager {...page} label="Visits" />
+          </>
+        )}
+        {tab === 'notes' && (
+          <div className="lab-notes">
+            <Timeline
+              empty="Nothing was written about these requests."
+              events={notes.map(note => ({
+                id: note.id,
+                title: NOTE_TYPES[note.type],
+                at: note.date,
+                who: note.doctor === '—' ? undefined : note.doctor,
+                detail: note.testLabel,
+                note: note.text,
+              }))}
+            />
+          </div>
+        )}
+        {tab === 'bills' && <BillCards patientId={patientId} />}
+      </Below>
       {edited && <EditRequestDialog request={edited} onClose={() => setEdited(undefined)} />}
       {report && <LabReportView report={report} atOnce="save" onClose={() => setReport(undefined)} />}
     </PageCard>

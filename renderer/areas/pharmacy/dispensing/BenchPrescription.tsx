@@ -5,6 +5,7 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { Below } from '#ui/data/Below';
 import { AllergyNote } from '#ui/people/AllergyNote';
 import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
@@ -55,7 +56,7 @@ export function BenchPrescription({
   const patient = useWholePatient(opened);
   const { allergies, onRetry } = usePatientAllergies(patient);
   const [isWriting, setIsWriting] = useState(false);
-  const { onShelf, loading } = useShelf(row.lines, recalls);
+  const { onShelf, stock } = useShelf(row.lines, recalls);
   const typed = quantitiesOnShelf(onShelf, dispensing.typed);
   const usable = onShelf.filter(each => !each.obstacle).map(each => each.line);
   const ready = usable.filter(line => !isLeftOwing(line, typed));
@@ -130,18 +131,20 @@ export function BenchPrescription({
           <span>From the shelf</span>
           <span>Quantity</span>
         </div>
-        {onShelf.map(each => (
-          <BenchLine
-            key={each.line.orderId || each.line.name}
-            {...each}
-            row={row}
-            isLooking={loading}
-            typed={typed}
-            dispensing={dispensing}
-            decisions={decisions}
-            disabled={isBusy || isClosed}
-          />
-        ))}
+        <Below of={[stock]}>
+          {onShelf.map(each => (
+            <BenchLine
+              key={each.line.orderId || each.line.name}
+              {...each}
+              row={row}
+              isLooking={stock.loading}
+              typed={typed}
+              dispensing={dispensing}
+              decisions={decisions}
+              disabled={isBusy || isClosed}
+            />
+          ))}
+        </Below>
       </div>
       <footer className="dq-foot">
         {isClosed ? (

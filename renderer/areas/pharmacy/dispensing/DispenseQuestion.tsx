@@ -49,7 +49,10 @@ export function DispenseQuestion({ offer, changes, recalls, onDispense, onClose 
   const opened = useMemo((): Fields => ({ ...row.person, _id: row.patientId }), [row]);
   const patient = useWholePatient(opened);
   const { allergies } = usePatientAllergies(patient);
-  const { onShelf, loading } = useShelf(lines, recalls);
+  const {
+    onShelf,
+    stock: { loading },
+  } = useShelf(lines, recalls);
   const typed = quantitiesOnShelf(onShelf, offer.typed);
   const ready = onShelf.filter(each => !each.obstacle).map(each => each.line);
   const concerns = openConcerns(row, allergies, ready);

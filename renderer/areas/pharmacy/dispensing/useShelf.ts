@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionLine } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { type LineOnShelf, type LineStock, onShelfOf, stockOfLine } from './shelf';
@@ -12,9 +12,9 @@ const keyOf = ({ drugCode, facts }: PrescriptionLine) => `${drugCode} ${facts.st
 export function useShelf(
   lines: readonly PrescriptionLine[],
   recalls: RecalledStockKeys,
-): { onShelf: readonly LineOnShelf[]; loading: boolean } {
+): { onShelf: readonly LineOnShelf[]; stock: LoadedState<Stock> } {
   const coded = new Map(lines.filter(line => line.drugCode).map(line => [keyOf(line), line]));
-  const { data, loading } = useLoaded<Stock>({
+  const stock = useLoaded<Stock>({
     // The recalls may come later than the stock, and lead to another product.
     choice: [[...coded.keys()].join(), [...recalls].join()],
     when: coded.size > 0,
@@ -27,9 +27,10 @@ export function useShelf(
     },
     changes: ['stock-inventory'],
   });
+  const { data } = stock;
   const onShelf = useMemo(
     () => lines.map(line => onShelfOf(line, line.drugCode ? data?.[keyOf(line)] : undefined, recalls)),
     [lines, data, recalls],
   );
-  return { onShelf, loading };
+  return { onShelf, stock };
 }

@@ -4,11 +4,12 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { asText, expectRecord, inside, isRecord } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
-import { coverageOf } from '../overview/overviewRules';
+import { type Coverage, coverageOf } from '../overview/overviewRules';
 import { reportRecipientOf } from '../services/reportRecipient';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { reportCsv } from './exportReport';
@@ -68,14 +69,7 @@ function Paper({ report }: { report: ReportCardEntry }) {
 }
 
 /** Whoever has not reported is missing in the figures. */
-function Silent({ count }: { count: number }) {
-  const coverage = useLoaded({
-    load: async signal =>
-      coverageOf(
-        expectRecord(await surveillanceApiClient.getFacilityCoverage({ page: 1, limit: 1 }, { signal })),
-        undefined,
-      ),
-  });
+function Silent({ count, coverage }: { count: number; coverage: LoadedState<Coverage> }) {
   const { total = 0, stale = 0, offline = 0 } = coverage.data ?? {};
   const silent = stale + offline;
   if (coverage.error && !coverage.data)
@@ -119,6 +113,13 @@ export function SendReportsDialog({ card, onClose }: SendReportsDialogProps) {
   const recipients = useLoaded({
     load: async signal =>
       reportRecipientOf.list(await surveillanceApiClient.getReportRecipients({}, { signal })),
+  });
+  const coverage = useLoaded({
+    load: async signal =>
+      coverageOf(
+        expectRecord(await surveillanceApiClient.getFacilityCoverage({ page: 1, limit: 1 }, { signal })),
+        undefined,
+      ),
   });
   const reports = (cards.data ?? []).filter(
     each => each.id && each.status === 'Ready' && (each.frequency || 'weekly') === frequency,
@@ -201,54 +202,58 @@ export function SendReportsDialog({ card, onClose }: SendReportsDialogProps) {
             value={frequency}
             onChange={value => value && setFrequency(value)}
           />
-          {reports.length > 0 && <Silent count={reports.length} />}
-          <section>
-            <h3>
-              Recipients
-              {ofFrequency.length > 0 && (
-                <Button
-                  variant="subtle"
-                  size="compact-xs"
-                  onClick={() =>
-                    setChosen([...new Set([...chosen, ...ofFrequency.map(({ email }) => email)])])
-                  }
-                >
-                  Choose all {word} ones
-                </Button>
-              )}
-            </h3>
-            <Loaded
-              from={recipients}
-              failed="The recipients could not be loaded."
-              empty="Nobody gets reports yet. Add people in the settings, under Notifications & Distribution."
-            >
-              {people => (
-                <Checkbox.Group value={chosen} onChange={setChosen}>
-                  <ul className="sr-people">
-                    {people.map(({ _id, name, email, roles }) => (
-                      <li key={_id || email}>
-                        <Checkbox
-                          value={email}
-                          label={name || email}
-                          description={[email, ...roles].join(' · ')}
-                        />
-                      </li>
-                    ))}
-                  </ul>
-                </Checkbox.Group>
-              )}
-            </Loaded>
-          </section>
-          <section>
-            <h3>Send by</h3>
-            <Checkbox.Group value={channels} onChange={setChannels}>
-              <Group gap="lg">
-                {CHANNELS.map(({ value, label }) => (
-                  <Checkbox key={value} value={value} label={label} />
-                ))}
-              </Group>
-            </Checkbox.Group>
-          </section>
+          {reports.length > 0 && <Silent count={reports.length} coverage={coverage} />}
+          <Below of={[cards, coverage]}>
+            <section>
+              <h3>
+                Recipients
+                {ofFrequency.length > 0 && (
+                  <Button
+                    variant="subtle"
+                    size="compact-xs"
+                    onClick={() =>
+                      setChosen([...new Set([...chosen, ...ofFrequency.map(({ email }) => email)])])
+                    }
+                  >
+                    Choose all {word} ones
+                  </Button>
+                )}
+              </h3>
+              <Loaded
+                from={recipients}
+                failed="The recipients could not be loaded."
+                empty="Nobody gets reports yet. Add people in the settings, under Notifications & Distribution."
+              >
+                {people => (
+                  <Checkbox.Group value={chosen} onChange={setChosen}>
+                    <ul className="sr-people">
+                      {people.map(({ _id, name, email, roles }) => (
+                        <li key={_id || email}>
+                          <Checkbox
+                            value={email}
+                            label={name || email}
+                            description={[email, ...roles].join(' · ')}
+                          />
+                        </li>
+                      ))}
+                    </ul>
+                  </Checkbox.Group>
+                )}
+              </Loaded>
+            </section>
+          </Below>
+          <Below of={[cards, coverage, recipients]}>
+            <section>
+              <h3>Send by</h3>
+              <Checkbox.Group value={channels} onChange={setChannels}>
+                <Group gap="lg">
+                  {CHANNELS.map(({ value, label }) => (
+                    <Checkbox key={value} value={value} label={label} />
+                  ))}
+                </Group>
+              </Checkbox.Group>
+            </section>
+          </Below>
         </div>
       </div>
     </Dialog>
