@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
+import { usualColor } from '#ui/badges/usualColors';
 import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, orderedTestNames } from '../services/labOrder';
 import type { LabReport } from '../services/labReport';
@@ -141,10 +142,10 @@ export function buildClinicalNotes(rows: readonly HistoryRow[], results: VisitRe
 export function visitStatus({ isSampleRejected, status, dispatchedAt }: HistoryRow) {
   const state = status || 'pending';
   if (isSampleRejected && !['cancelled', 'rejected'].includes(state))
-    return { label: 'Recollect', color: 'critical' };
-  if (state === 'cancelled' || state === 'rejected') return { label: inCapitals(state), color: 'critical' };
-  if (state === 'completed' || dispatchedAt) return { label: 'Complete', color: 'good' };
-  return { label: inCapitals(state), color: 'info' };
+    return { label: 'Recollect', color: 'warning' };
+  const isComplete = state === 'completed' || (dispatchedAt && !['cancelled', 'rejected'].includes(state));
+  if (isComplete) return { label: 'Complete', color: 'neutral' };
+  return { label: inCapitals(state), color: usualColor(state) ?? 'info' };
 }
 
 /** Tests that have no result yet. */

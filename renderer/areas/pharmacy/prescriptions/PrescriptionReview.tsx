@@ -77,10 +77,10 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
       {issues.length > 0 && (
         <ul className="rx-issues" aria-label="Found by decision support">
           {issues.map(({ tier, detail }) => {
-            const { label, block } = cdsAlertTier(tier);
+            const { key, label, block } = cdsAlertTier(tier);
             return (
               <li key={tier + detail} data-grave={block || undefined}>
-                <Tag color={block ? 'critical' : 'warning'}>{label}</Tag>
+                <Tag color={block ? 'critical' : key === 'minor' ? 'info' : 'warning'}>{label}</Tag>
                 <span>{detail}</span>
               </li>
             );

@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import type { CSSProperties } from 'react';
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
@@ -132,7 +133,15 @@ export function OutbreakRiskByDistrictCard({ data }: { data?: readonly Fields[] 
   }));
   const highest = Math.max(...rows.map(({ score }) => score), 1);
   return (
-    <PageCard title="Outbreak Risk by District" flush>
+    <PageCard
+      title="Outbreak Risk by District"
+      tools={
+        <Text size="xs" c="gray.7">
+          Red from 70%, amber from 40%
+        </Text>
+      }
+      flush
+    >
       {rows.slice(0, 8).map(({ label, score, note }) => (
         <div key={`${label} ${note}`} className="so-risk">
           <div>
