@@ -671,8 +671,8 @@ magnesium sulfate|g, mg, mL|g per hour|||muscle: 5 g in each buttock; 1 g = 4 mm
   adult (intravenous; order daily; kidneys under 30): rate 1 g per hour
   child: 50 mg per kg, 2000 mg
 sodium bicarbonate|mL, mmol, mg, tablets||||8.4%: 1 mL = 1 mmol|BNF
-  adult (injected): 50 mL
-  child (injected): 1 mL per kg
+  adult (injected): 50 mL, 50 mmol
+  child (injected): 1 mL per kg, 1 mmol per kg
 sodium chloride|mL||||to a child over 30 to 60 minutes: rushed it killed children with fever; slower in malnutrition and severe anaemia|WHO-PB
   adult: 1000 mL
   child: 20 mL per kg
