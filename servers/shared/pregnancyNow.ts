@@ -15,6 +15,10 @@ const AFTER_BIRTH = 42;
 const lastDayOf = ({ estimatedDeliveryDate }: Pregnancy): string =>
   addDays(estimatedDeliveryDate.slice(0, 10), LONGEST_DAYS - TERM_DAYS);
 
+/** Nobody has closed it, and the child was born long ago or never. */
+export const isForgotten = (call: Call, pregnancy: Pregnancy): boolean =>
+  pregnancy.status === 'active' && lastDayOf(pregnancy) < todayOf(call);
+
 /** A record that was forgotten, or closed years later, tells of no pregnancy after its own. */
 function endedAt(pregnancy: Pregnancy): string {
   const { closedAt } = pregnancy;

@@ -10,7 +10,7 @@ import { tellWhoWaits } from './calledOff';
 import type { Enrolment } from './enrolments';
 import { latestFetalHeart, latestPressure, type Pregnancy, riskFlagsOf } from './maternity';
 import { currentMedicinesOf } from './medicines';
-import { pregnancyNow, riskAfterBirth } from './pregnancyNow';
+import { isForgotten, pregnancyNow, riskAfterBirth } from './pregnancyNow';
 
 interface HarmfulMedicine {
   order: Row;
@@ -74,6 +74,7 @@ export function risksNow(call: Call, pregnancy: Pregnancy): string[] {
 
 /** Whether mother or child are in danger now, until six weeks after the birth. */
 export const isPregnancyAcute = (call: Call, pregnancy: Pregnancy): boolean =>
+  !isForgotten(call, pregnancy) &&
   (pregnancy.status === 'active' ? flagsNow(call, pregnancy) : riskAfterBirth(call, pregnancy)).some(
     isAcuteRisk,
   );
