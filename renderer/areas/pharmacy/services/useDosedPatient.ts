@@ -7,6 +7,7 @@ import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { type DosedPatient, isDosedByWeight, weightForDose } from '#core/clinical/doseLimits';
 import { type KidneyFunction, kidneyFunctionIn } from '#core/clinical/kidneys';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { isRefusal } from '#core/http/ApiError';
 import { asNumber } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
@@ -24,12 +25,18 @@ async function kidneysNow(
       query: { limit: NEWEST, page: 1 },
       signal,
     }),
-    outsideResults(patientId, signal).catch(() => []),
+    outsideResults(patientId, signal).catch((error: Error) => error),
     isDosedByWeight(person) ? patientVitals.getHeightHistory(patientId, 1, signal) : [],
   ]);
   const heightCm = asNumber(heights.at(-1)?.value);
-  const found = [...historyResultsOf(results), ...outside];
-  return kidneyFunctionIn(found, { ...person, heightCm }) ?? null;
+  const isUnread = outside instanceof Error;
+  const found = kidneyFunctionIn([...historyResultsOf(results), ...(isUnread ? [] : outside)], {
+    ...person,
+    heightCm,
+  });
+  // A hospital without outside laboratories refuses, and misses nothing.
+  if (!found && isUnread && !isRefusal(outside)) throw outside;
+  return found ?? null;
 }
 
 export function useKidneys(patientId: string) {
