@@ -41,8 +41,10 @@ export const ENCOUNTER_TYPES: Readonly<Record<string, string>> = {
 };
 
 /** Children's illnesses are for children, births for women who may have one. */
-function befalls({ department, chronic }: Illness, patient: Patient): boolean {
+function befalls({ name, department, chronic }: Illness, patient: Patient): boolean {
   const years = yearsOf(patient);
+  // Whoever does not walk yet breaks no shin.
+  if (years < 2 && /fracture|wound|back pain|appendicitis/i.test(name)) return false;
   if (department === 'Paediatrics') return years < 15;
   if (department.startsWith('Obstetrics')) return patient.gender === 'female' && years > 16 && years < 46;
   return years >= 15 || (!chronic && department !== 'Internal Medicine');
