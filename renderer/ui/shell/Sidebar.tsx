@@ -1,6 +1,6 @@
 import { Tooltip, UnstyledButton } from '@mantine/core';
 import { IconLayoutSidebarLeftCollapse, IconLayoutSidebarLeftExpand } from '@tabler/icons-react';
-import { type ReactNode, type Ref, type UIEventHandler, useState } from 'react';
+import { Fragment, type ReactNode, type Ref, type UIEventHandler, useState } from 'react';
 import { nameInitials } from '#core/display/names';
 import { apiErrorMessage } from '#core/kit/errors';
 import logo from '../assets/images/logos/logo.png';
@@ -197,7 +197,17 @@ function Person({ name, line, avatar, presence, onOpen }: SidebarPerson) {
       </span>
       <span className="sh-person-text">
         <strong>{name}</strong>
-        {line && <small>{line}</small>}
+        {line && (
+          <small>
+            {/* An address that is too long for its line goes on before its "@". */}
+            {line.split(/(?=@)/).map((part, at) => (
+              <Fragment key={part}>
+                {at > 0 && <wbr />}
+                {part}
+              </Fragment>
+            ))}
+          </small>
+        )}
       </span>
     </>
   );
