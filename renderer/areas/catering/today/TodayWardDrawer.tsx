@@ -2,6 +2,7 @@ import { Alert, Button } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { counted } from '#core/display/counts';
 import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
@@ -152,25 +153,27 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
           </ul>
         </section>
       )}
-      <section className="ml-history">
-        <h3>Delivery</h3>
-        <FactList
-          facts={[
-            ['Prepared', step(delivery.preparedAt, delivery.preparedByName, tz)],
-            [
-              'Dispatched',
-              waitsSince
-                ? `${formatOpsTime(waitsSince, tz)}, waiting to send`
-                : step(delivery.dispatchedAt, delivery.dispatchedByName, tz),
-            ],
-            ['Received on the ward', received(delivery, tz), true],
-          ]}
-        />
-        <p className="ml-quiet">
-          The nurse who takes the trolley signs in Ward Meals. If the ward signs the printed sheet instead,
-          record it here.
-        </p>
-      </section>
+      <Below of={[detail]}>
+        <section className="ml-history">
+          <h3>Delivery</h3>
+          <FactList
+            facts={[
+              ['Prepared', step(delivery.preparedAt, delivery.preparedByName, tz)],
+              [
+                'Dispatched',
+                waitsSince
+                  ? `${formatOpsTime(waitsSince, tz)}, waiting to send`
+                  : step(delivery.dispatchedAt, delivery.dispatchedByName, tz),
+              ],
+              ['Received on the ward', received(delivery, tz), true],
+            ]}
+          />
+          <p className="ml-quiet">
+            The nurse who takes the trolley signs in Ward Meals. If the ward signs the printed sheet instead,
+            record it here.
+          </p>
+        </section>
+      </Below>
     </SidePanel>
   );
 }

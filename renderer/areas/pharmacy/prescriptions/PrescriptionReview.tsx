@@ -6,6 +6,7 @@ import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { Below } from '#ui/data/Below';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { notTold, ownAllergyWarnings } from '../dispensing/queueRules';
@@ -71,41 +72,46 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
         </>
       }
     >
-      <Text size="sm" c="dimmed" mb="sm">
-        from {row.doctor} · {row.department} · {formatDateTime(row.createdAtRaw)}
-      </Text>
-      {issues.length > 0 && (
-        <ul className="rx-issues" aria-label="Found by decision support">
-          {issues.map(({ tier, detail }) => {
-            const { key, label, block } = cdsAlertTier(tier);
-            return (
-              <li key={tier + detail} data-grave={block || undefined}>
-                <Tag color={block ? 'critical' : key === 'minor' ? 'info' : 'warning'}>{label}</Tag>
-                <span>{detail}</span>
-              </li>
-            );
-          })}
-        </ul>
-      )}
-      {row.overrideReason && (
-        <Text size="sm" mb="sm">
-          The prescriber went on against it: “{row.overrideReason}”
+      {/* With them the head may need a second line. */}
+      <Below
+        of={[{ data: allergies.kind === 'loading' ? undefined : allergies, error: null, waiting: false }]}
+      >
+        <Text size="sm" c="dimmed" mb="sm">
+          from {row.doctor} · {row.department} · {formatDateTime(row.createdAtRaw)}
         </Text>
-      )}
-      {row.lines.map(line => (
-        <div className="rx-line" key={line.orderId || line.name}>
-          <Checkbox
-            aria-label={`Approve ${line.name}`}
-            checked={chosen.includes(line)}
-            disabled={!line.orderId || row.lines.length === 1}
-            onChange={event => tick(line.orderId, event.currentTarget.checked)}
-          />
-          <MedicineLine of={line.facts} />
-          <Text size="sm" fw={600}>
-            {line.prescribed === undefined ? 'Quantity not given' : countText(line.prescribed, line.unit)}
+        {issues.length > 0 && (
+          <ul className="rx-issues" aria-label="Found by decision support">
+            {issues.map(({ tier, detail }) => {
+              const { key, label, block } = cdsAlertTier(tier);
+              return (
+                <li key={tier + detail} data-grave={block || undefined}>
+                  <Tag color={block ? 'critical' : key === 'minor' ? 'info' : 'warning'}>{label}</Tag>
+                  <span>{detail}</span>
+                </li>
+              );
+            })}
+          </ul>
+        )}
+        {row.overrideReason && (
+          <Text size="sm" mb="sm">
+            The prescriber went on against it: “{row.overrideReason}”
           </Text>
-        </div>
-      ))}
+        )}
+        {row.lines.map(line => (
+          <div className="rx-line" key={line.orderId || line.name}>
+            <Checkbox
+              aria-label={`Approve ${line.name}`}
+              checked={chosen.includes(line)}
+              disabled={!line.orderId || row.lines.length === 1}
+              onChange={event => tick(line.orderId, event.currentTarget.checked)}
+            />
+            <MedicineLine of={line.facts} />
+            <Text size="sm" fw={600}>
+              {line.prescribed === undefined ? 'Quantity not given' : countText(line.prescribed, line.unit)}
+            </Text>
+          </div>
+        ))}
+      </Below>
       {blocks && (
         <Checkbox
           my="md"
