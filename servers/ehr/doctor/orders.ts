@@ -41,7 +41,10 @@ function shown(call: Call, order: Row): Fields {
 const dayOf = (text: string | undefined, call: Call, later = 0) =>
   text ? startOfDay(text.slice(0, 10), call.query.tz, later) : undefined;
 
-/** What the signed-in doctor ordered, newest first: filtered here, since a page holds 100 at most. */
+/**
+ * What the signed-in doctor ordered in this hospital, newest first: filtered here, since a page holds 100 at most. Those of
+ * another one could be seen here, and not stopped.
+ */
 function list(call: Call) {
   const { orderType, status, priority, search = '', from, to } = call.query;
   const [begin, end] = [dayOf(from, call), dayOf(to, call, 1)];
@@ -51,6 +54,7 @@ function list(call: Call) {
     .by('doctorId', call.user._id)
     .map((each): Row => ({ ...each, kind: 'imaging' }));
   const rows = [...call.table('orders').by('doctorId', call.user._id), ...pictures]
+    .filter(({ facilityId }) => !facilityId || facilityId === call.facilityId)
     .filter(order => !statuses || statuses.includes(String(order.status).toLowerCase()))
     .filter(order => !priority || [order.priority, order.fhirPriority].includes(priority))
     .filter(order => (!begin || String(order.createdAt) >= begin) && (!end || String(order.createdAt) < end))
