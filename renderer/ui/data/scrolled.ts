@@ -11,7 +11,8 @@ globalThis.document?.addEventListener(
 export const scrolledTo = (element: Element | null): number => (element && offsets.get(element)) ?? 0;
 
 export function scrollBack(element: Element | null, top: number): void {
-  if (!element || scrolledTo(element) === top) return;
+  // Further down it is set again: rows that had not come yet may have kept it from going there.
+  if (!element || (top === 0 && scrolledTo(element) === 0)) return;
   element.scrollTop = top;
   offsets.set(element, top);
 }
