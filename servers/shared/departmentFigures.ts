@@ -10,6 +10,7 @@ import type { Patient } from '../sample/patients';
 import type { Department, Ward } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { presentStays } from './census';
+import { CATALOGUE } from './departmentCatalogue';
 import { enrolmentsOf, statusNow } from './enrolments';
 import { resumeFormsOf, suspendFormsOf } from './formWindDowns';
 import { notify } from './notifications';
@@ -26,9 +27,15 @@ export interface DepartmentMemberRow {
 export const departmentsHere = (call: Call): (Department & Row)[] =>
   call.table<Department>('departments').by('facilityId', call.facilityId);
 
-/** By its name, however somebody has typed it. */
-export const departmentNamed = (call: Call, name: unknown): (Department & Row) | undefined =>
-  departmentsHere(call).find(each => isSameName(each.name, name));
+/** By its name, however somebody has typed it, or by the usual one, where this hospital calls it otherwise. */
+export function departmentNamed(call: Call, name: unknown): (Department & Row) | undefined {
+  const here = departmentsHere(call);
+  const usual = CATALOGUE.find(each => isSameName(each.name, name));
+  return (
+    here.find(each => isSameName(each.name, name)) ??
+    (usual && here.find(({ templateCode }) => templateCode === usual.code))
+  );
+}
 
 /** Forms say "General" where nobody has chosen: then it is the department of the visit, else that of its doctor. */
 export function departmentOfVisit(

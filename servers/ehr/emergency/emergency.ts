@@ -139,7 +139,7 @@ function arrive(call: Call, patient: Patient, fields: Fields): Visit {
     doctorId: doctor?.userId ?? '',
     doctorName: doctor?.name ?? '',
     departmentId: department?._id ?? '',
-    department: 'Emergency',
+    department: department?.name ?? 'Emergency',
     reasonForVisit: String(chiefComplaint ?? 'Emergency'),
     facilityId: call.facilityId,
   });
