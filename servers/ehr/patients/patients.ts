@@ -42,7 +42,9 @@ import { presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 import { awayNow } from '#servers/shared/whereNow';
 import { doseWarningsOf, warningsOf } from '../pharmacy/prescribing';
 
-const SEARCHED = ['fullName', 'phoneNumber', ...OWN_NUMBERS, ...GOVERNMENT_ID_FIELDS];
+/** Some digits of a passport find nobody who is registered elsewhere: whoever holds it up knows the whole number. */
+const SEARCHED_ANYWHERE = ['fullName', 'phoneNumber', ...OWN_NUMBERS];
+const SEARCHED = [...SEARCHED_ANYWHERE, ...GOVERNMENT_ID_FIELDS];
 const FLAGS = new Set(['bornInFacility', 'confirmBornInFacility', 'forceCreateNew', '_id', 'id']);
 
 const patientsOf = (call: Call) => call.table<Patient>('patients');
@@ -501,7 +503,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const found = candidates(call, call.body);
     // One letter would list half the country.
     const words = String(name ?? '').trim().length < 3 ? [] : typedWords(String(name));
-    const text = (row: Patient & Row) => patientsOf(call).text(row, SEARCHED);
+    const text = (row: Patient & Row) => patientsOf(call).text(row, SEARCHED_ANYWHERE);
     const named = words.length
       ? patientsOf(call)
           .all()
