@@ -406,8 +406,8 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     const rows = table(call)
       .by('facilityId', call.facilityId)
       .filter(each => each.handoverTime >= since);
-    const acknowledged = rows.filter(each => each.status === 'acknowledged').length;
-    return { total: rows.length, acknowledged, pending: rows.length - acknowledged };
+    const count = (status: string) => rows.filter(each => each.status === status).length;
+    return { total: rows.length, acknowledged: count('acknowledged'), pending: count('pending') };
   });
   ehr.get('/handover/auto-summary/:patientId', autoSummary);
   ehr.get('/handover/:id', call => shown(call)(table(call).need(call.params.id)));

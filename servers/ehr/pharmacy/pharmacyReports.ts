@@ -5,7 +5,7 @@ import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { dayThere } from '#servers/kit/wallClock';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Sale } from '#servers/sample/pharmacySales';
 import { chargesOf } from '#servers/shared/billing/charges';
 import { sum } from '#servers/shared/billing/money';
@@ -131,7 +131,6 @@ function daysOfStock(call: Call): Fields {
 function inventory(call: Call): Fields {
   const batches = stockOfPharmacy(call).by('facilityId', pharmacyOf(call));
   const live = batches.filter(each => each.isActive && each.quantity > 0);
-  const now = new Date().toISOString();
   const stockValue = sum(live.map(each => each.quantity * each.purchasePrice));
   const days = daysInPeriod(call.query.period);
   const known = products(call);
@@ -139,7 +138,7 @@ function inventory(call: Call): Fields {
     ([code, each]) => each * days * (known.get(code)?.purchasePrice ?? 0),
   );
   const consumptionValue = sum(spent);
-  const expired = live.filter(each => each.expiryDate < now);
+  const expired = live.filter(each => each.expiryDate.slice(0, 10) < todayOf(call));
   const value = sum(expired.map(each => each.quantity * each.purchasePrice));
   return {
     stockValue,
