@@ -34,6 +34,7 @@ function isMeant(part: string): boolean {
 export function isolationIn(notes: unknown): string {
   const written = String(notes ?? '')
     .toLowerCase()
+    .replace(/: */g, ' ')
     .split(/[.;,\n]/)
     .filter(isMeant);
   if (written.length === 0) return '';

@@ -57,6 +57,9 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
 /** Those on the hospital's own cards and papers. */
 export const OWN_NUMBERS = ['veltoId', 'mrn', 'nhid', 'hospitalNumber'] as const;
 
+/** A dash, "N/A" or zeros in place of a number are nobody's. */
+const isNumber = (held: unknown): boolean => /[1-9]/.test(String(held ?? ''));
+
 /** Whose number it is, however it is typed now, or was on the paper from which the record was made. */
 export function holdersOf(
   call: Call,
@@ -65,32 +68,32 @@ export function holdersOf(
 ): (Patient & Row)[] {
   const wanted = closedNumber(String(number));
   const isWanted = (held: unknown) => Boolean(held) && closedNumber(String(held)) === wanted;
-  // A dash in place of a number is nobody's.
-  if (!wanted) return [];
+  if (!isNumber(wanted)) return [];
   return call
     .table<Patient>('ehr:patients')
     .all()
     .filter(each => fields.some(name => isWanted(each[name])));
 }
 
-/** Nobody is a mother before that age. */
-const LEAST_YEARS_TO_CHILD = 12;
+/** Nobody is a mother before 12; an age that somebody guessed at a bed may be more than that beside the truth. */
+const isOfOtherAge = (one: Fields, other: Fields): boolean =>
+  Math.abs(yearOf(one) - yearOf(other)) >= ([one, other].some(isAgeGuessed) ? 20 : 12);
 
 /**
- * Other records with a number that the state gives to one person alone: theirs, whatever name somebody has heard. "N/A" is no
- * number, and a child's record may hold its mother's.
+ * Other records with a number that the state gives to one person alone: theirs, whatever name somebody has heard. A
+ * child's record may hold its mother's.
  */
 export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Row)[] {
   const table = call.table<Patient>('ehr:patients');
   const found = GOVERNMENT_ID_FIELDS.flatMap(name =>
-    /[1-9]/.test(String(patient[name] ?? '')) ? table.by(name, patient[name]) : [],
+    isNumber(patient[name]) ? table.by(name, patient[name]) : [],
   );
   return [...new Set(found)].filter(
     each =>
       each._id !== patient._id &&
       !each.isDeceased &&
       mayBeOfOneSex(each, patient) &&
-      !(Math.abs(yearOf(each) - yearOf(patient)) >= LEAST_YEARS_TO_CHILD),
+      !isOfOtherAge(each, patient),
   );
 }
 
