@@ -408,7 +408,11 @@ test.each([
   ['Isolation', {}, 'Do not take out of isolation'],
   ['Isolation', {}, 'No reason to end isolation'],
   [undefined, {}, 'No isolation needed; isolation lifted on Friday. Out of isolation, feels isolated'],
-  [undefined, {}, 'Isolation: no longer needed. No need for isolation. Fall precautions, seizure precautions'],
+  [
+    undefined,
+    {},
+    'Isolation: no longer needed. No need for isolation. Fall precautions, seizure precautions',
+  ],
 ])('whoever goes to a bed reads %s, and not why', async (text, bed, patientNotes) => {
   const stay = { patientId: _id, facilityId, type: 'IPD', status: 'active', startedAt: hour(9) };
   await world.put('ehr', 'beds', [{ _id: 'b', bedType: 'standard', status: 'occupied', facilityId, ...bed }]);
