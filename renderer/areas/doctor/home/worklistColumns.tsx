@@ -1,6 +1,6 @@
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
-import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText } from '#core/kit/answers';
 import type { DateValue } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -43,7 +43,7 @@ export function Vitals({ of: row }: { of: DoctorPatient }) {
   if (signs.length > 0) {
     return (
       <span className="vitals-chips">
-        <VitalChipLine of={signs.slice(0, 2)} />
+        <VitalChipLine of={tilesOfRow(signs, 2)} />
       </span>
     );
   }

@@ -5,6 +5,7 @@ import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import {
+  tilesOfRow,
   urgentTilesOf,
   VITAL_TILES,
   type VitalsSnapshot,
@@ -144,9 +145,8 @@ export function VitalsOfRow({ row }: { row: NurseRow }) {
   const owner = { dateOfBirth, age, pregnancy, stayBegan };
   const tiles = urgentTilesOf(snapshot, owner);
   if (tiles.length === 0) return <span className="ns-quiet">Not measured</span>;
-  const abnormal = tiles.filter(tile => tile.severity > 0).slice(0, 2);
   return (
-    <TimedVitals tiles={abnormal.length > 0 ? abnormal : tiles.slice(0, 1)} snapshot={snapshot}>
+    <TimedVitals tiles={tilesOfRow(tiles, 1)} snapshot={snapshot}>
       <SyncPendingBadge item={{ _offlineQueued: row.waitingReadings !== undefined }} label="Not sent yet" />
     </TimedVitals>
   );

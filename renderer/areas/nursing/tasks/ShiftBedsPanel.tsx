@@ -2,7 +2,7 @@ import { Text } from '@mantine/core';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { bedStatusLabel, bedStatusOf } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
-import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { counted } from '#core/display/counts';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
@@ -78,7 +78,7 @@ const columns: Column<ShiftBed>[] = [
     cell: bed => {
       const snapshot = vitalsSnapshotOf(bed.vitals);
       const { dateOfBirth, pregnancy } = bed.patient ?? {};
-      const tiles = urgentTilesOf(snapshot, { dateOfBirth, pregnancy }).slice(0, 2);
+      const tiles = tilesOfRow(urgentTilesOf(snapshot, { dateOfBirth, pregnancy }), 2);
       if (tiles.length === 0) return null;
       return (
         <TimedVitals tiles={tiles} snapshot={snapshot}>

@@ -1,5 +1,6 @@
 import type { MouseEvent } from 'react';
 import {
+  tilesOfRow,
   urgentTilesOf,
   type VitalsOwner,
   type VitalsSnapshot,
@@ -52,7 +53,7 @@ interface VitalsChipsProps {
   size?: 'sm' | 'md';
 }
 
-/** The two most worrying vitals of a patient, for rows of lists, and a button that shows the rest. */
+/** The most worrying vitals of a patient, for rows of lists, and a button that shows the rest. */
 export function VitalsChips({ snapshot, owner, onMore, size = 'sm' }: VitalsChipsProps) {
   const tiles = urgentTilesOf(snapshot, owner);
   if (tiles.length === 0) return <span className="vitals-none">No Vitals</span>;
@@ -62,7 +63,7 @@ export function VitalsChips({ snapshot, owner, onMore, size = 'sm' }: VitalsChip
   };
   return (
     <span className="vitals-chips" data-size={size}>
-      <VitalChipLine of={tiles.slice(0, 2)} />
+      <VitalChipLine of={tilesOfRow(tiles, 2)} />
       <button
         type="button"
         className="vitals-more"

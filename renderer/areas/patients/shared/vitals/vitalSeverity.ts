@@ -157,11 +157,21 @@ export function vitalTilesOf(snapshot: unknown, owner: VitalsOwner = {}): VitalT
   });
 }
 
+/** What kills first, as the server's alerts have it: of equally bad readings this decides which stands first. */
+const DEADLIEST: readonly VitalTileKey[] = ['spo2', 'rr', 'sugar', 'hr', 'bp', 'temp'];
+
+const sooner = (a: VitalTile, b: VitalTile) =>
+  a.severity > 0 ? DEADLIEST.indexOf(a.key) - DEADLIEST.indexOf(b.key) : 0;
+
 /** What was measured, the most worrying first. */
 export const urgentTilesOf = (snapshot: unknown, owner?: VitalsOwner): VitalTile[] =>
   vitalTilesOf(snapshot, owner)
     .filter(tile => tile.shown !== undefined)
-    .sort((a, b) => b.severity - a.severity || Number(b.isOfToday) - Number(a.isOfToday));
+    .sort((a, b) => b.severity - a.severity || sooner(a, b) || Number(b.isOfToday) - Number(a.isOfToday));
+
+/** What a row of a list shows of them: all that is not normal, since nobody looks for what a row leaves out. */
+export const tilesOfRow = (urgent: readonly VitalTile[], atLeast: number): VitalTile[] =>
+  urgent.slice(0, Math.max(atLeast, urgent.filter(({ severity }) => severity > 0).length));
 
 /** The snapshot of any record that holds vitals: a list row's `latestVitals`, a summary, a visit. */
 export const vitalsSnapshotOf = (record: unknown): VitalsSnapshot | null => snapshotOf(latestVitals(record));

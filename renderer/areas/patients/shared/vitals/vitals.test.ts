@@ -3,7 +3,7 @@ import { formatDay, toIsoDay } from '#core/kit/dates';
 import { latestVitals, normaliseVitalHistory } from './latestVitals';
 import { formatTemperature, toCelsius, toFiniteNumber } from './vitalNumbers';
 import { readVital, readVitalValue, type VitalKey } from './vitalReader';
-import { urgentTilesOf, type VitalTileKey, vitalSeverity, vitalsSnapshotOf } from './vitalSeverity';
+import { tilesOfRow, urgentTilesOf, type VitalTileKey, vitalSeverity, vitalsSnapshotOf } from './vitalSeverity';
 
 test.each([
   ['37.0', '37°C'],
@@ -54,6 +54,9 @@ test.each<[VitalTileKey, unknown, number]>([
 test('a row shows the most worrying vitals first', () => {
   const shown = urgentTilesOf({ bp: '85/50', temp: ' ', hr: 72, spo2: 88 }).map(tile => tile.chip);
   expect(shown).toEqual(['SpO₂', 'BP', 'HR']);
+  // None is critical alone; together they are a sepsis, and a row hides none of them behind the fever.
+  const septic = urgentTilesOf({ bp: '95/60', temp: 38.5, hr: 112, spo2: 93, rr: 24 });
+  expect(tilesOfRow(septic, 1).map(tile => tile.chip)).toEqual(['SpO₂', 'RR', 'HR', 'Temp']);
   expect(urgentTilesOf('none')).toEqual([]);
 });
 
