@@ -3,7 +3,13 @@ import { formatDay, toIsoDay } from '#core/kit/dates';
 import { latestVitals, normaliseVitalHistory } from './latestVitals';
 import { formatTemperature, toCelsius, toFiniteNumber } from './vitalNumbers';
 import { readVital, readVitalValue, type VitalKey } from './vitalReader';
-import { tilesOfRow, urgentTilesOf, type VitalTileKey, vitalSeverity, vitalsSnapshotOf } from './vitalSeverity';
+import {
+  tilesOfRow,
+  urgentTilesOf,
+  type VitalTileKey,
+  vitalSeverity,
+  vitalsSnapshotOf,
+} from './vitalSeverity';
 
 test.each([
   ['37.0', '37°C'],
