@@ -3,6 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
+import { news2 } from './news2';
 import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
 import { inUsualUnit, LABORATORY } from './readings';
 
@@ -73,6 +74,25 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
     { ...about(pressure), kind: 'bp', isLow, text },
     ...found.filter(isFever),
   ];
+}
+
+/** "NEWS2 9": no reading is dangerous alone, and together they call for a doctor at once. Else empty. */
+export function earlyWarningOf(call: Call, patient: Patient): string {
+  if (patient.isDeceased) return '';
+  const { latest, isOfNow } = presentReadings(call, patient);
+  const ofNow = (list: string) => {
+    const reading = latest[list] as Reading | undefined;
+    return isOfNow(reading) ? reading : undefined;
+  };
+  const score = news2(
+    {
+      ...Object.fromEntries(LABELS.map(([list]) => [list, ofNow(list)])),
+      systolicBP: ofNow('bloodPressure') && latest.systolicBP,
+    },
+    patient,
+  );
+  const isSaidAlready = () => criticalVitalsOf(call, patient).length > 0;
+  return score?.riskLevel === 'high' && !isSaidAlready() ? `NEWS2 ${score.score}` : '';
 }
 
 /** A pharmacy's queue asks for the same patients again and again. */

@@ -3,7 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { type CriticalVital, criticalVitalsOf } from './criticalVitals';
+import { type CriticalVital, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { criticalResultsOf } from './laboratoryCriticals';
 import { suicideWarnings } from './patientWarnings';
 
@@ -45,6 +45,7 @@ function findDangers(call: Call, patient: Patient & Row): string[] {
     ...texts(vitals.filter(isOfMinutes)),
     ...results.filter(each => !isNoted(each)),
     ...texts(vitals.filter(each => !isOfMinutes(each))),
+    ...[earlyWarningOf(call, patient)].filter(Boolean),
     ...results.filter(isNoted),
     ...suicideWarnings(call, patient._id),
   ];

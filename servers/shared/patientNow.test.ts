@@ -125,15 +125,17 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
     each => each.doctorId === doctorId && found.every(row => row.patientId !== each.patientId),
   );
   const { patientId } = stay!;
-  await world.put('ehr', 'patients', [{ _id: String(patientId), condition: 'stable' }]);
-  const critical = async () => {
+  await world.put('ehr', 'patients', [
+    { _id: String(patientId), condition: 'stable', dateOfBirth: '1960-05-12' },
+  ]);
+  const critical = async (first = 'SpO₂ 70 %') => {
     const { data } = await apiClient.get<{ data: Fields[] }>(
       `/dashboard/doctors/${doctorId}/critical-patients`,
       { limit: 100 },
     );
     const row = data.find(each => each.patientId === patientId);
     // In their list, too, nobody reads the earlier word alone.
-    if (row) expect((row.criticalFindings as string[])[0]).toBe('SpO₂ 70 %');
+    if (row) expect((row.criticalFindings as string[])[0]).toBe(first);
     return row !== undefined;
   };
   const { facilityId, startedAt } = stay!;
@@ -156,6 +158,18 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
   expect(await isFirst()).toBe(true);
   await measure(96);
   expect(await critical()).toBe(false);
+  // A sepsis: no reading is dangerous alone.
+  const recordedAt = new Date().toISOString();
+  const septic = [
+    ['blood-pressure', { systolic: 95, diastolic: 60 }],
+    ['heart-rate', { rate: 112 }],
+    ['respiratory-rate', { rate: 24 }],
+    ['temperature', { temperature: 38.5, unit: 'C' }],
+  ] as const;
+  for (const [kind, values] of septic)
+    await apiClient.post(`/patient-vitals/${patientId}/${kind}`, { ...values, recordedAt });
+  await measure(93);
+  expect(await critical('NEWS2 9')).toBe(true);
   // Lists show the first finding, and count the others.
   const result = {
     _id: 'hb',

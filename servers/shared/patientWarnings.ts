@@ -6,7 +6,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { clockThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
-import { criticalVitalsOf } from './criticalVitals';
+import { criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { birthDayOf, bornAlike, namesakesOfAnyAge, recordsOfSameNumber } from './namesakes';
@@ -34,11 +34,11 @@ const notedResults: Tell = (call, patientId) =>
 
 const measuredAtBed: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
-  return (patient ? criticalVitalsOf(call, patient) : []).map(({ text }) => ({
-    kind: 'reading',
-    text,
-    isUrgent: true,
-  }));
+  if (!patient) return [];
+  const texts = criticalVitalsOf(call, patient).map(({ text }) => text);
+  return [...texts, earlyWarningOf(call, patient)]
+    .filter(Boolean)
+    .map(text => ({ kind: 'reading', text, isUrgent: true }));
 };
 
 const isolation: Tell = (call, patientId) => {

@@ -353,8 +353,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
     .filter(task => ACTIVE_TASK_STATUSES.includes(String(task.status)));
   // Also what the pharmacy has not brought yet: the next shift gives it.
   const medicines = currentMedicinesOf(call, patient._id);
-  const isNews = dangers.length > 0 || told.some(({ isUrgent }) => isUrgent);
   const score = vitals && news2({ ...vitals }, patient);
+  const isNews = dangers.length > 0 || told.some(({ isUrgent }) => isUrgent) || score?.riskLevel === 'high';
   return {
     aiNarrative: [
       ...dangers,
@@ -380,7 +380,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
     // Whoever judged it did not know of these.
     condition: isNews && patient.condition !== 'critical' ? undefined : patient.condition,
     recommendations:
-      (score?.score ?? 0) >= 7
+      score?.riskLevel === 'high'
         ? 'Vital signs without a break; a doctor has to come now'
         : dangers.length > 0 || patient.condition === 'critical' || score?.riskLevel === 'medium'
           ? 'Vital signs every hour'
