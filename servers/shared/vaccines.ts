@@ -1,3 +1,4 @@
+import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { countsFrom, gapBefore, sharesVaccine } from '#core/clinical/vaccineFacts';
 import { counted } from '#core/display/counts';
 import { addDays, daysBetween } from '#core/kit/dates';
@@ -427,7 +428,7 @@ export function noteReaction(call: Call, record: Row): void {
       recordedByName: accountName(call.user),
       facilityId: call.facilityId,
     });
-    const others = names.filter(name => !/^no known/i.test(name) && name !== allergen);
+    const others = names.filter(name => !isNoKnownAllergy(name) && name !== allergen);
     call.table<Patient>('ehr:patients').update(child._id, { allergies: [...others, allergen] });
     for (const userId of carersNow(call, child._id))
       if (userId !== call.user._id)
