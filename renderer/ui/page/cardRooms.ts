@@ -41,13 +41,25 @@ function give(card: HTMLElement, height = 0): void {
   card.style.setProperty('--ui-room', `${height}px`);
 }
 
+/** Placeholders of a card that had less in it last time give way before what has come does. */
+function shorten(card: Element, excess: number): void {
+  const last = [...card.querySelectorAll<HTMLElement>('.ui-in-turn > *')].at(-1);
+  if (!last || excess <= 0) return;
+  last.style.maxHeight = `${Math.max(0, last.offsetHeight - excess)}px`;
+  last.style.overflow = 'hidden';
+}
+
 let watcher: ResizeObserver | undefined;
 
 function remember(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, borderBoxSize } of entries) {
     const key = keys.get(target);
     const height = Math.round(borderBoxSize[0]?.blockSize ?? 0);
-    if (!key || isLoading(target)) continue;
+    if (!key) continue;
+    if (isLoading(target)) {
+      shorten(target, height - (roomsByNow().get(key) ?? height));
+      continue;
+    }
     // The latest ones last: those that nobody opens any more are forgotten.
     roomsByNow().delete(key);
     roomsByNow().set(key, height);
