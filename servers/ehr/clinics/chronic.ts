@@ -65,7 +65,7 @@ const CLASSES: readonly [code: string, label: string, target: string, names: Reg
   ['beta_blocker', 'Beta blocker', 'blood_pressure', /[aio]lol\b/i],
   ['other_pressure', 'Other blood pressure medicine', 'blood_pressure', /methyldopa|hydralazine/i],
   ['biguanide', 'Biguanide', 'glucose', /metformin/i],
-  ['sulfonylurea', 'Sulfonylurea', 'glucose', /gliclazide|glibenclamide|glipizide/i],
+  ['sulfonylurea', 'Sulfonylurea', 'glucose', /gliclazide|glibenclamide|glipizide|glimepiride|tolbutamide/i],
   ['insulin', 'Insulin', 'glucose', /insulin/i],
   ['statin', 'Statin', 'lipids', /(atorva|simva|rosuva|prava|fluva|lova|pitava)statin/i],
   ['bronchodilator', 'Bronchodilator', 'airways', /salbutamol|tropium|phylline|montelukast/i],
