@@ -60,9 +60,6 @@ export function useRegistration(onAdded: Added) {
 
   const save = useAction(
     async (confirmation: Confirmations = {}) => {
-      const wrong = checkRegistration(form);
-      setProblem(wrong);
-      if (wrong) return;
       if (closed) throw new Error(closed);
       confirmed.current = { ...confirmed.current, ...confirmation, facilityId };
       if (!confirmed.current.createAnyway) {
@@ -81,6 +78,14 @@ export function useRegistration(onAdded: Added) {
     },
     { failed: 'Failed to create patient. Please try again.' },
   );
+
+  /** Checked before saving begins: fields that are switched off meanwhile take no focus. */
+  const register = () => {
+    const wrong = checkRegistration(form);
+    setProblem(wrong);
+    if (wrong) save.clearError();
+    else return save.run({});
+  };
 
   const add = useAction(
     async (patient: FoundPatient | null) => {
@@ -126,7 +131,7 @@ export function useRegistration(onAdded: Added) {
     save,
     add,
     busy: save.busy || add.busy,
-    submit: () => (tab === 'new' ? save.run({}) : add.run(chosen)),
+    submit: () => (tab === 'new' ? register() : add.run(chosen)),
   };
 }
 
