@@ -44,7 +44,7 @@ function give(card: HTMLElement, height = 0): void {
 /** Placeholders of a card that had less in it last time give way before what has come does. */
 function shorten(card: Element, excess: number): void {
   const last = [...card.querySelectorAll<HTMLElement>('.ui-in-turn > *')].at(-1);
-  if (!last || excess <= 0) return;
+  if (!last) return;
   last.style.maxHeight = `${Math.max(0, last.offsetHeight - excess)}px`;
   last.style.overflow = 'hidden';
 }
@@ -57,7 +57,9 @@ function remember(entries: readonly ResizeObserverEntry[]): void {
     const height = Math.round(borderBoxSize[0]?.blockSize ?? 0);
     if (!key) continue;
     if (isLoading(target)) {
-      shorten(target, height - (roomsByNow().get(key) ?? height));
+      const excess = height - (roomsByNow().get(key) ?? height);
+      // Whoever watches sizes may not change them at once. The cards below are not in sight yet.
+      if (excess > 0) requestAnimationFrame(() => shorten(target, excess));
       continue;
     }
     // The latest ones last: those that nobody opens any more are forgotten.
