@@ -108,7 +108,15 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
     ['glucose', { value: 100 }],
   ];
   // The pressure is taken last, and alone.
-  const earlier = new Date(Date.now() - 2 * 3_600_000).toISOString();
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const earlier = hoursAgo(2);
+  // The sample hospital may have measured since.
+  const others = (await world.records('ehr', 'patient-vitals')).filter(each => each.patientId === patientId);
+  await world.put(
+    'ehr',
+    'patient-vitals',
+    others.map(({ _id }) => ({ _id: String(_id), recordedAt: hoursAgo(3) })),
+  );
   const withPressure = async (systolic: number) => {
     const pressure = {
       systolic,
