@@ -23,7 +23,7 @@ const TASK_TYPES: Readonly<Record<string, readonly [label: string, color: string
   lab_request: ['Request', '#2563EB'],
   stat_request: ['STAT request', '#DC2626'],
   qc_check: ['Controls', '#0D9488'],
-  sample_pickup: ['Samples', '#DB2777'],
+  sample_pickup: ['Samples', '#475569'],
   maintenance: ['Service', '#EA580C'],
   stock_take: ['Stock', '#92400E'],
   delivery: ['Delivery', '#CA8A04'],
