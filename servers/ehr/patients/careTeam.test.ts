@@ -37,11 +37,12 @@ test('an assignment without a department ends what an assignment began, and no t
 test('whom the front desk has received is not in consultation before a doctor has begun', async () => {
   const { facilityId } = desk;
   await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
-  const startedAt = new Date().toISOString();
   const whose = { patientId: 'ada', facilityId };
-  await world.put('ehr', 'encounters', [
-    { _id: 'visit', type: 'OPD', status: 'active', openedBy: 'assignment', startedAt, ...whose },
-  ]);
+  await fetch(`${world.settings.apiBaseUrl}/outpatient/visits/create-visit/new`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${desk.token}` },
+    body: JSON.stringify({ patientId: 'ada', clinicianId: 'okuk', visitType: 'new_consultation' }),
+  });
   const stage = async () => {
     const response = await fetch(`${world.settings.apiBaseUrl}/patients/directory`, {
       headers: { Authorization: `Bearer ${desk.token}` },

@@ -169,7 +169,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     };
     const visit = opened
       ? stays.update(opened._id, fields)
-      : stays.add({ ...fields, startedAt: new Date().toISOString() });
+      : stays.add({
+          ...fields,
+          startedAt: new Date().toISOString(),
+          // Opened for a colleague, who may be far from seeing them.
+          ...(doctorId !== call.user._id && { openedBy: 'assignment' }),
+        });
     return answer({ success: true, data: visit }, 201);
   });
 });
