@@ -8,6 +8,7 @@ import { areAllThere } from '#ui/data/useAllThere';
 import { useSteadyButtons } from '#ui/data/useJustChanged';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
 import { useSwapChecks } from '../../roster/useSwapChecks';
 import type { Competency, ShiftSwap, StaffingException } from '../../services/rosterService';
@@ -85,27 +86,31 @@ export function CommandCentreDecisions(props: CommandCentreDecisionsProps) {
                 Nothing waiting on you.
               </Text>
             )}
-            {swaps.data && swaps.data.length > 0 && (
-              <Group title="Shift swaps">
-                {swaps.data.map(swap => (
-                  <SwapDecisionRow
-                    key={swap._id}
-                    swap={swap}
-                    check={checks.of(swap._id)}
-                    steady={steady}
-                    nameOf={nameOf}
-                    reload={reload}
-                  />
-                ))}
-              </Group>
-            )}
-            {exceptions.data && exceptions.data.length > 0 && (
-              <Group title="Staffing exceptions">
-                {exceptions.data.map(exception => (
-                  <StaffingExceptionRow key={exception._id} exception={exception} reload={reload} />
-                ))}
-              </Group>
-            )}
+            <NoticeRoom name="swaps" awaited={!areAllThere(swaps, checks.from)}>
+              {swaps.data && swaps.data.length > 0 && (
+                <Group title="Shift swaps">
+                  {swaps.data.map(swap => (
+                    <SwapDecisionRow
+                      key={swap._id}
+                      swap={swap}
+                      check={checks.of(swap._id)}
+                      steady={steady}
+                      nameOf={nameOf}
+                      reload={reload}
+                    />
+                  ))}
+                </Group>
+              )}
+            </NoticeRoom>
+            <NoticeRoom name="exceptions" awaited={!areAllThere(exceptions)}>
+              {exceptions.data && exceptions.data.length > 0 && (
+                <Group title="Staffing exceptions">
+                  {exceptions.data.map(exception => (
+                    <StaffingExceptionRow key={exception._id} exception={exception} reload={reload} />
+                  ))}
+                </Group>
+              )}
+            </NoticeRoom>
             {expiring.length > 0 && (
               <Group title="Competencies expiring">
                 {expiring.map(competency => (
