@@ -35,10 +35,11 @@ const notedResults: Tell = (call, patientId) =>
 const measuredAtBed: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!patient) return [];
-  const texts = criticalVitalsOf(call, patient).map(({ text }) => text);
-  return [...texts, earlyWarningOf(call, patient)]
-    .filter(Boolean)
-    .map(text => ({ kind: 'reading', text, isUrgent: true }));
+  const score = earlyWarningOf(call, patient);
+  return [
+    ...criticalVitalsOf(call, patient).map(({ text }) => ({ kind: 'reading', text, isUrgent: true })),
+    ...(score ? [{ kind: 'score', text: score, isUrgent: true }] : []),
+  ];
 };
 
 const isolation: Tell = (call, patientId) => {

@@ -62,9 +62,11 @@ test('what speaks against beginning with a unit is said', () => {
   ]);
   const late = { ...bag({ expiryDate: '2026-03-04' }), issuedAt: hoursAgo(3.5) };
   const refused = { ...bag({ unitNumber: 'BU-1' }), adverseReactionNotes: 'Fever' };
-  expect(dangersOf(late, { ...patient, bloodGroup: '' }, [late, refused], NOW)).toEqual([
+  const first = { ...bag({ unitNumber: 'BU-2' }), transfusionStartedAt: hoursAgo(1) };
+  expect(dangersOf(late, { ...patient, bloodGroup: '' }, [late, refused, first], NOW)).toEqual([
     'It expired on 4 Mar 2026.',
     'It left the blood bank 3 h 30 min ago.',
+    'BU-2 is still running.',
     'The patient did not tolerate BU-1: Fever',
   ]);
 });

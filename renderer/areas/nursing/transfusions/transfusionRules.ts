@@ -110,6 +110,9 @@ export function dangersOf(
   const expires = dateOnly(asText((bloodUnit as BloodUnit | undefined)?.expiryDate));
   const wait = now - (timeOf(issuedAt) ?? now);
   const reaction = reactionOf(record, all);
+  const running = all.find(
+    each => each !== record && patientIdOf(each) === patientIdOf(record) && stateOf(each) === 'in-progress',
+  );
   const groups = [bloodUnit?.bloodGroup, patientGroup].map(group => fromBloodGroupCode(asText(group)));
   return [
     !(patient && isIdentified(patient)) &&
@@ -118,6 +121,8 @@ export function dangersOf(
       `This blood does not go with the patient's own: ${groups.join(' for ')}.`,
     expires !== '' && expires < toIsoDay(new Date(now)) && `It expired on ${formatDay(expires)}.`,
     wait > MOST_BEFORE_START && `It left the blood bank ${lengthText(wait / 60_000)} ago.`,
+    // Of a reaction nobody could tell which of them caused it.
+    running && patientIdOf(record) !== '' && `${unitName(running) || 'Another unit'} is still running.`,
     reaction &&
       `The patient did not tolerate ${unitName(reaction) || 'another unit'}: ${reaction.adverseReactionNotes}`,
   ].filter(danger => typeof danger === 'string');
