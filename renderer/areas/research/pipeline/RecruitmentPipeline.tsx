@@ -42,14 +42,13 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
     ];
   };
   const card = (candidate: Candidate) => {
-    const { _id, studyCode, withdrawn } = candidate;
-    const trial = chosen ? undefined : trials.trials.find(each => each._id === candidate.studyId);
+    const { _id, studyCode, withdrawn, protocolNumber } = candidate;
     const next = waiting.nextOf(candidate);
     return (
       <BoardRow
         key={_id}
         title={studyCode}
-        detail={[trial?.protocolNumber, ...linesOf(candidate)].filter(Boolean).map(line => (
+        detail={[!chosen && protocolNumber, ...linesOf(candidate)].filter(Boolean).map(line => (
           <span key={String(line)} className="rs-line">
             {line}
           </span>
