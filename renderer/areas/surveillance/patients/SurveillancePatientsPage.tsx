@@ -31,13 +31,15 @@ interface PartProps {
   what: string;
   /** It says by itself that it is loading. */
   tells?: boolean;
+  /** As high as what comes: what stands below stays in place. */
+  height?: number;
   children: ReactNode;
 }
 
 /** A chart, or why there is none; placeholders never stand for what could not be loaded. */
-const Part = ({ from, what, tells, children }: PartProps) =>
+const Part = ({ from, what, tells, height = 346, children }: PartProps) =>
   from.loading && !tells ? (
-    <Skeleton height={280} radius="lg" animate={false} />
+    <Skeleton height={height} radius="lg" animate={false} />
   ) : from.error && from.data === undefined ? (
     <LoadFailed
       error={from.error}
@@ -64,7 +66,7 @@ export function SurveillancePatientsPage({
   const { summary, activity, alerts, mix, nicu, flow, incidence, risks, causes } = page;
   const isThere = useAllThere(
     ...[summary, activity, alerts, mix, nicu, flow, incidence, risks, causes],
-    ...[page.patients.from, page.births.from, page.deaths.from],
+    ...[page.patients.from, page.births.from, page.deaths.from, page.districts],
   );
   const { from, to } = page.period;
   const days = `${formatSurveillanceDate(from, 'short')} to ${formatSurveillanceDate(to, 'short')}`;
@@ -124,7 +126,7 @@ export function SurveillancePatientsPage({
   return (
     <>
       {header}
-      <Part from={summary} what="The figures of the patients">
+      <Part from={summary} what="The figures of the patients" height={158}>
         {cards.length > 0 ? (
           <div className="sp-stats">
             {cards.map(card => (
@@ -148,7 +150,7 @@ export function SurveillancePatientsPage({
           <ActiveAlertsCard
             alerts={alerts.data?.rows ?? NONE}
             total={alerts.data?.total}
-            names={page.districts}
+            names={page.districts.data}
           />
         </Part>
         <Part from={flow} what="The patient flow">
@@ -163,7 +165,7 @@ export function SurveillancePatientsPage({
         <Part from={risks} what="The outbreak risk">
           <OutbreakRiskScoreCard
             risks={risks.data?.length ? risks.data : NO_RISK}
-            names={page.districts}
+            names={page.districts.data}
             period={risks.period}
             onPeriodChange={risks.choose}
           />
