@@ -205,7 +205,7 @@ export function usePatients(user: StoredSessionUser) {
     mix,
     nicu,
     regions: regions.data ?? [],
-    districts: districts.data,
+    districts,
     flow: { ...flow, type: flowType, choose: setFlowType },
     incidence: { ...incidence, type: incidenceType, choose: setIncidenceType },
     risks: { ...risks, period: riskPeriod, choose: setRiskPeriod },
