@@ -51,6 +51,7 @@ export function usePatientDirectory(initialTab: unknown) {
     choice: whose,
     load: async signal => (await loadSummary(filters, signal)) ?? null,
     changes: CHANGES,
+    every: SOMETIMES,
   });
   const census = useLoaded({ load: loadCensusCards, changes: CHANGES, every: SOMETIMES });
   const departments = useDepartmentChoices();
@@ -98,7 +99,8 @@ export function usePatientDirectory(initialTab: unknown) {
     summary,
     census,
     departmentCounts,
-    reloadLists: () => Promise.all([directory.reload(), counts.reload()]),
+    reloadLists: () =>
+      Promise.all([directory, counts, summary, census, departmentCounts].map(each => each.reload())),
   };
 }
 
