@@ -79,6 +79,29 @@ test('is used by keyboard alone, down to a row far away', async () => {
   expect(document.activeElement?.getAttribute('data-index')).toBe('4999');
 });
 
+test('rows that come later push none away from under the pointer or the keyboard', async () => {
+  const onOpen = vi.fn();
+  const [first, second, third] = samplePatients(3);
+  const table = (rows: SamplePatient[], growing = false) => (
+    <VeltoProvider>
+      <DataTable label="Patients" rows={rows} columns={columns} onOpen={onOpen} growing={growing} />
+      <button type="button">Elsewhere</button>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(table([second!], true));
+  await page.getByText(patientName(second!), { exact: true }).hover();
+  await rerender(table([first!, second!], true));
+  await rerender(table([first!, third!, second!]));
+  expect(ages()).toEqual([second!.age, first!.age, third!.age]);
+  await page.getByRole('button', { name: 'Elsewhere' }).hover();
+  await expect.poll(ages).toEqual([first!.age, third!.age, second!.age]);
+
+  document.querySelector<HTMLElement>('tr[data-index="0"]')?.focus();
+  await rerender(table([third!, first!, second!]));
+  await userEvent.keyboard('{Enter}');
+  expect(onOpen.mock.lastCall?.[0].id).toBe(first!.id);
+});
+
 test('a click opens the row, a click on its controls does not', async () => {
   const onOpen = vi.fn();
   await show(samplePatients(3), { onOpen, selected: new Set(), onSelect: () => {} });

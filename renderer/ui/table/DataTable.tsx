@@ -55,6 +55,8 @@ export interface DataTableProps<Row> {
   first?: (row: Row) => boolean;
   /** These rows stand below the others and are grey: nothing is left to do. */
   done?: (row: Row) => boolean;
+  /** Some rows are still on their way, from another source or an older page: they push none away under the pointer. */
+  growing?: boolean;
   /** Rows per page, where all rows are here. Without it a long list scrolls. */
   pageSize?: number;
   /** Where the server pages; `useTableView` makes it. */
@@ -84,7 +86,14 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const { critical, late, pages, selected, onSelect, empty = 'Nothing here yet' } = props;
   const { filtered = false, onClearFilters, maxHeight = 'max(360px, calc(100vh - 260px))' } = props;
   const { name, outdated = false, next, openKey, done, below } = props;
-  const { shown: drawn, start, pages: shownPages, sort, onSort: sortBy } = useShownRows(props);
+  const {
+    shown: drawn,
+    start,
+    around,
+    pages: shownPages,
+    sort,
+    onSort: sortBy,
+  } = useShownRows({ ...props, rowKey });
   const [menu, setMenu] = useState<OpenMenu>();
   const scroller = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLTableSectionElement>(null);
@@ -197,6 +206,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
           />
           <tbody
             ref={body}
+            {...around}
             onClick={clickRow}
             onKeyDown={keys.onKeyDown}
             onFocus={keys.onFocus}

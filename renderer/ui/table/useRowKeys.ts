@@ -37,16 +37,18 @@ export function useRowKeys({ count, body, show, open, menu }: RowKeys) {
     const row = event.target as HTMLElement;
     // Keys pressed in a field or on a button of the row belong to that.
     if (row.tagName !== 'TR') return;
+    // Others may have come above it since it got the focus.
+    const own = Number(row.dataset.index);
     const step = steps[event.key];
     if (step) {
-      const next = Math.max(0, Math.min(count - 1, step(at, count)));
+      const next = Math.max(0, Math.min(count - 1, step(own, count)));
       wanted.current = next;
       setCurrent(next);
       show(next);
     } else if (event.key === 'Enter' && open) {
-      open(at);
+      open(own);
     } else if ((event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) && menu) {
-      menu(at, row);
+      menu(own, row);
     } else {
       return;
     }

@@ -2,11 +2,14 @@ import { useMemo, useState } from 'react';
 import { useKept } from '../data/useKept';
 import type { Pages } from './TablePages';
 import { byNeed, type Column, type Sort, sortRows } from './tableRules';
+import { useGrowingRows } from './useSteadyRows';
 
 interface ShownRowsRequest<Row> {
   name?: string;
   rows: readonly Row[];
   columns: readonly Column<Row>[];
+  rowKey: (row: Row) => string;
+  growing?: boolean;
   first?: (row: Row) => boolean;
   done?: (row: Row) => boolean;
   pageSize?: number;
@@ -17,7 +20,7 @@ interface ShownRowsRequest<Row> {
 
 /** The rows of the present page, in their order. What the server doesn't sort or page, the table does. */
 export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
-  const { name, rows, columns, first, done, pageSize, pages, onSort } = request;
+  const { name, rows, columns, rowKey, growing = false, first, done, pageSize, pages, onSort } = request;
   const [ownSort, setOwnSort] = useKept(onSort ? undefined : name && `${name} sort`, request.sort);
   const [ownPage, setOwnPage] = useKept(pages ? undefined : name && `${name} page`, 1);
 
@@ -29,19 +32,23 @@ export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
     return isOrdered ? inOrder : byNeed(inOrder, first, done);
   }, [rows, columns, ownSort, onSort, isOrdered, first, done]);
 
+  const { shown: steady, letGo, around } = useGrowingRows(sorted, rowKey, growing);
   const size = pages ? undefined : pageSize;
   const start = size ? (ownPage - 1) * size : 0;
-  const shown = useMemo(() => (size ? sorted.slice(start, start + size) : sorted), [sorted, size, start]);
+  const shown = useMemo(() => (size ? steady.slice(start, start + size) : steady), [steady, size, start]);
   const ownPages = size ? { page: ownPage, size, total: rows.length, onPage: setOwnPage } : undefined;
   return {
     shown,
     /** How many stand on the pages before. */
     start,
+    /** For the element around the rows. */
+    around,
     pages: pages ?? ownPages,
     sort,
     onSort:
       onSort ??
       ((order: Sort | undefined) => {
+        letGo();
         setOwnSort(order);
         setOwnPage(1);
       }),

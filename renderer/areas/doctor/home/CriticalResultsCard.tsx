@@ -14,6 +14,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientLine } from '#ui/people/PatientBar';
+import { useGrowingRows } from '#ui/table/useSteadyRows';
 import { doctorDashboardService } from '../services/doctorDashboardService';
 import { CriticalResultModal } from './CriticalResultModal';
 import { type CriticalResultItem, newestResults, valueText } from './homeRules';
@@ -28,6 +29,8 @@ const acknowledge = (item: CriticalResultItem, note: string): Promise<unknown> =
   item.source === 'lab'
     ? doctorDashboardService.acknowledgeLabResult(item.patientId, item.id, note)
     : externalOrderTrackingService.ackCritical(item.id, note);
+
+const keyOf = ({ key }: CriticalResultItem) => key;
 
 const whenText = ({ resultedAt, timeAgo }: CriticalResultItem) => momentText(resultedAt) || timeAgo;
 
@@ -50,15 +53,16 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
   );
   const acknowledgeOne = (item: CriticalResultItem) =>
     item.source === 'imaging' ? void seeing.run(item) : sign(item);
-  const items = newestResults([
+  const sources = [labCriticals, externalCriticals, imagingCriticals];
+  const isLoading = sources.some(({ data, error }) => data === undefined && !error);
+  const isComplete = sources.every(({ data }) => data !== undefined);
+  const newest = newestResults([
     ...(labCriticals.data ?? []),
     ...(externalCriticals.data?.items ?? []),
     ...(imagingCriticals.data ?? []),
   ]).filter(({ key }) => !seen.has(key));
+  const { shown: items, around } = useGrowingRows(newest, keyOf, isLoading);
   const steady = useSteadyButtons(items);
-  const sources = [labCriticals, externalCriticals, imagingCriticals];
-  const isLoading = sources.some(({ data, error }) => data === undefined && !error);
-  const isComplete = sources.every(({ data }) => data !== undefined);
 
   return (
     <PageCard
@@ -75,7 +79,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
         </Text>
       )}
       <ActionError of={seeing} />
-      <ul className="dr-list" aria-label="Critical results">
+      <ul className="dr-list" aria-label="Critical results" {...around}>
         {items.map(item => {
           const value = valueText(item);
           const line = [item.patientName, item.whose, item.location, whenText(item)]

@@ -85,6 +85,7 @@ export function WorklistCard({ home, showIpd, onOpen, actions }: WorklistCardPro
             columns={worklistColumns}
             rowKey={row => `${row._id} ${row.encounterId}`}
             people
+            growing={isPart && !rest.error}
             critical={isCriticalRow}
             onOpen={onOpen}
             actions={actions}

@@ -15,8 +15,8 @@ export function WorkLoaded({ work, children }: { work: ImagingWork; children: Re
     ['The imaging requests of this facility could not be loaded.', own.newest],
     ['The requests of other facilities could not be loaded.', referred.newest],
   ] as const;
-  // The rows of the second would move the columns and rows of the first.
-  const isThere = useAllThere(own.newest, referred.newest);
+  // What comes later moves the columns and rows of what is there.
+  const isThere = useAllThere(own.newest, own.all, referred.newest, referred.all);
   const isWaiting = !isThere || sources.every(([, { data, error }]) => data === undefined && !error);
   const hasSome = sources.some(([, { data }]) => data !== undefined);
   return (

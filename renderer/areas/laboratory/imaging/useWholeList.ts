@@ -15,6 +15,8 @@ export interface WholeList<Row> {
   rows: readonly Row[];
   /** Its newest rows: whether there is anything to show, and how old it is. */
   newest: LoadedState<Page<Row>>;
+  /** The list with its older rows; not asked for where there are none. */
+  all: LoadedState<unknown>;
   /** Some rows are still on their way, so nobody can say yet how many there are of a kind. */
   isGrowing: boolean;
   /** Older rows could not be had, or there are more than anybody reads. */
@@ -53,5 +55,5 @@ export function useWholeList<Row>({ remember, read, keyOf, changes }: ListReques
     [reloadNewest, reloadAll],
   );
   const isCut = all.data?.isCut === true || Boolean(all.error);
-  return { rows, newest, isGrowing: newest.loading || all.loading, isCut, reload };
+  return { rows, newest, all, isGrowing: newest.loading || all.loading, isCut, reload };
 }

@@ -43,6 +43,8 @@ export interface NurseOverviewState {
   truncated: boolean;
   failed: boolean;
   loading: boolean;
+  /** The first page is there, and others are on their way. */
+  isGrowing: boolean;
   error: unknown;
   errorMessage: string;
   setView: (view: NurseScopeLevel) => void;
@@ -132,7 +134,7 @@ export function NurseOverviewProvider({
     shiftDate,
     shiftType: shiftType ?? undefined,
   };
-  const { first, pages, reload } = usePatientPages<Fields, OverviewPage>({
+  const { first, pages, isGrowing, reload } = usePatientPages<Fields, OverviewPage>({
     name: `nursing.overview.${screen}`,
     choice: [userId, getFacilityId(), query],
     read: (page, signal) => nurseOverviewService.getPatients({ ...query, page, limit: LIMITS.limit }, signal),
@@ -181,6 +183,7 @@ export function NurseOverviewProvider({
     truncated: pages?.truncated ?? false,
     failed: pages?.failed ?? false,
     loading: first.loading,
+    isGrowing,
     error: first.error,
     errorMessage: first.error ? apiErrorMessage(first.error, 'Could not load your patients.') : '',
     setView,

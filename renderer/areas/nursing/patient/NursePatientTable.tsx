@@ -25,6 +25,7 @@ export interface NursePatientTableProps {
   rows: readonly Fields[];
   /** ALL, IPD, OPD, ED or NO_VISIT. */
   type: string;
+  isGrowing?: boolean;
   onView: (patient: Fields) => void;
   onTriage?: (patient: Fields) => void;
   onQuickVitals?: (patient: Fields) => void;
@@ -107,7 +108,7 @@ const columns: Column<PatientTableRow>[] = [
 
 /** The patients of the nurse's overview, with what she does for them most often. */
 export function NursePatientTable(props: NursePatientTableProps) {
-  const { rows, type, onView, onTriage, onQuickVitals, empty = 'No patients here' } = props;
+  const { rows, type, isGrowing, onView, onTriage, onQuickVitals, empty = 'No patients here' } = props;
   const shown = useMemo(() => rows.map(toPatientTableRow), [rows]);
   const withSteps = useMemo((): Column<PatientTableRow>[] => {
     if (!onTriage && !onQuickVitals) return columns;
@@ -140,6 +141,7 @@ export function NursePatientTable(props: NursePatientTableProps) {
       rows={shown}
       columns={withSteps}
       people
+      growing={isGrowing}
       critical={isInDanger}
       first={isInDanger}
       pageSize={25}

@@ -101,6 +101,7 @@ function PatientsInView({ onNavigate }: ScreenProps) {
         <NursePatientTable
           rows={rows}
           type={type}
+          isGrowing={overview.isGrowing}
           onView={patient => onNavigate('patientDetails', patient)}
           onTriage={patient => setOpen({ dialog: 'triage', patient })}
           onQuickVitals={patient => setOpen({ dialog: 'vitals', patient })}

@@ -25,6 +25,8 @@ export interface LoadedPages<Row, Page> {
   first: LoadedState<Page>;
   /** What is here so far. */
   pages: PatientPages<Row> | undefined;
+  /** More are on their way. */
+  isGrowing: boolean;
   reload: () => Promise<void>;
 }
 
@@ -51,15 +53,16 @@ export function usePatientPages<Row, Page extends PatientPage<Row>>({
     load: signal => readOtherPages(page!, read as PageReader<Row>, limits, signal),
   });
   const others = hasMore ? rest.data : undefined;
+  const isGrowing = hasMore && !others && !rest.error;
   const pages = useMemo(() => {
     if (!page) return undefined;
     const joined = joinPages([page, ...(others ?? [])], keyOf, limits);
     // Nothing is missing of what is still on its way.
-    return hasMore && !others && !rest.error ? { ...joined, truncated: false } : joined;
-  }, [page, others, hasMore, rest.error, keyOf, limits]);
+    return isGrowing ? { ...joined, truncated: false } : joined;
+  }, [page, others, isGrowing, keyOf, limits]);
   const [reloadFirst, reloadRest] = [first.reload, rest.reload];
   const reload = useCallback(async () => {
     await Promise.all([reloadFirst(), reloadRest()]);
   }, [reloadFirst, reloadRest]);
-  return { first, pages, reload };
+  return { first, pages, isGrowing, reload };
 }

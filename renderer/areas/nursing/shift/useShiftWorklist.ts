@@ -93,6 +93,11 @@ export function useShiftWorklist(user: StoredSessionUser) {
     return isWhole || !shown ? own : new Set([...(own ?? shown)].filter(id => shown.has(id)));
   }, [view, isWhole, data, listed]);
 
+  const isGrowing =
+    [mine, active.first, fallback].some(({ loading }) => loading) ||
+    active.isGrowing ||
+    overview?.loading === true ||
+    overview?.isGrowing === true;
   const isWaiting = view === 'assigned' ? mine.loading : !listed && Boolean(overview?.loading);
   const ownFailure = rows.length === 0 ? (active.first.error ?? data?.active?.failed) : undefined;
   const failure = view === 'assigned' ? ownFailure : !listed && overview?.error;
@@ -114,6 +119,8 @@ export function useShiftWorklist(user: StoredSessionUser) {
     rows,
     only,
     isWaiting,
+    /** Not everybody has come yet. */
+    isGrowing,
     notice:
       overview?.rows && view !== 'assigned' ? patientListNotice({ ...overview, list: overview.rows }) : null,
     /** Nothing at all could be read. */

@@ -92,6 +92,7 @@ export function AppointmentsSection() {
               rows={rows}
               columns={current ? narrow : columns}
               rowKey={rowKey}
+              growing={work.isGrowing}
               people
               pageSize={25}
               onOpen={panel.show}

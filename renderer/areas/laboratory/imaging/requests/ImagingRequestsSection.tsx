@@ -103,6 +103,7 @@ export function ImagingRequestsSection() {
             rows={rows}
             columns={worklistColumns(rows)}
             rowKey={rowKey}
+            growing={work.isGrowing}
             people
             pageSize={20}
             onOpen={setOpened}

@@ -125,6 +125,7 @@ export function ResultsDispatchSection() {
             rows={rows}
             columns={columns}
             rowKey={rowKey}
+            growing={work.isGrowing}
             people
             pageSize={25}
             critical={isPressing}
