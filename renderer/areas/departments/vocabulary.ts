@@ -23,7 +23,7 @@ export const TAB_ACCESS_LEVELS = vocabulary({ none: ['None'], view: ['View'], ed
 export const DEPARTMENT_MODULE_STATES = vocabulary({
   enabled: ['On', 'good'],
   read_only: ['Read-only', 'warning'],
-  locked_on: ['Locked on', 'good'],
+  locked_on: ['Locked on', 'info'],
   disabled: ['Off'],
   locked_off: ['Locked off'],
 });

@@ -6,7 +6,7 @@ export const TASK_PRIORITIES = vocabulary({
   low: ['Low', 'neutral'],
   medium: ['Med', 'neutral'],
   normal: ['Med', 'neutral'],
-  high: ['High', 'warning'],
+  high: ['High', 'urgent'],
   urgent: ['Urgent'],
   stat: ['STAT'],
 });

@@ -74,7 +74,7 @@ export const Board = ({ children }: { children: ReactNode }) => <div className="
 
 interface BoardSectionFrameProps {
   title: string;
-  /** The colour of its dot, such as "critical". */
+  /** The colour of its dot, such as "critical"; what presses nobody has none. */
   color?: string;
   /** How many there are; left out while nobody knows. */
   total?: number;
@@ -82,10 +82,15 @@ interface BoardSectionFrameProps {
 }
 
 /** A section that draws its rows itself, as one that loads them does: `BoardRow`s in a `ul`. */
-export function BoardSectionFrame({ title, color = 'neutral', total, children }: BoardSectionFrameProps) {
+export function BoardSectionFrame({ title, color, total, children }: BoardSectionFrameProps) {
   const id = useId();
   return (
-    <section className="ui-board-section" aria-labelledby={id} style={edge(color)}>
+    <section
+      className="ui-board-section"
+      aria-labelledby={id}
+      style={edge(color)}
+      data-presses={(color && !['info', 'neutral'].includes(color)) || undefined}
+    >
       <h3 id={id}>
         {title} {total !== undefined && <span>{total.toLocaleString('en')}</span>}
       </h3>

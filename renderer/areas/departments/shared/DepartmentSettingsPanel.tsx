@@ -106,7 +106,7 @@ function SettingsFields({ departmentId, specialtyModule, settings, reload, onTyp
           allowDeselect={false}
           {...field('missingForms')}
         />
-        <SimpleGrid cols={{ base: 1, md: 2 }}>
+        <SimpleGrid cols={{ base: 1, md: 2 }} style={{ alignItems: 'end' }}>
           {isArt ? (
             <NumberField
               label="ART defaulter / lost to follow-up after (days)"

@@ -301,7 +301,7 @@ function Figures({ departmentId, list, support }: FiguresProps) {
     {
       label: 'High-risk',
       value: figure(data?.highRisk),
-      color: data?.highRisk ? 'critical' : undefined,
+      color: data?.criticalRisk ? 'critical' : data?.highRisk ? 'urgent' : undefined,
     },
     { label: 'Treatments pending', value: figure(data?.treatmentsPending) },
   ];

@@ -30,10 +30,11 @@ export interface CalendarEvent extends ScheduleEntry {
   status: string;
 }
 
+/** Few enough to be told apart at a glance. */
 const TYPE_COLORS: Record<string, string> = {
   consultation: '#2563EB',
   follow_up: '#0EA5E9',
-  walk_in: '#0D9488',
+  walk_in: '#0EA5E9',
   procedure: '#EA580C',
   surgery: '#DC2626',
   vaccination: '#059669',
@@ -41,11 +42,11 @@ const TYPE_COLORS: Record<string, string> = {
   lab_work: '#7C3AED',
   lab_sample: '#7C3AED',
   imaging: '#7C3AED',
-  ward_round: '#0F766E',
-  rounding: '#0F766E',
-  mdt_meeting: '#9333EA',
-  team_meeting: '#9333EA',
-  on_call: '#DB2777',
+  ward_round: '#475569',
+  rounding: '#475569',
+  mdt_meeting: '#DB2777',
+  team_meeting: '#DB2777',
+  on_call: '#92400E',
   discharge: '#CA8A04',
 };
 const eventColor = (type: string): string => TYPE_COLORS[type] ?? '#2563EB';

@@ -4,6 +4,7 @@ import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/sha
 import { asText } from '#core/kit/answers';
 import type { DateValue } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { CutText } from '#ui/page/CutText';
@@ -15,14 +16,9 @@ import { conditionClass, pendingText, statusText } from './homeRules';
 
 export const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
-const COLORS = {
-  critical: 'critical',
-  high: 'warning',
-  moderate: 'warning',
-  stable: 'good',
-  notAssessed: 'neutral',
-} as const;
-const conditionColor = (condition: unknown) => COLORS[conditionClass(condition)];
+/** The record calls for somebody, whatever the visit's state is. */
+const isIll = ({ condition }: DoctorPatient) =>
+  ['critical', 'high', 'moderate'].includes(conditionClass(condition));
 const hasFindings = ({ criticalFindings = [] }: DoctorPatient) => criticalFindings.length > 0;
 /** What nobody has answered goes before the word that somebody chose earlier. */
 export const isCriticalRow = (row: DoctorPatient) =>
@@ -95,12 +91,10 @@ export const worklistColumns: Column<DoctorPatient>[] = [
     title: 'Status',
     value: statusText,
     cell: row =>
-      hasFindings(row) ? (
+      hasFindings(row) || isIll(row) ? (
         <ConditionTag of={row} />
       ) : (
-        <Tag color={conditionColor(row.condition)} dot>
-          {statusText(row)}
-        </Tag>
+        <Tag color={usualColor(statusText(row)) ?? 'neutral'}>{statusText(row)}</Tag>
       ),
   },
   badgeColumn('type', 'Type', row => row.type, encounterType),

@@ -2,6 +2,7 @@ import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -18,15 +19,8 @@ const isDead = (row: DoctorPatient) => isPatientDeceased(row);
 function State({ of: row }: { of: DoctorPatient }) {
   if (row.isDeceased) return <Tag color="neutral">Deceased</Tag>;
   if (!row.state || row.state === 'N/A') return '—';
-  const text = row.state.toLowerCase();
-  const color = /emerg|crit/.test(text)
-    ? 'critical'
-    : text.includes('admit')
-      ? 'info'
-      : /consult|discharg/.test(text)
-        ? 'good'
-        : undefined;
-  return <Tag color={color}>{stateText(row.state)}</Tag>;
+  const text = stateText(row.state);
+  return <Tag color={usualColor(text) ?? 'neutral'}>{text}</Tag>;
 }
 
 /** Number and age have columns of their own here. */

@@ -3,7 +3,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 /** How soon somebody should see to it. */
 export const priority = vocabulary({
   high: ['High', 'urgent'],
-  medium: ['Medium', 'warning'],
+  medium: ['Medium', 'neutral'],
   low: ['Low', 'neutral'],
 });
 

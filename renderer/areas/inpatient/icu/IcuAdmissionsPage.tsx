@@ -186,7 +186,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout, isPart = false }
         </Alert>
       )}
       {isUncovered && (
-        <Alert color="warning" mb="md">
+        <Alert color="info" mb="md">
           {coverage.reason}
           {icu.nextShift && (
             <>

@@ -111,7 +111,7 @@ export function IcuRoundsPage({ user, onNavigate, onLogout, initialOptions }: Ic
         </Button>
       </PageHeader>
       {isUncovered ? (
-        <Alert color="warning" mb="md">
+        <Alert color="info" mb="md">
           {coverage.data?.reason}
         </Alert>
       ) : (

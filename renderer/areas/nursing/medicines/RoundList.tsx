@@ -54,7 +54,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   const next = doses?.later[0];
   const texts: Record<StopState, string> = {
     unknown: loaded.error ? 'could not be loaded' : '…',
-    open: `${open.filter(Boolean).join(', ')}${late ? ',' : ''}`,
+    open: open.filter(Boolean).join(', '),
     unsure: `${doses && unsureDoses(doses)} not confirmed`,
     done: next ? `done, next ${momentText(next.scheduledTime)}` : 'all recorded',
     quiet: next
@@ -72,10 +72,8 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
     >
       <span>{bed}</span>
       <strong>{nameWithMark(patientName(patient), patient)}</strong>
-      <small>
-        {[patientAge(patient), patient.away, texts[state]].filter(Boolean).join(' · ')}{' '}
-        {late > 0 && <span className="mr-late">{late} late</span>}
-      </small>
+      <small>{[patientAge(patient), patient.away, texts[state]].filter(Boolean).join(' · ')}</small>
+      {late > 0 && <small className="mr-late">{late} late</small>}
       {state === 'done' && <IconCircleCheckFilled size={14} aria-hidden />}
     </UnstyledButton>
   );

@@ -136,6 +136,9 @@ export function NurseWorklist(props: NurseWorklistProps) {
   );
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
+  // Only who is simply off duty has nothing to see to.
+  const isOffDuty =
+    hasNobody && isRosterKnown && mine.data?.careTeam != null && !mine.data.shift?.awaitingBeds;
   const ofWard = tasks.filter(task => !patientIdOf(task) && !hasEnded(task));
 
   return (
@@ -170,7 +173,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
           />
         </Toolbar>
         {notice && !of.failure && (
-          <Alert role="status" color="warning" m="sm" p="xs">
+          <Alert role="status" color={isOffDuty ? 'info' : 'warning'} m="sm" p="xs">
             {notice}
           </Alert>
         )}
@@ -186,6 +189,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
             columns={columns}
             rowKey={row => keyOfRow(row) || `bed ${row.shiftBed?.id ?? row.name}`}
             people
+            growing={of.isGrowing}
             critical={row => row.acuity === 'Critical' || needsTriage(row)}
             onOpen={row => (hasRecord(row) ? onOpen(row) : Toast.info(NO_RECORD))}
             openLabel=""

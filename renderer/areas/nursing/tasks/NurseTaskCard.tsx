@@ -67,8 +67,9 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
     !hideWard && wardOfTask(task),
     bed && `Bed ${bed}`,
     taskTypeLabel(task.type),
-    doctor && `Dr.\u00a0${doctor.replace(/^dr\.?\s+/i, '').replaceAll(' ', '\u00a0')}`,
   ];
+  // The doctor's name comes last, since it is loaded last.
+  const doctorName = doctor && `· Dr.\u00a0${doctor.replace(/^dr\.?\s+/i, '').replaceAll(' ', '\u00a0')}`;
   return (
     <Row
       title={taskTitle(task)}
@@ -80,7 +81,7 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
               NEWS2 {news2}
             </Tag>
           )}{' '}
-          <SyncPendingBadge item={task} />
+          {doctorName} <SyncPendingBadge item={task} />
           {waiting.length > 0 && <div>{`Doses still open: ${whole(waiting.join(', '))}`}</div>}
         </>
       }

@@ -211,9 +211,9 @@ export function ReportCard({ report, onOpen }: ReportCardProps) {
       {desc && <span className="rc-desc">{desc}</span>}
       <span className="rc-tags">
         {frequency && <Tag color="neutral">{capitalised(frequency)}</Tag>}
-        {governmentForm && <Tag color="warning">Gov Form</Tag>}
-        {confidential && <Tag color="critical">Confidential</Tag>}
-        {dept && <Tag color="info">{reportDepartmentLabel(dept)}</Tag>}
+        {governmentForm && <Tag color="neutral">Gov Form</Tag>}
+        {confidential && <Tag color="warning">Confidential</Tag>}
+        {dept && <Tag color="neutral">{reportDepartmentLabel(dept)}</Tag>}
       </span>
     </UnstyledButton>
   );

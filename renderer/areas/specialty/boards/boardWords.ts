@@ -61,9 +61,9 @@ export const IMPAIRMENTS = vocabulary({
 /** How the server classifies the total of a PHQ-9 or a GAD-7. */
 export const SYMPTOM_SEVERITIES = vocabulary({
   minimal: ['Minimal', 'neutral'],
-  mild: ['Mild', 'warning'],
-  moderate: ['Moderate', 'urgent'],
-  moderately_severe: ['Moderately severe', 'critical'],
+  mild: ['Mild', 'neutral'],
+  moderate: ['Moderate', 'warning'],
+  moderately_severe: ['Moderately severe', 'urgent'],
   severe: ['Severe', 'critical'],
 });
 
@@ -71,6 +71,6 @@ export const SYMPTOM_SEVERITIES = vocabulary({
 export const RISK_ASSESSMENT_LEVELS = vocabulary({
   none: ['None', 'neutral'],
   low: ['Low', 'neutral'],
-  medium: ['Medium', 'urgent'],
+  medium: ['Medium', 'warning'],
   high: ['High', 'critical'],
 });

@@ -74,7 +74,7 @@ function SwapRow({ swap, check, list }: SwapRowProps) {
     if (check.error && !check.data) return <Tag color="warning">Check unavailable</Tag>;
     if (!check.data) return <Tag>Checking…</Tag>;
     return broken.length > 0 ? (
-      <Tag color="urgent" title={broken.map(violationText).join('\n')}>
+      <Tag color="warning" title={broken.map(violationText).join('\n')}>
         Breaks a rule · {broken.length}
       </Tag>
     ) : (
@@ -85,12 +85,11 @@ function SwapRow({ swap, check, list }: SwapRowProps) {
   return (
     <Row
       title={swapText(swap)}
-      critical={broken.length > 0}
       detail={
         <>
           Both have agreed; approving moves the shift{swap.reason && ` · ${swap.reason}`}
           {broken.map(each => (
-            <div key={`${each.code} ${each.message}`} style={{ color: 'var(--mantine-color-red-8)' }}>
+            <div key={`${each.code} ${each.message}`} style={{ color: 'var(--mantine-color-yellow-9)' }}>
               {violationText(each)}
             </div>
           ))}

@@ -67,7 +67,7 @@ export const dayCards = ({ counts, stats }: MyTaskFigures): DayCard[] => [
     label: 'Overdue today',
     view: 'overdueToday',
     value: counts.overdueToday ?? stats.overdue,
-    color: 'urgent',
+    color: 'critical',
     detail: inTotal(counts.overdue, 'overdue'),
   },
   {

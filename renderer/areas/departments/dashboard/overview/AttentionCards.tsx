@@ -72,14 +72,6 @@ export function AttentionCard({ departmentId, onOpen }: AttentionCardProps) {
   );
 }
 
-const ACTIVITY_COLORS: Readonly<Record<string, string>> = {
-  registration: 'info',
-  risk: 'urgent',
-  treatment: 'info',
-  follow_up: 'good',
-  contact: 'neutral',
-};
-
 const SHOWN = 5;
 
 interface ActivityCardProps {
@@ -140,11 +132,12 @@ const Activity = ({ items, onOpen }: ActivityProps) => (
     {item => (
       <Row
         key={item._id}
-        icon={<Tag color={ACTIVITY_COLORS[item.type] ?? ACTIVITY_COLORS.registration}>{item.label}</Tag>}
         title={item.patientName || 'Unknown'}
         detail={[item.mrn, item.actor, momentText(item.timestamp), item.details].filter(Boolean).join(' · ')}
         onOpen={onOpen}
-      />
+      >
+        <Tag color="neutral">{item.label}</Tag>
+      </Row>
     )}
   </Rows>
 );

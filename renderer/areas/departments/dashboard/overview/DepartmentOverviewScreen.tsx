@@ -119,7 +119,7 @@ function Figures({ departmentId, offers, onOpenScreen }: FiguresProps) {
     {
       label: 'High-risk',
       value: figure(found?.highRisk),
-      color: found?.highRisk ? 'critical' : undefined,
+      color: found?.criticalRisk ? 'critical' : found?.highRisk ? 'urgent' : undefined,
       detail: found?.criticalRisk !== undefined && `${found.criticalRisk} at critical risk`,
       ...patients({ risk: 'high,critical' }),
     },

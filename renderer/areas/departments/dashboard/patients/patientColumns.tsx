@@ -3,6 +3,7 @@ import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
@@ -19,13 +20,6 @@ export function statusOf({ condition, encounterStatus }: Enrolment): string {
   if (condition === 'critical' || condition === 'warning') return condition;
   return encounterStatus && encounterStatus !== 'none' ? encounterStatus : 'no visit now';
 }
-
-const STATUS_COLORS: Readonly<Record<string, string>> = {
-  critical: 'critical',
-  warning: 'warning',
-  in_progress: 'info',
-  active: 'info',
-};
 
 const titled = (code: string) =>
   inWords(code).replace(/(?<!\p{L})\p{L}/gu, letter => letter.toLocaleUpperCase());
@@ -101,7 +95,7 @@ export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<
       const status = statusOf(row);
       return (
         <CellLines>
-          <span>{status ? <Tag color={STATUS_COLORS[status] ?? 'gray'}>{titled(status)}</Tag> : '--'}</span>
+          <span>{status ? <Tag color={usualColor(status) ?? 'neutral'}>{titled(status)}</Tag> : '--'}</span>
           <small data-risk={row.riskLevel}>
             {row.riskLevel ? `${RISK_LEVELS.label(row.riskLevel)} risk` : 'Risk not set'}
           </small>

@@ -9,7 +9,7 @@ import { parseFlexibleDate } from '../../services/recordDates';
 
 export const admissionStatus = vocabulary({
   pending: ['Pending'],
-  active: ['Admitted', 'good'],
+  active: ['Admitted'],
   admitted: ['Admitted', 'good'],
   transferred: ['Transferred', 'info'],
   discharged: ['Discharged'],

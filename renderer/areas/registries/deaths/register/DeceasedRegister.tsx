@@ -1,5 +1,5 @@
 import { Select } from '@mantine/core';
-import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -35,20 +35,15 @@ function SyncMark({ death }: { death: DeceasedListRow }) {
 }
 
 const KinMark = ({ death: { nextOfKin } }: { death: DeceasedListRow }) =>
-  nextOfKin.length > 0 ? (
-    <IconCheck
-      size={14}
-      className="de-mark"
-      aria-label="Next of kin recorded"
-      color="var(--mantine-color-green-7)"
-    />
-  ) : (
-    <IconAlertTriangle
-      size={14}
-      className="de-mark"
-      aria-label="No next of kin recorded"
-      color="var(--mantine-color-orange-7)"
-    />
+  nextOfKin.length === 0 && (
+    <span title="No next of kin recorded">
+      <IconAlertTriangle
+        size={14}
+        className="de-mark"
+        aria-label="No next of kin recorded"
+        color="var(--mantine-color-orange-7)"
+      />
+    </span>
   );
 
 const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<DeceasedListRow>[] => [

@@ -83,7 +83,7 @@ export function SwapDecisionRow({ swap, check, steady, nameOf, reload }: SwapDec
           <Text
             key={`${violation.code} ${violation.message}`}
             size="sm"
-            c={violation.severity === 'warning' ? 'gray.7' : 'red.8'}
+            c={violation.severity === 'warning' ? 'gray.7' : 'yellow.9'}
           >
             {violationLine({ ...violation, message: withNames(violation.message) })}
           </Text>
