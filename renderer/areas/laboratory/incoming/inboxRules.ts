@@ -127,7 +127,7 @@ const FURTHER: Record<string, StatusPill> = {
   sample_collected: { label: 'Sample collected', color: 'info' },
   in_progress: { label: 'In progress', color: 'info' },
   completed: { label: 'Completed', color: 'neutral' },
-  dispatched: { label: 'Dispatched', color: 'neutral' },
+  dispatched: { label: 'Dispatched', color: 'good' },
   rejected: { label: 'Rejected', color: 'neutral' },
   cancelled: { label: 'Cancelled', color: 'neutral' },
 };

@@ -69,7 +69,7 @@ export const PURCHASE_WORDS = {
   awaiting_approval: ['Awaiting approval', 'warning'],
   approved: ['Approved'],
   ordered: ['Ordered', 'info'],
-  part_received: ['Part received', 'warning'],
+  part_received: ['Part received', 'info'],
   received: ['Received', 'gray'],
   cancelled: ['Cancelled'],
 } as const satisfies Words;

@@ -15,6 +15,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { isQueuedOffline, maintenanceService } from '../services/maintenanceService';
+import { isFinished } from '../services/maintenanceWords';
 import { MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
 import { awaitsConfirmation, MaintenanceRequestDetail } from './MaintenanceRequestDetail';
 import { MaintenanceRequestForm } from './MaintenanceRequestForm';
@@ -27,10 +28,10 @@ const SCOPES = [
   { value: 'department', label: 'My department' },
 ];
 
-function progressColor({ status, stage, pastTarget }: MaintenanceRequest): string {
+function progressColor({ status, stage }: MaintenanceRequest): string {
   if (status === 'completed') return 'good';
-  if (status === 'cancelled' || pastTarget) return 'urgent';
-  return stage === 'request' ? 'warning' : 'info';
+  if (status === 'cancelled') return 'neutral';
+  return stage === 'request' || status === 'waiting_parts' ? 'warning' : 'info';
 }
 
 /** Nobody has to do anything about it any more. */
@@ -50,7 +51,10 @@ const columns: Column<MaintenanceRequest>[] = [
       row.savedHere ? (
         <Tag color="warning">{row.savedHere === 'refused' ? 'Not sent' : 'Waiting to send'}</Tag>
       ) : (
-        <Tag color={progressColor(row)}>{row.progress}</Tag>
+        <>
+          <Tag color={progressColor(row)}>{row.progress}</Tag>
+          {row.pastTarget && !isFinished(row.status) && <Tag color="critical">Overdue</Tag>}
+        </>
       ),
   },
 ];

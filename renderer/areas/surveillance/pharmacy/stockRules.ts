@@ -19,7 +19,7 @@ export const CONTROLLED_SCHEDULE_CLASSES: readonly string[] = 'S1 S2 S3 S4 S5 S6
 export const STOCK_STATUSES = {
   active: ['Active', 'good'],
   out_of_stock: ['Out of Stock', 'critical'],
-  recalled: ['Recalled', 'urgent'],
+  recalled: ['Recalled', 'critical'],
   discontinued: ['Discontinued', 'neutral'],
   low_stock: ['Low Stock', 'warning'],
 } as const;
@@ -30,7 +30,7 @@ export const BATCH_STATUSES = {
   active: ['Active', 'good'],
   expired: ['Expired', 'critical'],
   depleted: ['Depleted', 'neutral'],
-  recalled: ['Recalled', 'urgent'],
+  recalled: ['Recalled', 'critical'],
   quarantined: ['Quarantined', 'warning'],
 } as const;
 export const batchColor = (status: string): string =>

@@ -32,7 +32,7 @@ const STATUS_ICONS: Readonly<Record<string, typeof IconUsers>> = {
 export const REPORT_STATUS_COLORS: Readonly<Record<string, string>> = {
   Ready: 'good',
   Generating: 'info',
-  Scheduled: 'neutral',
+  Scheduled: 'info',
   Failed: 'urgent',
 };
 
