@@ -6,6 +6,7 @@ import type { Patient } from '../sample/patients';
 import { type CriticalVital, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { criticalResultsOf } from './laboratoryCriticals';
 import { suicideWarnings } from './patientWarnings';
+import { triageSignsOf } from './triageSigns';
 
 const DAY = 86_400_000;
 const LONG_STAY = 6 * DAY;
@@ -42,6 +43,7 @@ function findDangers(call: Call, patient: Patient & Row): string[] {
   const vitals = criticalVitalsOf(call, patient);
   const texts = (some: readonly CriticalVital[]) => some.map(({ text }) => text);
   return [
+    ...triageSignsOf(call, patient._id),
     ...texts(vitals.filter(isOfMinutes)),
     ...results.filter(each => !isNoted(each)),
     ...texts(vitals.filter(each => !isOfMinutes(each))),

@@ -3,7 +3,6 @@ import type { Fields, Row } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import type { EmergencyTriage } from '../sample/triages';
 import { leaveBed } from './beds';
 import { tellBloodBank } from './bloodUnits';
 import { criticalVitalsOf } from './criticalVitals';
@@ -31,21 +30,6 @@ export const statusNow = (call: Call, visit: Encounter): string => {
 };
 
 export const numberOf = (visit: { _id: string }): string => `ED-${visit._id.slice(0, 6).toUpperCase()}`;
-
-/** What was seen last; a temperature that somebody takes in between sees nothing. */
-export const newestAssessment = (triages: readonly EmergencyTriage[]): Fields | undefined =>
-  triages
-    .toSorted((a, b) => b.recordedAt.localeCompare(a.recordedAt))
-    .find(({ triageAssessment }) => triageAssessment)?.triageAssessment;
-
-/** The newest of each thing measured: whoever looks again and measures one thing alone says nothing of the others. */
-export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | undefined =>
-  triages.length === 0
-    ? undefined
-    : Object.assign(
-        {},
-        ...triages.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt)).map(({ vitals }) => vitals),
-      );
 
 /** The newest of each thing measured since they came, also by who recorded no triage, under the names of one. */
 export function vitalsSince(call: Call, { _id, patientId, startedAt }: Visit): Fields {

@@ -296,6 +296,10 @@ test('the emergency board names who must not be left alone, and what the laborat
   await world.put('ehr', 'patient-vitals', [{ ...own, _id: 's', ...prick }]);
   const visit = { ...own, _id: 'visit', type: 'ED', status: 'active', startedAt: now, reasonForVisit: 'Cut' };
   await world.put('ehr', 'encounters', [visit]);
+  const triage = { emergencyVisitId: 'visit', recordedAt: now, vitals: { consciousnessLevel: 'pain' } };
+  await world.put('ehr', 'emergency-triages', [{ ...own, _id: 't', ...triage }]);
+  // Whoever opens the record from another list reads it, too.
+  expect((await told())?.[0]).toMatch(/^Answers to pain only, \d\d:\d\d$/);
   expect(recordOf(await apiClient.get('/emergency/visit'))).toMatchObject({
     suicideWarnings: ['Thoughts of suicide, not assessed yet'],
     criticalResults: ['Potassium 6.9 mmol/L', 'Chest: critical', 'Blood sugar 41 mg/dL'],

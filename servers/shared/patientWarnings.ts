@@ -15,9 +15,13 @@ import { allergiesOf } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
+import { triageSignsOf } from './triageSigns';
 import { isStillOn } from './whereNow';
 
 type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
+
+const seenAtTriage: Tell = (call, patientId) =>
+  triageSignsOf(call, patientId).map(text => ({ kind: 'triage', text, isUrgent: true }));
 
 const criticalResults: Tell = (call, patientId) =>
   openCriticals(call, undefined, patientId)
@@ -122,6 +126,7 @@ const otherRecords: Tell = (call, patientId) => {
  * it was found: infections that are passed on by sex, HIV, what somebody has told in Mental Health.
  */
 const TOLD_BY: Readonly<Record<string, Tell>> = {
+  triage: seenAtTriage,
   'laboratory and imaging': criticalResults,
   'what was noted': notedResults,
   'the bedside': measuredAtBed,

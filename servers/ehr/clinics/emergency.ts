@@ -13,19 +13,12 @@ import { clinicReturn } from '#servers/shared/clinicReturns';
 import { clinicPatient } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
 import { answering } from '#servers/shared/departmentRoutes';
-import {
-  dangersOfVisit,
-  newestAssessment,
-  newestVitals,
-  numberOf,
-  statusNow,
-  statusOf,
-  vitalsSince,
-} from '#servers/shared/emergencyVisits';
+import { dangersOfVisit, numberOf, statusNow, statusOf, vitalsSince } from '#servers/shared/emergencyVisits';
 import { runningEnrolment } from '#servers/shared/enrolments';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { presentStay } from '#servers/shared/stays';
+import { newestAssessment, newestVitals } from '#servers/shared/triageSigns';
 import { isIntensive } from '#servers/shared/units';
 
 type Visit = Encounter & Row;

@@ -14,8 +14,6 @@ import {
   dangersOfVisit,
   endEmergencyVisit,
   endForgottenVisits,
-  newestAssessment,
-  newestVitals,
   numberOf,
   statusNow,
   statusOf,
@@ -29,6 +27,7 @@ import { takenInUnit } from '#servers/shared/readings';
 import { register } from '#servers/shared/referrals/steps';
 import { endingWithDeath, presentStay } from '#servers/shared/stays';
 import { tellOperating } from '#servers/shared/theatre';
+import { newestAssessment, newestVitals } from '#servers/shared/triageSigns';
 import { awayNow } from '#servers/shared/whereNow';
 
 type Visit = Encounter & Row;
