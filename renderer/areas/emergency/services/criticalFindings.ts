@@ -8,14 +8,13 @@ import { GRAVE_SIGNS, triageSteps } from './triageFields';
 /** "Breaths 40 /min": what was measured and is critical at this age. */
 export const criticalIn = (fields: readonly MeasureField[], texts: MeasureTexts): string[] =>
   fields.flatMap(field => {
-    const text = texts[field.key] ?? '';
-    const check = checkMeasure(field, text);
+    const check = checkMeasure(field, texts[field.key] ?? '');
     const isCritical = check.state === 'unusual' && check.tone === 'critical';
-    return isCritical ? [measureText(field, text)] : [];
+    return isCritical ? [measureText(field, String(check.value))] : [];
   });
 
 export const measureText = ({ label, unit }: MeasureField, text: string) =>
-  `${label} ${unit.startsWith('/') ? `${text.trim()}${unit}` : withUnit(text.trim(), unit)}`;
+  `${label} ${unit.startsWith('/') ? `${text}${unit}` : withUnit(text, unit)}`;
 
 const UNCONSCIOUS: Readonly<Record<string, string>> = {
   pain: 'Answers to pain only',

@@ -170,12 +170,14 @@ export function TriageAssessment({
         disabled={draft.busy}
       />
       {CATEGORIES_WITH_ACTIONS.includes(values.category) && (
-        <Signs
-          label="Done while waiting"
-          choices={WAITING_ACTIONS}
-          value={values.actions}
-          onChange={actions => change({ actions })}
-        />
+        <div style={{ marginTop: 8 }}>
+          <Signs
+            label="Done while waiting"
+            choices={WAITING_ACTIONS}
+            value={values.actions}
+            onChange={actions => change({ actions })}
+          />
+        </div>
       )}
       <section className="em-part" aria-label="Vital signs and findings">
         <h3>
