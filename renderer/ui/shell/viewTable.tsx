@@ -82,6 +82,10 @@ export function dashboardViews(
   const entries: ShellNavItem<ViewName>[] = [];
   const above: Above[] = [];
   const givenBy = new Map<string, string>();
+  // Rules are also read where nothing is drawn.
+  const loadEarly = ({ load }: { load: () => Promise<unknown> }) => {
+    if (typeof document !== 'undefined') load().catch(() => {});
+  };
   for (const [file, area] of Object.entries(files)) {
     for (const [name, row] of Object.entries(area.views) as [ViewName, AreaView<ScreenProps>][]) {
       if (!row.for.includes(dashboard)) continue;
@@ -95,11 +99,13 @@ export function dashboardViews(
       if (!open) continue;
       const Screen = screen(open);
       table[name] = view(Screen, more);
-      // Rules are also read where nothing is drawn.
-      if (early && typeof document !== 'undefined') Screen.load().catch(() => {});
+      if (early) loadEarly(Screen);
     }
-    if (area.above?.for.includes(dashboard))
-      above.push({ offered: area.above.offered, Shown: screen(area.above.open) });
+    if (!area.above?.for.includes(dashboard)) continue;
+    const Shown = screen(area.above.open);
+    above.push({ offered: area.above.offered, Shown });
+    // What comes above a page that stands there already would push it down.
+    loadEarly(Shown);
   }
   for (const name of order) {
     if (!entries.some(({ id }) => id === name))

@@ -213,15 +213,17 @@ export function NurseWorklist(props: NurseWorklistProps) {
             }
           />
         )}
-        {ofWard.map(task => (
-          <div key={idOf(task)} className="ns-ward">
-            <span>Ward</span>
-            <TwoLines under={<WardTaskTime task={task} />}>{taskTitle(task)}</TwoLines>
-            <Button size="compact-sm" variant="default" onClick={() => onTask(task)}>
-              Open
-            </Button>
-          </div>
-        ))}
+        {/* Below the patients: what stands there before them would be pushed away. */}
+        {(!of.isWaiting || shown.length > 0) &&
+          ofWard.map(task => (
+            <div key={idOf(task)} className="ns-ward">
+              <span>Ward</span>
+              <TwoLines under={<WardTaskTime task={task} />}>{taskTitle(task)}</TwoLines>
+              <Button size="compact-sm" variant="default" onClick={() => onTask(task)}>
+                Open
+              </Button>
+            </div>
+          ))}
       </PageCard>
     </div>
   );
