@@ -40,4 +40,7 @@ export const leavingOf = (visit: EmergencyVisit): LeavingPatient => ({
   type: 'ED',
   emergencyVisitId: visit._id,
   arrivalDate: visit.arrivalDate,
+  // The ward knows from the start whom to call.
+  doctorId: visit.doctorId,
+  doctorName: visit.doctorName,
 });
