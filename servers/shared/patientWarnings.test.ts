@@ -169,7 +169,11 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     },
   ],
   ...[
-    { dateOfBirth: '1981-04-02T00:00:00.000Z', texts: ['Same name and birth date as MRN7'] },
+    {
+      dateOfBirth: '1981-04-02T00:00:00.000Z',
+      allergies: ['Latex'],
+      texts: ['Same name and birth date as MRN7, allergic to Latex'],
+    },
     { gender: 'unknown', texts: ['Same name and birth date as MRN7'] },
     { gender: 'male', texts: [] },
     { dateOfBirth: '1982-04-02', texts: [] },
@@ -183,6 +187,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       dateOfBirth = '1981-04-02',
       gender = 'female',
       facilityId,
+      allergies,
     }): [string[], Record<string, object[]>] => [
       texts,
       {
@@ -196,6 +201,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
             dateOfBirth: '1981-04-02',
             mrn: 'MRN7',
             facilityId,
+            allergies,
           },
         ],
       },

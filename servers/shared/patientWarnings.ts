@@ -112,12 +112,18 @@ const otherRecords: Tell = (call, patientId) => {
     : namesakesOfAnyAge(call, patient, isOther);
   const others = alike.filter(each => !sameNumber.includes(each));
   const isSameDay = patient.dateOfBirth && others.every(each => birthDayOf(each) === birthDayOf(patient));
-  const known = sameNumber.flatMap(each => allergiesOf(call, each));
-  const allergies = [...new Set(known)].filter(name => !namesNoAllergy(name));
-  const allergic = allergies.length > 0 ? `, allergic to ${allergies.join(', ')}` : '';
+  const withAllergies = (records: readonly Patient[]) => (warning: PatientWarning) => {
+    const known = new Set(records.flatMap(each => allergiesOf(call, each)));
+    const allergies = [...known].filter(name => !namesNoAllergy(name));
+    return allergies.length > 0
+      ? { ...warning, text: `${warning.text}, allergic to ${allergies.join(', ')}` }
+      : warning;
+  };
   return [
-    ...recordsTold('Same ID number as', sameNumber).map(each => ({ ...each, text: each.text + allergic })),
-    ...recordsTold(isSameDay ? 'Same name and birth date as' : 'May have an older record:', others),
+    ...recordsTold('Same ID number as', sameNumber).map(withAllergies(sameNumber)),
+    ...(isSameDay
+      ? recordsTold('Same name and birth date as', others).map(withAllergies(others))
+      : recordsTold('May have an older record:', others)),
   ];
 };
 

@@ -26,7 +26,8 @@ beforeEach(async () => {
   await workAs(world, 'doctor');
   const [patient] = await world.put('ehr', 'patients', [
     {
-      firstName: 'Ruth',
+      // Somebody else in each test: what a namesake is allergic to is asked about.
+      firstName: crypto.randomUUID(),
       lastName: 'Hane',
       fullName: 'Ruth Hane',
       gender: 'female',
@@ -111,6 +112,14 @@ test.each(CASES)('a paused medicine goes on against %s only with a reason', asyn
   const goesOn = (await world.records('ehr', 'orders')).find(each => each._id === id);
   expect(goesOn).toMatchObject({ status: 'confirmed' });
   expect(goesOn, 'the pharmacist reads the new reason').not.toHaveProperty('overrideAcknowledgedAt');
+});
+
+test('an allergy of whoever has the same name and birth date is asked about: it may be their older record', async () => {
+  const ada = { firstName: 'Ada', lastName: 'Low', gender: 'unknown', dateOfBirth: '1981-04-02' };
+  const before = { ...ada, _id: 'ada before', mrn: 'MRN7', allergies: ['Enalapril'] };
+  await world.put('ehr', 'patients', [{ ...ada, _id: 'ada' }, before]);
+  const [asked] = await orders.checkWarnings({ patientId: 'ada', medicationName: 'Enalapril' });
+  expect(asked?.message).toContain('It stands in the record MRN7');
 });
 
 test('a gel or eye drops meet nothing that is swallowed, and a tablet does', async () => {

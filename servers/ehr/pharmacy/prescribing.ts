@@ -46,8 +46,8 @@ import {
   valuesIn,
 } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
-import { recordsOfSameNumber } from '#servers/shared/namesakes';
-import { patientHere } from '#servers/shared/patientHere';
+import { birthDayOf, bornAlike, recordsOfSameNumber } from '#servers/shared/namesakes';
+import { isPatientHere, patientHere } from '#servers/shared/patientHere';
 import {
   allergyEntriesOf,
   type KnownAllergy,
@@ -174,12 +174,29 @@ function allergyWarningsOf(call: Call, order: Fields, patient: Patient): Fields[
   }));
 }
 
+/** Of one name and birth date: two people, or the older record of whoever came without papers. */
+const allergyWarningsOfNamesakes = (call: Call, order: Fields, patient: Patient): Fields[] =>
+  bornAlike(call, patient)
+    .filter(each => birthDayOf(each) === birthDayOf(patient) && isPatientHere(call, each))
+    .flatMap(each =>
+      allergyWarningsOf(call, order, each)
+        .filter(({ severity }) => severity === 'critical')
+        .map(({ message }) => ({
+          kind: 'allergy',
+          severity: 'warning',
+          message: `${message} It stands in the record ${each.mrn} of the same name and birth date.`,
+          advice: 'Ask whether this is the same person.',
+        })),
+    );
+
 /** A related medicine, and an allergy that nobody could compare: they are asked about, and refuse nothing. */
 const questionsOf = (call: Call, order: Fields): Fields[] => {
   const patient = call.table<Patient>('patients').get(order.patientId);
-  return patient
-    ? allergyWarningsOf(call, order, patient).filter(({ severity }) => severity === 'warning')
-    : [];
+  if (!patient) return [];
+  const own = allergyWarningsOf(call, order, patient);
+  return own.length > 0
+    ? own.filter(({ severity }) => severity === 'warning')
+    : allergyWarningsOfNamesakes(call, order, patient);
 };
 
 const MINUTE = 60_000;
