@@ -12,7 +12,7 @@ test('whoever knows only their age is not registered a second time without a que
       dateOfBirth: '1982-09-05',
       allergies: ['Penicillin'],
       voterId: 'V 123',
-      npfNumber: '',
+      npfNumber: 'N/A',
     },
   ]);
   const register = async (changes: object) => {
@@ -30,10 +30,11 @@ test('whoever knows only their age is not registered a second time without a que
   expect(await register({ dateOfBirth: '1983-09-05' })).toBe('registered');
   expect(await register({ firstName: 'Ida', nationalId: 'N1', voterId: 'v-12 3' })).toEqual(['ada']);
   expect(await register({ firstName: 'Eva', nationalId: '-' })).toBe('registered');
+  expect(await register({ firstName: 'Eva', nationalId: 'n/a' })).toBe('registered');
   await world.close();
 });
 
-test('whoever takes in a patient of another hospital hears of the record that they have here', async () => {
+test('a patient of another hospital is found by a whole card, and their record here is told of when they come', async () => {
   const world = await openWorld();
   const { token, facilityId } = await world.signIn('receptionist');
   const ada = {
@@ -45,14 +46,21 @@ test('whoever takes in a patient of another hospital hears of the record that th
   };
   await world.put('ehr', 'patients', [
     { ...ada, _id: 'here', facilityId },
-    { ...ada, _id: 'there', facilityId: 'hilltop' },
+    { ...ada, _id: 'there', facilityId: 'hilltop', passportNumber: 'P7071234' },
   ]);
-  const response = await fetch(`${world.settings.apiBaseUrl}/patients/there/facilities`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify({ facilityId }),
+  const ask = async (path: string, body: object) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/patients/${path}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+      body: JSON.stringify(body),
+    });
+    return (await response.json()).data;
+  };
+  const found = (typed: string) => ask('global-lookup', { identifier: typed, name: typed });
+  expect(await found('7071')).toEqual([]);
+  expect(await found('P 70-71234')).toMatchObject([{ _id: 'there' }]);
+  expect(await ask('there/facilities', { facilityId })).toMatchObject({
+    possibleDuplicates: [{ _id: 'here', matchType: 'demographic' }],
   });
-  const { data } = (await response.json()) as { data: object };
-  expect(data).toMatchObject({ possibleDuplicates: [{ _id: 'here', matchType: 'demographic' }] });
   await world.close();
 });
