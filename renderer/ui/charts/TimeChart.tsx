@@ -232,9 +232,14 @@ function Ground({ chart, band, lines, unit }: GroundProps) {
   const y = (number: number) => scaleValue(chart, number);
   const bandTop = y(band?.to ?? value[1]);
   const points = chart.drawn.flatMap(({ drawn }) => drawn);
-  /** The newest value stands at the right end, where a line's name would cover it. */
-  const isTaken = (at: number) =>
-    points.some(point => point.x > box.right - 110 && Math.abs(point.y - y(at)) < 24);
+  /** Where a line's name ends: as far right as it covers no value. */
+  const endOf = (label: string, at: number) => {
+    const near = points.filter(point => Math.abs(point.y - y(at)) < 24);
+    const width = 6.2 * label.length;
+    for (let end = box.right; end > box.left + width; end -= 8)
+      if (near.every(point => point.x < end - width - 16 || point.x > end + 16)) return end;
+    return box.right;
+  };
   return (
     <>
       {band && (
@@ -272,12 +277,7 @@ function Ground({ chart, band, lines, unit }: GroundProps) {
         <g key={`${at} ${label}`} style={{ color: cssColor(color) }}>
           <path className="tc-reference" d={`M${box.left} ${y(at)}H${box.right}`} />
           {label && (
-            <text
-              className="tc-reference-label"
-              x={isTaken(at) ? box.left + 4 : box.right}
-              y={y(at) - 4}
-              textAnchor={isTaken(at) ? 'start' : 'end'}
-            >
+            <text className="tc-reference-label" x={endOf(label, at)} y={y(at) - 4} textAnchor="end">
               {label}
             </text>
           )}

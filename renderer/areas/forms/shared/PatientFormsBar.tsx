@@ -7,6 +7,7 @@ import { statusOf } from '#core/http/ApiError';
 import { InTurn } from '#ui/data/InTurn';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { patientNumber } from '#ui/people/patientFacts';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { customFormsService } from '../services/customFormsService';
@@ -103,56 +104,58 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
     <>
       {/* What stands below waits a moment for it. */}
       {isLive && <InTurn ready={!offered.loading}>{() => null}</InTurn>}
-      {isUnknown && (
-        <section className="fb-bar" aria-label={title} role="status">
-          <h3>{title}</h3>
-          <span>The forms for this patient could not be loaded.</span>
-          <Button variant="default" size="compact-xs" loading={offered.loading} onClick={offered.reload}>
-            Try again
-          </Button>
-        </section>
-      )}
-      {chips.length + others.length > 0 && (
-        <section className={['fb-bar', props.className].filter(Boolean).join(' ')} aria-label={title}>
-          <h3>{title}</h3>
-          {data?.offline && (
-            <span className="fb-offline" title={OFFLINE_HINT}>
-              <IconCloudOff size={14} aria-hidden="true" />
-              Offline
-            </span>
-          )}
-          {chips.map(form => (
-            <UnstyledButton
-              key={`${form.formCode} ${form.placementId}`}
-              className="fb-chip"
-              data-state={isDone(form) ? 'done' : form.requirement}
-              title={formHint(form)}
-              onClick={() => open(form)}
-            >
-              {form.name} <small>{stateText(form)}</small>
-            </UnstyledButton>
-          ))}
-          {others.length > 0 && (
-            <Menu position="bottom-start">
-              <Menu.Target>
-                <UnstyledButton className="fb-chip">More forms ({others.length}) ▾</UnstyledButton>
-              </Menu.Target>
-              <Menu.Dropdown mah={360} style={{ overflowY: 'auto' }}>
-                {others.map(form => (
-                  <Menu.Item
-                    key={`${form.formCode} ${form.placementId}`}
-                    title={formHint(form)}
-                    onClick={() => open(form)}
-                  >
-                    {form.name}
-                  </Menu.Item>
-                ))}
-              </Menu.Dropdown>
-            </Menu>
-          )}
-          {missing > 0 && <b className="fb-missing">{missing} required not done</b>}
-        </section>
-      )}
+      <NoticeRoom name={`forms of ${touchpoint}`} awaited={isLive && offered.loading}>
+        {isUnknown && (
+          <section className="fb-bar" aria-label={title} role="status">
+            <h3>{title}</h3>
+            <span>The forms for this patient could not be loaded.</span>
+            <Button variant="default" size="compact-xs" loading={offered.loading} onClick={offered.reload}>
+              Try again
+            </Button>
+          </section>
+        )}
+        {chips.length + others.length > 0 && (
+          <section className={['fb-bar', props.className].filter(Boolean).join(' ')} aria-label={title}>
+            <h3>{title}</h3>
+            {data?.offline && (
+              <span className="fb-offline" title={OFFLINE_HINT}>
+                <IconCloudOff size={14} aria-hidden="true" />
+                Offline
+              </span>
+            )}
+            {chips.map(form => (
+              <UnstyledButton
+                key={`${form.formCode} ${form.placementId}`}
+                className="fb-chip"
+                data-state={isDone(form) ? 'done' : form.requirement}
+                title={formHint(form)}
+                onClick={() => open(form)}
+              >
+                {form.name} <small>{stateText(form)}</small>
+              </UnstyledButton>
+            ))}
+            {others.length > 0 && (
+              <Menu position="bottom-start">
+                <Menu.Target>
+                  <UnstyledButton className="fb-chip">More forms ({others.length}) ▾</UnstyledButton>
+                </Menu.Target>
+                <Menu.Dropdown mah={360} style={{ overflowY: 'auto' }}>
+                  {others.map(form => (
+                    <Menu.Item
+                      key={`${form.formCode} ${form.placementId}`}
+                      title={formHint(form)}
+                      onClick={() => open(form)}
+                    >
+                      {form.name}
+                    </Menu.Item>
+                  ))}
+                </Menu.Dropdown>
+              </Menu>
+            )}
+            {missing > 0 && <b className="fb-missing">{missing} required not done</b>}
+          </section>
+        )}
+      </NoticeRoom>
       {opened && (
         <CustomFormEntryRecorder
           formCode={opened.form.formCode}

@@ -120,7 +120,7 @@ const CleaningItem = memo(function CleaningItem({
         {bed.wardName} · {String(bed.floor || '—')}
         {bed.building ? ` · ${bed.building}` : ''}
         {minutes !== undefined && ` · Departed ${narrowLength(minutes)} ago`}{' '}
-        {bed.terminalClean === true && <Tag color="critical">Terminal Clean</Tag>}
+        {bed.terminalClean === true && <Tag color="warning">Terminal Clean</Tag>}
       </p>
     </article>
   );

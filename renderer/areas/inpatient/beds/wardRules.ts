@@ -51,7 +51,7 @@ export function bedFigures(wards: readonly Ward[]): Figure[] {
 }
 
 export const occupancyColor = (percent: number): string =>
-  percent >= 90 ? '#dc2626' : percent >= 70 ? '#f59e0b' : '#17a567';
+  percent >= 90 ? '#dc2626' : percent >= 70 ? '#f59e0b' : '#94a3b8';
 
 const GROUPS = {
   general: 'General',

@@ -9,7 +9,7 @@ interface OfStay {
   now?: number;
 }
 
-const TONES = { overdue: 'critical', unknown: 'critical', due: 'warning', ok: 'good' } as const;
+const TONES = { overdue: 'critical', unknown: 'critical', due: 'warning', ok: 'neutral' } as const;
 
 /** When the baby has to be looked at again. */
 export function NicuVitalsDueChip({ admission, now: asked }: OfStay) {

@@ -2,10 +2,10 @@ import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { ConditionTag, conditionOf, isInDanger } from '#areas/patients/shared/ConditionTag';
-import { encounterBadgeColors } from '#core/display/encounters';
 import { holdsTyped } from '#core/kit/searchText';
 import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -35,12 +35,7 @@ const columns: Column<MedicationListRow>[] = [
     id: 'type',
     title: 'Type',
     value: row => row.type,
-    cell: row => {
-      const { bg, fg } = encounterBadgeColors(row.type);
-      return (
-        <span style={{ padding: '2px 8px', borderRadius: 6, background: bg, color: fg }}>{row.type}</span>
-      );
-    },
+    cell: row => row.type && <Tag color={usualColor(row.type) ?? 'neutral'}>{row.type}</Tag>,
   },
   {
     id: 'medicines',
@@ -64,7 +59,7 @@ const columns: Column<MedicationListRow>[] = [
     value: row => conditionOf(row).word,
     cell: row => <ConditionTag of={row} />,
   },
-  { id: 'location', title: 'Location', value: row => row.location },
+  { id: 'location', title: 'Location', value: row => row.location, whole: true },
 ];
 
 const exported: Column<MedicationListRow>[] = [

@@ -195,7 +195,6 @@ function OralCancerPathway({ departmentId, enrolment, canEdit, onChanged }: Dent
         <Button
           size="xs"
           variant="light"
-          color={referral ? undefined : 'red'}
           disabled={!department}
           title={
             pathway.data && !department ? 'This facility has no Oncology department to refer to.' : undefined

@@ -354,7 +354,7 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
             value={search}
             onChange={setSearch}
             placeholder="Search by name, complaint or visit number…"
-            width={320}
+            width={340}
           />
         }
       >

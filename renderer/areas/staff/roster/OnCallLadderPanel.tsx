@@ -150,8 +150,6 @@ export function OnCallLadderPanel(props: OnCallLadderPanelProps) {
       <Group gap="xs" wrap="nowrap">
         <Button
           {...look}
-          color="orange"
-          variant="light"
           onClick={() =>
             askAnd(callOut, entry, [
               `Record that ${nameIn(entry)} was called in?`,
