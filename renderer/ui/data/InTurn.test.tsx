@@ -116,22 +116,29 @@ test('a form that has come can be typed in at once', async () => {
   await expect.element(button('Result')).toHaveFocus();
 });
 
-test('a card that loads has the room that it took last time: what stands below it is not pushed away', async () => {
-  const Stock = ({ ready }: { ready: boolean }) => (
+test('a card that loads has the room that it took last time, and in the end as much as it needs', async () => {
+  const Stock = ({ ready, height = 300 }: { ready: boolean; height?: number }) => (
     <VeltoProvider>
       <PageCard title="Low stock">
-        <InTurn ready={ready} placeholder={<p>Loading</p>}>
-          {() => <div style={{ height: 300 }}>Gauze</div>}
+        <InTurn ready={ready} placeholder={<div style={{ height: 400 }}>Loading</div>}>
+          {() => (
+            <div>
+              <div style={{ height }}>Gauze</div>
+            </div>
+          )}
         </InTurn>
       </PageCard>
       <button type="button">Order</button>
     </VeltoProvider>
   );
+  const topOfNext = () => Math.round(button('Order').element().getBoundingClientRect().top);
   const before = await render(<Stock ready />);
+  const top = topOfNext();
   await nextPicture();
-  const { top } = button('Order').element().getBoundingClientRect();
   await nextPicture();
   await before.unmount();
-  await render(<Stock ready={false} />);
-  expect(button('Order').element().getBoundingClientRect().top).toBeCloseTo(top, 0);
+  const { rerender } = await render(<Stock ready={false} />);
+  await expect.poll(topOfNext).toBe(top);
+  await rerender(<Stock ready height={500} />);
+  await expect.poll(topOfNext).toBe(top + 200);
 });

@@ -129,6 +129,8 @@ export function InTurn({ ready, whole = true, placeholder = NO_ROOM, children }:
   if (isShown && ready) return children();
   return (
     <div
+      // What comes is drawn anew, and not in the elements of its placeholder, which may have been shortened.
+      key="to come"
       ref={element}
       className="ui-in-turn"
       data-later={(isNew && isPatient && waitsFor === 'card') || undefined}

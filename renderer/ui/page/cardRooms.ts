@@ -55,7 +55,8 @@ function remember(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, borderBoxSize } of entries) {
     const key = keys.get(target);
     const height = Math.round(borderBoxSize[0]?.blockSize ?? 0);
-    if (!key) continue;
+    // A page that waits behind another one is not empty.
+    if (!key || (height === 0 && !target.parentElement?.checkVisibility())) continue;
     if (isLoading(target)) {
       const excess = height - (roomsByNow().get(key) ?? height);
       // Whoever watches sizes may not change them at once. The cards below are not in sight yet.
