@@ -1,6 +1,8 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconArrowRight } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
+import { placeOf } from '#areas/patients/shared/presentVisit';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { nameWithMark } from '#core/display/babies';
 import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -130,6 +132,8 @@ export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
   );
 }
 
+const NOBODY = {};
+
 interface OpenPatientProps {
   id: string;
   stop: RoundStop | undefined;
@@ -146,8 +150,12 @@ function OpenPatient({ id, stop, gone, actions }: OpenPatientProps) {
     changes: ['patients'],
   });
   const patient = record.data ?? (known && isIdentified(known) ? known : undefined);
+  // Of somebody in a colleague's bed no stop of this round says where it is.
+  const visit = usePresentVisit(stop ? '' : id, patient ?? NOBODY);
   if (!patient) return <SkeletonRows />;
-  const place = stop && [patient.away, `${stop.wardName}, ${stop.bed}`].filter(Boolean).join(' · ');
+  const place = stop
+    ? [patient.away, `${stop.wardName}, ${stop.bed}`].filter(Boolean).join(' · ')
+    : placeOf(visit ?? { ward: '', bed: '' }, patient.away);
   return (
     <div>
       {gone && (
