@@ -32,6 +32,7 @@ const pregnancy = {
   ancVisits: [],
   estimatedDeliveryDate: addDays(today, 28),
 };
+const inLabour = { _id: 'visit', patientId: _id, type: 'ED', startedAt: `${today}T00:10:00Z`, reasonForVisit: 'Labour' };
 const phq9 = {
   ...own,
   _id: 'm1',
@@ -74,6 +75,12 @@ test.each<[told: string[], found: Record<string, object[]>]>([
         },
       ],
     },
+  ],
+  // Whoever comes in labour may have seen no clinic before.
+  [['Pregnant'], { encounters: [inLabour] }],
+  [
+    [expect.stringMatching(/^Gave birth /)],
+    { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },
   ],
   [['Thoughts of suicide, not assessed yet'], { 'psych-measures': [phq9] }],
   [

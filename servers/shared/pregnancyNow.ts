@@ -5,6 +5,8 @@ import { dayThere, todayOf } from '../kit/wallClock';
 import type { BirthEntry } from '../sample/births';
 import type { HivVisitRow } from '../sample/clinicsHiv';
 import type { StiVisitRow } from '../sample/clinicsSti';
+import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
 import { latestPressure, type Pregnancy, pressureFlagOf } from './maternity';
 
 /** Of a record that nobody has closed the weeks would go on. */
@@ -106,6 +108,24 @@ function toldAtClinic(call: Call, patientId: string): Running | undefined {
   return { since: last.visitDate, ...(last.edd ? { dueOn: String(last.edd).slice(0, 10) } : {}) };
 }
 
+/** Who comes in labour has often seen no clinic. As long as no birth is recorded, she is in danger either way. */
+function cameInLabour(call: Call, patientId: string, today: string): Running | undefined {
+  if (/^m/i.test(call.table<Patient>('ehr:patients').get(patientId)?.gender ?? '')) return undefined;
+  const visit = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', patientId)
+    .findLast(({ type, reasonForVisit }) => type === 'ED' && reasonForVisit === 'Labour');
+  if (!visit || addDays(dayThere(call, visit.startedAt), AFTER_BIRTH) < today) return undefined;
+  const ended = call
+    .table<Pregnancy>('ehr:pregnancies')
+    .by('patientId', patientId)
+    .some(({ status, closedAt }) => status !== 'active' && (closedAt ?? '') >= visit.startedAt);
+  // A child that is born on the way has its birth entered afterwards.
+  const bornFrom = addDays(dayThere(call, visit.startedAt), -1);
+  if (ended || (lastBirth(call, patientId)?.at ?? '') >= bornFrom) return undefined;
+  return { since: visit.startedAt };
+}
+
 function running(call: Call, patientId: string, today: string): Running | undefined {
   const registered = call
     .table<Pregnancy>('ehr:pregnancies')
@@ -115,9 +135,8 @@ function running(call: Call, patientId: string, today: string): Running | undefi
   if (registered && dueOn && lastDayOf(registered) >= today)
     return { since: addDays(dueOn, -TERM_DAYS), dueOn };
   const told = toldAtClinic(call, patientId);
-  if (!told) return undefined;
-  const began = told.dueOn ? addDays(told.dueOn, -TERM_DAYS) : told.since;
-  return addDays(began, LONGEST_DAYS) >= today ? told : undefined;
+  const began = told?.dueOn ? addDays(told.dueOn, -TERM_DAYS) : told?.since;
+  return began && addDays(began, LONGEST_DAYS) >= today ? told : cameInLabour(call, patientId, today);
 }
 
 /**
