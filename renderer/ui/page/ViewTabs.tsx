@@ -6,8 +6,8 @@ import './page.css';
 interface ViewTab<Value extends string> {
   value: Value;
   label: string;
-  /** Undefined while it loads, and its room stays free; null where none is to be shown. */
-  count?: number | null;
+  /** Undefined while it loads, and its room stays free; null where none is to be shown. Of a text it is shown as written. */
+  count?: number | string | null;
   /** Colours the count where it calls for action, such as "critical"; a zero never does. */
   color?: string;
   /** What the count counts, on pointing at it. */
@@ -66,7 +66,7 @@ function labelOf(option: ViewTab<string>, keepsRoom: boolean) {
 export function ViewTabs<Value extends string>({ label, value, onChange, options }: ViewTabsProps<Value>) {
   // Once the numbers have come, too, even if one of them is none: the tabs stay where they are.
   const [awaited] = useState(() => options.filter(isAwaited).map(option => option.value));
-  const hasNumbers = options.some(({ count }) => typeof count === 'number');
+  const hasNumbers = options.some(({ count }) => count !== undefined && count !== null);
   return (
     <SegmentedControl
       className="ui-tabs"

@@ -97,7 +97,11 @@ export function ReportPaper(props: ReportPaperProps) {
         from={paper}
         failed="The report could not be made."
         waiting={<Text c="gray.7">{waits}</Text>}
-        skeleton={<p role="status">Preparing the report...</p>}
+        skeleton={
+          <p role="status" className="ui-reports-making">
+            Preparing the report...
+          </p>
+        }
       >
         {shown => <PdfCanvasViewer blob={shown} title={report.label} />}
       </Loaded>

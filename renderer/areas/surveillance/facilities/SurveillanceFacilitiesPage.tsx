@@ -270,7 +270,9 @@ export function SurveillanceFacilitiesPage({
       <Below of={[activity, averages, freshness, census]}>
         <div className="surv-fac-stack">
           <DailyAverageSection
-            stats={averages.data ? dailyAverages(averages.data, daysIn(period)) : NONE}
+            stats={
+              averages.data ? dailyAverages(averages.data, daysIn(period)) : averages.error ? NONE : undefined
+            }
             facilityType={section.averageType}
             onFacilityTypeChange={section.setAverageType}
             notice={<NotLoaded of={[averages]} what="The daily averages" />}

@@ -68,10 +68,11 @@ function facilitiesByDistrict(locations: readonly MapMarker[]) {
   return [...counts].map(([code, value]) => ({ code, value }));
 }
 
-const tabLabel = (tab: string, counts: Readonly<Record<string, number>> | undefined) => {
+/** Undefined while they load: their room stays free. */
+const countOf = (tab: string, counts: Readonly<Record<string, number>> | undefined) => {
   const key = COUNT_KEYS[tab];
-  // While nobody has counted there is no number, which is not zero.
-  return key && counts ? `${tab} (${twoDigits(counts[key] ?? 0)})` : tab;
+  if (!key) return null;
+  return counts && twoDigits(counts[key] ?? 0);
 };
 
 /** Where the facilities of one kind are, and which of them are silent. */
@@ -110,7 +111,7 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
             label="Facilities on the map"
             value={activeTab}
             onChange={onTabChange}
-            options={tabs.map(tab => ({ value: tab, label: tabLabel(tab, tabCounts) }))}
+            options={tabs.map(tab => ({ value: tab, label: tab, count: countOf(tab, tabCounts) }))}
           />
           <Tooltip label="GIS Layers">
             <ActionIcon

@@ -1,4 +1,4 @@
-import { Group, UnstyledButton } from '@mantine/core';
+import { Group, Skeleton, UnstyledButton } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { expectAnswer } from '#core/kit/answers';
@@ -62,7 +62,11 @@ export function PatientFlowFunnelTab({ regionCode, facilityType }: MovementFilte
           </Group>
         }
       >
-        <Loaded from={counts} failed="The patient flow could not be loaded.">
+        <Loaded
+          from={counts}
+          failed="The patient flow could not be loaded."
+          skeleton={<Skeleton height={98} radius="md" />}
+        >
           {known => (
             <ol className="smv-funnel">
               {funnelStages(known).map(({ code, count, drop }, at) => (

@@ -1,11 +1,12 @@
-import { Select } from '@mantine/core';
+import { Select, Skeleton } from '@mantine/core';
 import type { CSSProperties, ReactNode } from 'react';
 import { PageCard } from '#ui/page/PageCard';
 import { DAILY_AVERAGE_FACILITY_TYPES } from '../vocabulary';
 import './daily-average.css';
 
 interface DailyAverageSectionProps {
-  stats: readonly { icon?: ReactNode; color: string; value: string; label: string }[];
+  /** Undefined while they load. */
+  stats: readonly { icon?: ReactNode; color: string; value: string; label: string }[] | undefined;
   facilityType?: string;
   onFacilityTypeChange: (type: string) => void;
   /** Above the figures, where they could not be loaded. */
@@ -31,8 +32,9 @@ export function DailyAverageSection(props: DailyAverageSectionProps) {
       }
     >
       {notice}
+      {!stats && <Skeleton height={47} />}
       <dl className="da-stats">
-        {stats.map(({ icon, color, value, label }) => (
+        {stats?.map(({ icon, color, value, label }) => (
           <div key={label} style={{ '--tone': color } as CSSProperties}>
             <dt>
               <i>{icon}</i>
