@@ -144,6 +144,14 @@ const orderIdsOfRow = (row: PharmacyPrescriptionRow): string[] => [
   ...new Set([row.id, ...row.lines.map(({ orderId }) => orderId)].filter(Boolean)),
 ];
 
+const ALERT_TITLES: Readonly<Record<string, string>> = {
+  dose: 'Dose alert',
+  kidneys: 'Kidney alert',
+  pregnancy: 'Pregnancy alert',
+  result: 'Laboratory alert',
+  duplicate: 'Taken already',
+};
+
 /** What decision support found in a prescription that has not been handed out. */
 function fromOrderAlert(
   row: PharmacyPrescriptionRow,
@@ -164,7 +172,7 @@ function fromOrderAlert(
     title: (gravest ? gravest.isAllergy || /allerg/i.test(gravest.detail) : row.hasAllergyWarning)
       ? 'Allergy alert'
       : severity
-        ? 'Drug interaction'
+        ? (ALERT_TITLES[gravest?.kind ?? ''] ?? 'Drug interaction')
         : 'CDS safety alert',
     description:
       row.overrideReason ||

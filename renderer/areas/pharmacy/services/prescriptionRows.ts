@@ -48,6 +48,8 @@ export interface DetectedIssue {
   tier: string;
   detail: string;
   isAllergy: boolean;
+  /** What it is about, as servers name it: "dose", "pregnancy". */
+  kind: string;
 }
 
 /** A prescription as every screen of the pharmacy reads it, whichever list it came from. */
@@ -206,6 +208,7 @@ function issuesOf({ detectedIssue, detectedIssues }: Fields): DetectedIssue[] {
         tier: asText(firstOf(tier, severity)),
         detail: asText(firstOf(detail, code)),
         isAllergy: /allerg/i.test(`${asText(code)} ${asText(detail)}`),
+        kind: asText(code),
       }))
       .filter(issue => issue.tier || issue.detail)
       // Said of two medicines of one prescription, it is one thing to look at.

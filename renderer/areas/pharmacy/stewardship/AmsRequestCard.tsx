@@ -5,8 +5,10 @@ import { statusActionOf } from '#ui/dialogs/statusActions';
 import { PatientLine } from '#ui/people/PatientBar';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { AmsRequest } from '../services/antimicrobialCalls';
+import { allergyWarnings } from '../services/medicineChecks';
 import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
+import { MedicineConcerns } from '../shared/MedicineConcerns';
 import { AMS_REVIEW_OUTCOMES, AMS_STATUSES, approvalOf, rejectionOf, reviewOf } from './amsRules';
 
 const step = statusActionOf<AmsRequest>();
@@ -23,6 +25,7 @@ function Whose({ request }: { request: AmsRequest }) {
         <b>{medicineOf(request)}</b>
         {request.dose && ` · ${request.dose}`}
       </p>
+      <MedicineConcerns of={allergyWarnings({ drug: request.medicineName }, allergies)} />
       {request.clinicalJustification && <p>{request.clinicalJustification}</p>}
     </div>
   );
