@@ -22,11 +22,11 @@ const LOADING = '.ui-in-turn, .ui-loaded[data-former], .mantine-Skeleton-root';
 const isLoading = (place: Element) =>
   place.matches('[data-awaited]') || place.querySelector(LOADING) !== null;
 
-/** Titles may name patients, so only a number made of them is kept. */
+/** Titles may name patients: only a number made of them is kept, and one so short that it fits many names. */
 function numberOf(text: string): string {
   let number = 0;
   for (let at = 0; at < text.length; at++) number = (Math.imul(number, 31) + text.charCodeAt(at)) | 0;
-  return number.toString(36);
+  return (number & 0xffff).toString(36);
 }
 
 function keyOf(card: HTMLElement, title: string): string {
