@@ -17,7 +17,7 @@ export const ED_OUTCOME_TO_STATUS: Readonly<Record<string, string>> = {
 };
 
 export const ED_OUTCOMES = words([
-  ['discharge', 'Discharged home'],
+  ['discharge', 'Discharged, home or elsewhere'],
   ['transfer_to_ward', 'Admitted to a ward'],
   ['lahord', 'Left hospital at own risk'],
   ['absconded', 'Absconded'],

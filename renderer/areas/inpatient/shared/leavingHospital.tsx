@@ -164,9 +164,9 @@ export function useLeavingHospital(patientId: string, name: string) {
         criticalVitalsOf(patientId).catch(() => vitals.data),
         patientService.getById(patientId).catch(() => undefined),
       ]);
-      // Results that nobody has noted, and vital signs, are told with their time.
-      const isRisk = ({ kind, isUrgent }: PatientWarning) =>
-        isUrgent && kind !== 'result' && kind !== 'reading';
+      // Results that nobody has noted, vital signs and what triage saw are told by themselves.
+      const toldApart = ['result', 'reading', ...(signs.length > 0 ? ['triage'] : [])];
+      const isRisk = ({ kind, isUrgent }: PatientWarning) => isUrgent && !toldApart.includes(kind);
       const risks = patient && (patient.warnings?.filter(isRisk) ?? []);
       const told = [...resultTexts(results), ...warningTexts(risks)];
       const findings = {
