@@ -32,7 +32,13 @@ const pregnancy = {
   ancVisits: [],
   estimatedDeliveryDate: addDays(today, 28),
 };
-const inLabour = { _id: 'visit', patientId: _id, type: 'ED', startedAt: `${today}T00:10:00Z`, reasonForVisit: 'Labour' };
+const inLabour = {
+  _id: 'visit',
+  patientId: _id,
+  type: 'ED',
+  startedAt: `${today}T00:10:00Z`,
+  reasonForVisit: 'Labour',
+};
 const phq9 = {
   ...own,
   _id: 'm1',
