@@ -76,7 +76,9 @@ export function endEmergencyVisit(call: Call, visit: Visit, edStatus: string, sa
       tellBloodBank(call, visit.patientId, 'discharged');
     }
   }
-  if (edStatus === 'deceased') recordDeath(call, visit.patientId, endedAt);
+  // Whoever was brought in dead has not died as somebody wrote it down.
+  const { doa } = (said.dispositionDetails ?? {}) as Fields;
+  if (edStatus === 'deceased') recordDeath(call, visit.patientId, doa ? visit.startedAt : endedAt);
   const ended = { status: 'completed', edStatus, endedAt };
   return call.table<Encounter>('encounters').update(left._id, { ...said, ...ended });
 }

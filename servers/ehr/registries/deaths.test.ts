@@ -59,6 +59,16 @@ test('one death has one record, and one bay holds one body', async () => {
   expect((await ask('admin', 'GET', '/registry/morgue-bays')).data).toMatchObject([{ status: 'available' }]);
 });
 
+test('whoever was brought in dead died neither here nor when somebody wrote it down', async () => {
+  const startedAt = new Date(Date.now() - 7_200_000).toISOString();
+  const visit = { _id: 'v', patientId: 'ada', type: 'ED', status: 'active', department: 'Emergency' };
+  await world.put('ehr', 'encounters', [{ ...visit, startedAt, facilityId }]);
+  const outcome = { outcome: 'deceased', dispositionDetails: { doa: true } };
+  await ask('doctor', 'POST', '/emergency/v/discharge', outcome);
+  const { data } = await ask('admin', 'GET', '/registry/deaths/pending-registration');
+  expect(data).toMatchObject([{ patientId: 'ada', deceasedDate: startedAt, ward: 'Dead on arrival' }]);
+});
+
 test('no second bay gets the number of another one, neither new nor by a change', async () => {
   const bays = '/registry/morgue-bays';
   const taken = { status: 409, code: 'DUPLICATE' };

@@ -60,6 +60,8 @@ function lastPlace(call: Call, patientId: string): string | undefined {
   const stays = call.table<Encounter>('encounters').by('patientId', patientId);
   const last = stays.sort((a, b) => a.startedAt.localeCompare(b.startedAt)).at(-1);
   const diedIn = patientsOf(call).get(patientId)?.diedIn;
+  // The certificate must not say that they died here.
+  if ((last?.dispositionDetails as Fields | undefined)?.doa) return 'Dead on arrival';
   return last?.ward ?? last?.department ?? (diedIn as string | undefined);
 }
 
