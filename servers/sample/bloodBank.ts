@@ -14,6 +14,8 @@ export interface Unit {
   status: string;
   /** The request that it is kept for, or was given to. */
   requestId?: string;
+  /** When it was found to go with the blood of that patient. */
+  crossmatchedAt?: string;
   donorId?: string;
   storageLocation?: string;
   facilityId: string;
@@ -29,6 +31,7 @@ interface Request {
   unitsRequested: number;
   status: string;
   facilityId: string;
+  createdAt: string;
 }
 
 /** As often as people have them, each at least once in twenty. */
@@ -90,6 +93,7 @@ interface Bag {
   /** Days since it was taken. */
   age: number;
   requestId?: string;
+  crossmatchedAt?: string;
 }
 
 function bag(sample: Sample, dice: Dice, { number, age, ...fields }: Bag): Unit {
@@ -127,6 +131,7 @@ export function bloodUnits(sample: Sample): object[] {
           status: request.status === 'ready' ? 'reserved' : 'issued',
           age: 2,
           requestId: request._id,
+          crossmatchedAt: [request.createdAt, sample.time(-1, 15)].sort().at(-1),
         }),
       ),
     );

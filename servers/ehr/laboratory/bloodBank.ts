@@ -143,10 +143,17 @@ const ofRequest = (call: Call, request: Row, status: string) =>
     .by('requestId', request._id)
     .filter(unit => unit.status === status);
 
+const FREE = { status: 'available', requestId: undefined, crossmatchedAt: undefined };
+
+/** Whoever waits for a bag that has gone needs another one. */
+function askAnew(call: Call, request: Row | undefined): void {
+  if (request?.status === 'ready' && ofRequest(call, request, 'reserved').length === 0)
+    requestsOf(call).update(request._id, { status: 'pending' });
+}
+
 /** What was kept for a request and is not needed there is free for others. */
 function release(call: Call, request: Row): void {
-  for (const unit of ofRequest(call, request, 'reserved'))
-    unitsOf(call).update(unit._id, { status: 'available', requestId: undefined });
+  for (const unit of ofRequest(call, request, 'reserved')) unitsOf(call).update(unit._id, FREE);
 }
 
 const WRONG_GROUP = { code: 'BLOOD_GROUP' };
@@ -164,7 +171,9 @@ function crossmatch(call: Call<'id'>) {
   checkRequired(call.body, ['bloodUnitId', 'method', 'result']);
   if (!isOpen(request)) refuse(422, `This request is ${String(request.status)} already`);
   const unit = needUnit(call, call.body.bloodUnitId);
-  if (unitState(call, unit) !== 'available')
+  // A crossmatch grows old: what is kept for this request is tested again.
+  const isKept = unitState(call, unit) === 'reserved' && unit.requestId === request._id;
+  if (!isKept && unitState(call, unit) !== 'available')
     refuse(409, `Unit ${unit.unitNumber} is ${unitState(call, unit)}. Choose another one.`, {
       code: 'UNIT_TAKEN',
     });
@@ -175,8 +184,12 @@ function crossmatch(call: Call<'id'>) {
   if (isCompatible && unfitFor(call, request).has(unit._id))
     refuse(422, `Unit ${unit.unitNumber} was found incompatible with this patient's blood`);
   if (isCompatible) {
-    unitsOf(call).update(unit._id, { status: 'reserved', requestId: request._id });
+    const crossmatchedAt = new Date().toISOString();
+    unitsOf(call).update(unit._id, { status: 'reserved', requestId: request._id, crossmatchedAt });
     requestsOf(call).update(request._id, { status: 'ready' });
+  } else if (isKept) {
+    unitsOf(call).update(unit._id, FREE);
+    askAnew(call, request);
   }
   const { _id: requestId, patientId } = request;
   const crossmatched = { ...call.body, requestId, patientId, performedBy: call.user._id };
@@ -319,11 +332,8 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
         refuse(422, `A patient reacted to unit ${unit.unitNumber}: it is examined, and given to nobody`, {
           code: 'TRANSFUSION_REACTION',
         });
-      const changed = unitsOf(call).update(unit._id, { status, requestId: undefined });
-      const request = requestsOf(call).get(unit.requestId);
-      // Whoever waits for this bag needs another one.
-      if (request?.status === 'ready' && ofRequest(call, request, 'reserved').length === 0)
-        requestsOf(call).update(request._id, { status: 'pending' });
+      const changed = unitsOf(call).update(unit._id, { ...FREE, status });
+      askAnew(call, requestsOf(call).get(unit.requestId));
       return shown(call, changed);
     },
     laboratory,

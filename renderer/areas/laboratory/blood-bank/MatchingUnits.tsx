@@ -1,7 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { formatDateTime, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -11,7 +11,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Row, Rows } from '#ui/page/Rows';
 import { type BloodUnit, bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
 import { fromBloodComponentCode } from '../vocabulary';
-import { componentAsked, isFinal, patientInWords, stateFor, unitName } from './bloodRules';
+import { componentAsked, isCrossmatchOld, isFinal, patientInWords, stateFor, unitName } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { CrossmatchModal } from './CrossmatchModal';
 import { BloodGroup, Expiry } from './stockColumns';
@@ -20,6 +20,8 @@ interface MatchingUnitsProps {
   request: TransfusionRequest;
   reload: { reload: () => Promise<void> };
 }
+
+const isKept = (unit: BloodUnit) => stateFor(unit, today()) === 'reserved';
 
 /** What the server offers for a request, and what it keeps for it. Nothing is decided from this list. */
 export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
@@ -34,10 +36,18 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
   });
   const issue = useAction(
     async (unit: BloodUnit) => {
+      const isOld = isCrossmatchOld(unit);
       const isSure = await prompt.confirm({
         title: 'Issue Blood Unit',
-        message: `Issue unit ${unitName(unit)} for this request? It goes to the ward for ${patientInWords(request)}.`,
+        message: [
+          `Issue unit ${unitName(unit)} for this request? It goes to the ward for ${patientInWords(request)}.`,
+          isOld &&
+            `It was crossmatched on ${formatDateTime(unit.crossmatchedAt)}, more than 3 days ago: the patient may have antibodies against it by now. Take a new sample and crossmatch it again.`,
+        ]
+          .filter(Boolean)
+          .join(' '),
         confirmLabel: 'Issue Unit',
+        danger: isOld,
       });
       if (!isSure) return '';
       await bloodBankService.issueUnit(id, idOf(unit));
@@ -80,6 +90,11 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
                     {unit.component !== componentAsked(request) &&
                       `${String(fromBloodComponentCode(unit.component) ?? '—')} · `}
                     expires <Expiry unit={unit} />
+                    {isKept(unit) && unit.crossmatchedAt && (
+                      <Text span display="block" size="xs" c={isCrossmatchOld(unit) ? 'red.8' : undefined}>
+                        crossmatched {formatDateTime(unit.crossmatchedAt)}
+                      </Text>
+                    )}
                   </>
                 }
               >
@@ -92,7 +107,7 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
       {tested && (
         <CrossmatchModal
           request={request}
-          candidates={free}
+          candidates={isKept(tested) ? [tested, ...free] : free}
           unit={tested}
           reload={[units, reload]}
           onClose={() => setTested(undefined)}
@@ -111,24 +126,26 @@ interface MatchStepProps {
 
 function MatchStep({ unit, isOver, issue, onCrossmatch }: MatchStepProps) {
   const state = stateFor(unit, today());
+  const crossmatch = (
+    <Button size="xs" variant="default" onClick={onCrossmatch}>
+      Perform Crossmatch
+    </Button>
+  );
   if (!isOver && state === 'reserved') {
     return (
-      <Button
-        size="xs"
-        loading={issue.running?.[0] === unit}
-        disabled={issue.busy}
-        onClick={() => void issue.run(unit)}
-      >
-        Issue Unit
-      </Button>
+      <>
+        {isCrossmatchOld(unit) && crossmatch}
+        <Button
+          size="xs"
+          loading={issue.running?.[0] === unit}
+          disabled={issue.busy}
+          onClick={() => void issue.run(unit)}
+        >
+          Issue Unit
+        </Button>
+      </>
     );
   }
-  if (!isOver && state === 'available') {
-    return (
-      <Button size="xs" variant="default" onClick={onCrossmatch}>
-        Perform Crossmatch
-      </Button>
-    );
-  }
+  if (!isOver && state === 'available') return crossmatch;
   return <BLOOD_UNIT_STATUSES.Badge of={state} />;
 }

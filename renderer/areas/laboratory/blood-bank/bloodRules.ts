@@ -1,5 +1,6 @@
 import { patientOf } from '#areas/patients/services/patient';
 import { nameWithMark } from '#core/display/babies';
+import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import {
   addDays,
@@ -54,6 +55,12 @@ export function freshness(
 /** Blood whose last day is over is for nobody, whatever its record still says. */
 export const stateFor = (unit: BloodUnit, today: string): string =>
   !isGone(unit) && freshness(unit, today) === 'expired' ? 'expired' : unitStatus(unit);
+
+const CROSSMATCH_HOLDS_MS = 3 * 86_400_000;
+
+/** Who had blood or a child lately may have formed antibodies since. */
+export const isCrossmatchOld = ({ crossmatchedAt }: BloodUnit, now = serverNow()): boolean =>
+  now.getTime() - (parseMoment(crossmatchedAt)?.getTime() ?? now.getTime()) > CROSSMATCH_HOLDS_MS;
 
 interface StockFigures {
   total: number;

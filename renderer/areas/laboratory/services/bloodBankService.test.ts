@@ -58,6 +58,8 @@ test('a bag is kept for one patient, and leaves for nobody else', async () => {
   ]).toEqual(['reserved', 'ready']);
   expect((await getMatchingUnits(other)).map(idOf)).not.toContain(id);
   await expect(performCrossmatch(other, compatible(id))).rejects.toThrow(/is reserved/);
+  // An old crossmatch is repeated for whom the bag is kept.
+  await performCrossmatch(one, compatible(id));
   await expect(issueUnit(other, id)).rejects.toThrow(/not reserved for this request/);
 
   await cancelRequest(one, 'Patient discharged');
@@ -87,6 +89,15 @@ test('a bag that was found incompatible with a patient is not offered for them a
   expect((await getMatchingUnits(one)).map(idOf)).not.toContain(id);
   expect((await getMatchingUnits(other)).map(idOf)).toContain(id);
   await expect(performCrossmatch(one, compatible(id))).rejects.toThrow(/found incompatible/);
+});
+
+test('a bag that no longer goes with whom it was kept for does not leave for them', async () => {
+  const [one = ''] = await twoOfOneGroup();
+  const id = idOf((await getMatchingUnits(one)).find(unit => unit.status === 'available'));
+  await performCrossmatch(one, compatible(id));
+  await performCrossmatch(one, { ...compatible(id), result: 'incompatible' });
+  expect(await stateOf('blood-bank/transfusion-requests', one)).toBe('pending');
+  await expect(issueUnit(one, id)).rejects.toThrow(/not reserved for this request/);
 });
 
 test('what is kept beyond need is free again, and a request without its bag waits again', async () => {

@@ -52,6 +52,8 @@ export interface BloodUnit extends Fields {
   donorId?: string;
   donorName?: string;
   status?: string;
+  /** When it was last found to go with the blood of whom it is kept for. */
+  crossmatchedAt?: string;
 }
 
 /** A part of a unit of whole blood that is split. */
