@@ -25,7 +25,7 @@ import { useLastVitals } from './useLastVitals';
 import { useVitalsEntry } from './useVitalsEntry';
 import { VitalField } from './VitalField';
 import { VitalTabs } from './VitalTabs';
-import { type EntryType, judgedText, VITAL_KINDS } from './vitalsEntryRules';
+import { type EntryType, judgedText, sugarMeant, VITAL_KINDS } from './vitalsEntryRules';
 import './vitals-entry.css';
 
 export function RecordVitalsDialog(props: AddVitalsModalProps) {
@@ -44,6 +44,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const [isTakingBack, setIsTakingBack] = useState(false);
   const prompt = usePrompt();
   const [isFelt, setIsFelt] = useState(false);
+  const [meantSugar, setMeantSugar] = useState('');
   const panel = useRef<HTMLDivElement>(null);
   /** Who picks a vital wants to type its value. With the arrows one only looks through them. */
   const choose = (type: EntryType, isPicked: boolean) => {
@@ -78,6 +79,19 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
       });
       if (!isMeant) return choose('bp', true);
       setIsFelt(true);
+    }
+    const { sugar, sugarUnit } = draft;
+    const other = sugarMeant(draft);
+    const entered = `${sugar.trim()} ${sugarUnit}`;
+    if (other && meantSugar !== entered) {
+      const isMeant = await prompt.confirm({
+        title: `Blood sugar ${entered}, or ${other}?`,
+        message: `Insulin and glucose are given to ${name} by this number.`,
+        confirmLabel: `It is ${entered}`,
+        cancelLabel: 'Correct it',
+      });
+      if (!isMeant) return choose('sugar', true);
+      setMeantSugar(entered);
     }
     await save.run();
   };

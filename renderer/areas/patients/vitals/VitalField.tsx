@@ -70,7 +70,8 @@ export function VitalField({ type, draft, onChange }: VitalFieldProps) {
   const label = vitalFieldLabel(type);
   switch (type) {
     case 'sugar':
-      return <SugarField label={label} draft={draft} onChange={onChange} />;
+      // The label must not name another unit than the field.
+      return <SugarField label={label.replace('mg/dL', draft.sugarUnit)} draft={draft} onChange={onChange} />;
     case 'bp':
       return (
         <>

@@ -7,6 +7,7 @@ import {
   readingsOf,
   saveErrorText,
   sugarInUnit,
+  sugarMeant,
   type VitalsDraft,
 } from './vitalsEntryRules';
 
@@ -89,6 +90,16 @@ test('sugar is recorded in mg/dL, whatever the meter shows, and the number chang
     '5.5',
     '99',
   ]);
+});
+
+test.each([
+  ['32', 'mmol/L', '3.2 mmol/L'],
+  ['32.0', 'mmol/L', ''],
+  ['9', 'mmol/L', ''],
+  ['18', 'mg/dL', '18 mmol/L'],
+  ['320', 'mg/dL', ''],
+] as const)('a sugar of %s %s may have been %s', (sugar, sugarUnit, other) => {
+  expect(sugarMeant({ sugar, sugarUnit })).toBe(other);
 });
 
 test('what was typed is judged by the age before it is saved', () => {

@@ -75,6 +75,22 @@ export function sugarInUnit(text: string, from: SugarUnit, to: SugarUnit): strin
   return String(to === 'mg/dL' ? toMgPerDl(typed, from) : toOneDecimal(typed / MG_PER_MMOL));
 }
 
+/** From here on a sugar is critically high, and a tenth of it is one that people have, too. */
+const SLIPPED_POINT = 14;
+/** Below it hardly anybody is alive, and most readings of the other meters are. */
+const OTHER_METER = 35;
+
+/**
+ * What may have been measured instead: 32 is also typed for 3.2, which meters show with their decimal, and 18 mmol/L into a
+ * field for mg/dL. Insulin and glucose are given by it.
+ */
+export function sugarMeant({ sugar, sugarUnit }: Pick<VitalsDraft, 'sugar' | 'sugarUnit'>): string {
+  const typed = typedNumber(sugar);
+  if (typed === undefined) return '';
+  if (sugarUnit === 'mg/dL') return typed < OTHER_METER ? `${typed} mmol/L` : '';
+  return typed >= SLIPPED_POINT && !/[.,]/.test(sugar) ? `${typed / 10} mmol/L` : '';
+}
+
 /** What somebody has entered and not saved yet. A vital that nobody touched has no value. */
 export interface VitalsDraft {
   sugar: string;
