@@ -11,6 +11,7 @@ import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
+import { FridgeLogUnread } from '../outgoing/FridgeLogUnread';
 import { CdsBadge } from '../prescriptions/CdsBadge';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
@@ -146,6 +147,7 @@ export function BenchPrescription({
           ))}
         </Below>
       </div>
+      <FridgeLogUnread mx="md" />
       <footer className="dq-foot">
         {isClosed ? (
           <span>{closedWord(row)}</span>

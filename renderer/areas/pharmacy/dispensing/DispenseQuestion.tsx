@@ -9,6 +9,7 @@ import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { excursionOf, useExcursions } from '../outgoing/excursions';
+import { FridgeLogUnread } from '../outgoing/FridgeLogUnread';
 import { countText } from '../services/countedUnits';
 import { outstandingOf } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
@@ -142,6 +143,7 @@ export function DispenseQuestion({ offer, changes, recalls, onDispense, onClose 
           })}
         </tbody>
       </table>
+      <FridgeLogUnread />
     </Dialog>
   );
 }

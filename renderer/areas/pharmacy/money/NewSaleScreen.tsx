@@ -22,6 +22,7 @@ import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ColdChainReading } from '../outgoing/coldChainRules';
 import { excursionOf, useExcursions } from '../outgoing/excursions';
+import { FridgeLogUnread } from '../outgoing/FridgeLogUnread';
 import { pharmacyService } from '../services/pharmacyService';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
 import type { StockItem } from '../services/stockCalls';
@@ -280,6 +281,7 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
           The recalls could not be loaded: a recalled batch looks like any other here.
         </Text>
       )}
+      <FridgeLogUnread mx="md" />
       <Loaded from={found} failed="The medicines could not be searched." empty="No medicine matches">
         {batches => (
           <ul className="sale-found">

@@ -18,9 +18,9 @@ export function excursionOf(readings: readonly ColdChainReading[], batchNumber: 
   return `Fridge was at ${String(worst).replace('-', '−')} °C, ${formatDay(found.at)}`;
 }
 
-/** What was too cold or too warm, the newest first: whoever hands out a batch has to know. */
-export function useExcursions(): readonly ColdChainReading[] {
-  const { data } = useLoaded({
+/** What was too cold or too warm, the newest first; `FridgeLogUnread` tells where it could not be had. */
+export const useExcursionLog = () =>
+  useLoaded({
     remember: 'pharmacy excursions',
     load: async signal => {
       // A batch may have lain in the fridge for two years.
@@ -31,5 +31,6 @@ export function useExcursions(): readonly ColdChainReading[] {
     },
     changes: ['cold-chain-logs'],
   });
-  return data ?? NONE;
-}
+
+/** Whoever hands out a batch has to know. */
+export const useExcursions = (): readonly ColdChainReading[] => useExcursionLog().data ?? NONE;

@@ -16,6 +16,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { useExcursions } from '../outgoing/excursions';
+import { FridgeLogUnread } from '../outgoing/FridgeLogUnread';
 import { WriteOffDialog } from '../outgoing/WriteOffDialog';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
@@ -163,6 +164,7 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
           The recalls could not be loaded: a recalled batch looks like any other here.
         </Alert>
       )}
+      {view === 'stock' && <FridgeLogUnread />}
       <ActionError of={remove} />
       {view === 'movements' && <StockMovements />}
       {view === 'inactive' && <InactiveStock />}
