@@ -5,6 +5,7 @@ import { loadPresence, presenceOf } from '#areas/staff/services/onShift';
 import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { PatientLoad, PresenceTag } from '#areas/staff/shared/OnShiftCard';
 import { RecordLeaveDialog } from '#areas/staff/shared/RecordLeaveDialog';
+import { usePermissions } from '#core/access/accessHooks';
 import { asText } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -143,6 +144,7 @@ interface Step {
 
 function People({ department, user, onNavigate, staff }: PeopleProps) {
   const { _id: departmentId, name: departmentName, access } = department;
+  const grants = usePermissions();
   const [search, setSearch] = useState('');
   const [onLeave, setOnLeave] = useState<Colleague>();
   const [ending, setEnding] = useState<{ of: Colleague; kind: 'revoke' | 'removeAdmin' }>();
@@ -204,6 +206,8 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
     if (!access.canManageMembers) return [];
     const isOther = row.userId !== user.id;
     const canAppoint = access.canAppointAdmins;
+    // Of a guest from another department its own head knows the rosters.
+    const plansShifts = row.departmentId === departmentId || grants.has('roster', 'assign');
     // Access goes by the account; as long as the members are not known, nobody can say what somebody has.
     const isKnown = row.userId !== '' && members.data !== undefined;
     return [
@@ -227,7 +231,7 @@ function People({ department, user, onNavigate, staff }: PeopleProps) {
         label: 'Edit',
         onClick: () => onNavigate('staff', { view: 'edit', staff: row, returnTo: 'departmentScreen' }),
       },
-      { label: 'Record leave', onClick: () => setOnLeave(row) },
+      plansShifts && { label: 'Record leave', onClick: () => setOnLeave(row) },
       isOther &&
         row.userId !== '' && {
           label: 'Remove from department',
