@@ -323,6 +323,16 @@ test('the emergency board names who must not be left alone, and what the laborat
     suicideWarnings: ['Thoughts of suicide, not assessed yet'],
     criticalResults: ['Potassium 6.9 mmol/L', 'Chest: critical', 'Blood sugar 41 mg/dL'],
   });
+  // The ward relies on it until somebody there has looked.
+  const later = new Date(Date.now() + 1).toISOString();
+  await world.put('ehr', 'encounters', [
+    { ...visit, status: 'completed', edStatus: 'admitted', endedAt: later },
+    { ...own, _id: 'stay', type: 'IPD', status: 'active', startedAt: later },
+  ]);
+  expect((await told())?.[0]).toMatch(/^Answers to pain only/);
+  const seenAt = new Date(Date.now() + 2_000).toISOString();
+  await world.put('ehr', 'patient-vitals', [{ ...own, ...prick, _id: 'w', value: 90, recordedAt: seenAt }]);
+  expect((await told())?.join()).not.toContain('pain');
 });
 
 test('a birth ends the pregnancy and is told for six weeks; the cashier reads none of it', async () => {

@@ -3,8 +3,9 @@ import { momentText } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { onTheWall } from '../kit/wallClock';
+import type { Encounter } from '../sample/encounters';
 import type { EmergencyTriage } from '../sample/triages';
-import { presentEncounter } from './patientNow';
+import { presentEncounter, readingsOf } from './patientNow';
 
 /** What was seen last; a temperature that somebody takes in between sees nothing. */
 export const newestAssessment = (triages: readonly EmergencyTriage[]): Fields | undefined =>
@@ -21,13 +22,27 @@ export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | unde
         ...triages.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt)).map(({ vitals }) => vitals),
       );
 
-/**
- * "Answers to pain only, 01:59": what triage saw of somebody who is still in the emergency department. All their readings may be
- * normal.
- */
+const HOUR = 3_600_000;
+
+/** The emergency visit whose triage speaks of now: a ward relies on it until somebody there has looked at the patient. */
+function visitOfNow(call: Call, patientId: string): Encounter | undefined {
+  const stay = presentEncounter(call, patientId);
+  if (stay?.type !== 'IPD') return stay?.type === 'ED' ? stay : undefined;
+  const came = call
+    .table<Encounter>('ehr:encounters')
+    .by('patientId', patientId)
+    .find(
+      ({ edStatus, endedAt }) =>
+        edStatus === 'admitted' && Date.parse(String(endedAt)) > Date.parse(stay.startedAt) - HOUR,
+    );
+  const isSeen = () => readingsOf(call, patientId).some(({ recordedAt }) => recordedAt > stay.startedAt);
+  return came && !isSeen() ? came : undefined;
+}
+
+/** "Answers to pain only, 01:59": what triage saw, though all readings may be normal. */
 export function triageSignsOf(call: Call, patientId: string): string[] {
-  const visit = presentEncounter(call, patientId);
-  if (visit?.type !== 'ED') return [];
+  const visit = visitOfNow(call, patientId);
+  if (!visit) return [];
   const triages = call.table<EmergencyTriage>('ehr:emergency-triages').by('emergencyVisitId', visit._id);
   const signs = signsAtTriage({
     triageVitals: newestVitals(triages) ?? {},
