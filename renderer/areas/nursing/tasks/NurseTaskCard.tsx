@@ -69,7 +69,8 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
     taskTypeLabel(task.type),
   ];
   // The doctor's name comes last, since it is loaded last.
-  const doctorName = doctor && `· Dr.\u00a0${doctor.replace(/^dr\.?\s+/i, '').replaceAll(' ', '\u00a0')}`;
+  const doctorName =
+    doctor && `·\u00a0Dr.\u00a0${doctor.replace(/^dr\.?\s+/i, '').replaceAll(' ', '\u00a0')}`;
   return (
     <Row
       title={taskTitle(task)}

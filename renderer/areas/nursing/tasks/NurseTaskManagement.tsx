@@ -17,7 +17,6 @@ import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Rows } from '#ui/page/Rows';
-import { ScrollStrip } from '#ui/page/ScrollStrip';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox } from '#ui/page/Toolbar';
@@ -31,7 +30,7 @@ import type { ShiftBed } from '../services/activeShift';
 import { useMyPatients } from '../shared/useMyPatients';
 import { shiftLine } from '../shift/shiftTexts';
 import { NurseTaskCard } from './NurseTaskCard';
-import { NURSE_TASK_ACTIONS, summarizeTasks, taskSmartAction } from './nurseTasks';
+import { hasEnded, isUrgentTask, NURSE_TASK_ACTIONS, summarizeTasks, taskSmartAction } from './nurseTasks';
 import { waitingInRound } from './rounds';
 import { ShiftBedsPanel } from './ShiftBedsPanel';
 import { ShiftProgressCard } from './ShiftProgressCard';
@@ -206,6 +205,7 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
   // What is due becomes late while she looks at it.
   const now = useMinute().getTime();
   const sums = summarizeTasks(tasks, now);
+  const presses = tasks.some(task => isUrgentTask(task) && !hasEnded(task));
   const shown = useMemo(() => filterTasks(tasks, filter, now), [tasks, filter, now]);
   const sections = useMemo(() => taskSections(shown, now), [shown, now]);
   const panel = useSidePanel({ rows: shown, filters: filter });
@@ -230,7 +230,7 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
           flat
           tiles={[
             { label: 'Assigned Today', value: sums.assigned, onClick: () => setFilter(EVERYTHING) },
-            tile('Critical', sums.critical, { priority: 'high' }, 'critical'),
+            tile('Critical', sums.critical, { priority: 'high' }, presses ? 'urgent' : undefined),
             tile('Overdue', sums.overdue, { status: 'overdue' }, 'critical'),
             { label: 'Upcoming', value: sums.upcoming },
             tile('Medication', sums.medication, { category: 'medication' }),
@@ -263,21 +263,19 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
         }
       >
         <div className="nt-filters">
-          <ScrollStrip what="filters" className="nt-strip">
-            <BoardChips
-              label="Kind of task"
-              filter={filter.category}
-              onFilter={category => change({ category: category || 'All' })}
-              options={[
-                { value: 'All', label: 'All' },
-                ...[...categoriesOf(tasks)].map(([value, count]) => ({
-                  value,
-                  label: TASK_TYPES.label(value),
-                  count,
-                })),
-              ]}
-            />
-          </ScrollStrip>
+          <BoardChips
+            label="Kind of task"
+            filter={filter.category}
+            onFilter={category => change({ category: category || 'All' })}
+            options={[
+              { value: 'All', label: 'All' },
+              ...[...categoriesOf(tasks)].map(([value, count]) => ({
+                value,
+                label: TASK_TYPES.label(value),
+                count,
+              })),
+            ]}
+          />
           <Group gap="xs" wrap="nowrap">
             <SearchBox
               value={filter.search}
