@@ -27,7 +27,7 @@ import { pharmacyService } from '../services/pharmacyService';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
 import type { StockItem } from '../services/stockCalls';
 import { hasExpired } from '../stock/expiry';
-import { useOpenRecalls } from '../stock/useOpenRecalls';
+import { RECALLS_UNKNOWN, useOpenRecalls } from '../stock/useOpenRecalls';
 import { pharmacyBillingRowOf } from './billingRows';
 import { CartLines } from './CartLines';
 import { PayerCoveragePanel } from './PayerCoveragePanel';
@@ -278,7 +278,7 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
       </Toolbar>
       {areUnknown && (
         <Text role="alert" size="sm" c="warning.8" px="md">
-          The recalls could not be loaded: a recalled batch looks like any other here.
+          {RECALLS_UNKNOWN}
         </Text>
       )}
       <FridgeLogUnread mx="md" />

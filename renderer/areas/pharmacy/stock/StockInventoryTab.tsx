@@ -36,7 +36,7 @@ import {
   stockSummary,
 } from './stockRows';
 import { useCategories } from './useCategories';
-import { useOpenRecalls } from './useOpenRecalls';
+import { RECALLS_UNKNOWN, useOpenRecalls } from './useOpenRecalls';
 
 const VIEWS = [
   { value: 'stock', label: 'In use' },
@@ -161,7 +161,7 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
       </PageHeader>
       {recalls.areUnknown && (
         <Alert role="alert" color="yellow" icon={<IconAlertTriangle size={18} />} mb="md">
-          The recalls could not be loaded: a recalled batch looks like any other here.
+          {RECALLS_UNKNOWN}
         </Alert>
       )}
       {view === 'stock' && <FridgeLogUnread />}

@@ -1,7 +1,7 @@
 import { RecordSearch, type RecordSearchProps } from '#ui/inputs/RecordSearch';
 import { isRecalled } from '../services/recalledStock';
 import { hasExpired } from '../stock/expiry';
-import { useOpenRecalls } from '../stock/useOpenRecalls';
+import { RECALLS_UNKNOWN, useOpenRecalls } from '../stock/useOpenRecalls';
 import { findMedicines, findStock, type StockResult, StockResultLine } from './stockResults';
 
 interface StockMedicineSearchProps
@@ -25,7 +25,7 @@ export function StockMedicineSearch({
   withoutQuantity = false,
   ...props
 }: StockMedicineSearchProps) {
-  const { keys } = useOpenRecalls();
+  const { keys, areUnknown } = useOpenRecalls();
   const recalled = (batch: StockResult) => isRecalled(keys, batch.drugCode, batch.batchNumber);
   const findUsable = async (search: string) => {
     const found = await findStock('', 100)(search);
@@ -37,6 +37,7 @@ export function StockMedicineSearch({
   return (
     <RecordSearch
       placeholder="Search medicine…"
+      description={areUnknown && RECALLS_UNKNOWN}
       {...props}
       what="medicines"
       none={onlyUsable ? 'None in stock that can be given' : 'No medication found'}

@@ -1,6 +1,6 @@
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { isRecalled } from '../services/recalledStock';
-import { useOpenRecalls } from '../stock/useOpenRecalls';
+import { RECALLS_UNKNOWN, useOpenRecalls } from '../stock/useOpenRecalls';
 import { findMedicines, findStock, type StockResult, StockResultLine } from './stockResults';
 
 interface WardStockSearchProps {
@@ -12,7 +12,7 @@ interface WardStockSearchProps {
 
 /** Adds one medicine after the other to a list: each pick empties the field for the next one. */
 export function WardStockSearch({ wardId, label, onSelect }: WardStockSearchProps) {
-  const { keys } = useOpenRecalls();
+  const { keys, areUnknown } = useOpenRecalls();
   return (
     <RecordSearch
       key={wardId}
@@ -25,6 +25,7 @@ export function WardStockSearch({ wardId, label, onSelect }: WardStockSearchProp
           : 'No stock found. This medication may not be available in the linked pharmacy'
       }
       mb="sm"
+      description={areUnknown && RECALLS_UNKNOWN}
       value={null}
       onChange={picked => picked && onSelect(picked)}
       search={wardId ? findStock(wardId) : findMedicines}

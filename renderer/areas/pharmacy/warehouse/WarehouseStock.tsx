@@ -1,5 +1,5 @@
-import { Button, Select } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
+import { Alert, Button, Select } from '@mantine/core';
+import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -14,7 +14,7 @@ import { inPharmacyWords } from '../services/pharmacyErrors';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
 import { STOCK_STATES } from '../stock/stockRows';
-import { useOpenRecalls } from '../stock/useOpenRecalls';
+import { RECALLS_UNKNOWN, useOpenRecalls } from '../stock/useOpenRecalls';
 import { WarehouseItemDialog } from './WarehouseItemDialog';
 import { WAREHOUSE_STOCK_CATEGORIES } from './warehouseItemForm';
 import { storeItemName, storeStateOf } from './warehouseWords';
@@ -48,7 +48,7 @@ const load = (query: RegisterQuery<typeof FILTERS>, signal?: AbortSignal) =>
 export function WarehouseStock() {
   const [edited, edit] = useState<WarehouseStockItem | 'new'>();
   const prompt = usePrompt();
-  const { keys } = useOpenRecalls();
+  const { keys, areUnknown } = useOpenRecalls();
   const columns = useMemo(() => columnsFor(keys), [keys]);
   const register = useRegister({
     name: 'warehouse stock',
@@ -78,6 +78,11 @@ export function WarehouseStock() {
           Add stock
         </Button>
       </PageHeader>
+      {areUnknown && (
+        <Alert role="alert" color="yellow" icon={<IconAlertTriangle size={18} />} mb="md">
+          {RECALLS_UNKNOWN}
+        </Alert>
+      )}
       <ActionError of={remove} />
       <Register
         of={register}
