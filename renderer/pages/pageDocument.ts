@@ -9,6 +9,8 @@ export interface PageFiles {
   styles: string[];
   /** What the page's own script imports, to be fetched along with it and not after it. */
   preloads?: string[];
+  /** Fetched with the document: a font that comes after the first words would move them. */
+  fonts?: string[];
 }
 
 const escapeAttribute = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
@@ -47,6 +49,9 @@ export function pageDocument(page: PageName, files: PageFiles, settings: PageSet
     // Module scripts are deferred: they run in this order, once the document is read.
     ...files.scripts.map(address => `<script type="module" src="${address}"></script>`),
     ...(files.preloads ?? []).map(address => `<link rel="modulepreload" href="${address}">`),
+    ...(files.fonts ?? []).map(
+      address => `<link rel="preload" href="${address}" as="font" type="font/woff2" crossorigin>`,
+    ),
     ...files.styles.map(address => `<link rel="stylesheet" href="${address}">`),
     '</head>',
     page === 'support-chat-frame' ? '<body></body>' : '<body><div id="root"></div></body>',

@@ -86,6 +86,7 @@ function documents(pages: PageName[], settings: PageSettings, startFiles: StartF
       const chunks = Object.values(bundle).filter(part => part.type === 'chunk');
       const named = (name: string) => chunks.filter(chunk => chunk.name === name && !chunk.isEntry);
       const runtime = chunks.filter(chunk => chunk.name.includes('runtime') && !chunk.isEntry);
+      const fonts = Object.keys(bundle).filter(name => /inter-latin-wght-normal.*\.woff2$/.test(name));
       for (const page of pages) {
         const own = chunks.find(chunk => chunk.isEntry && chunk.name === page);
         if (!own) throw new Error(`The build made no script for the page ${page}.`);
@@ -102,6 +103,8 @@ function documents(pages: PageName[], settings: PageSettings, startFiles: StartF
           scripts: addresses(parts),
           preloads: addresses(preloads),
           styles: styles.map(name => `/${name}`),
+          // The frame around the support chat has no words of its own.
+          fonts: page === 'support-chat-frame' ? [] : fonts.map(name => `/${name}`),
         };
         this.emitFile({
           type: 'asset',

@@ -8,7 +8,7 @@ export const INVOICE_STATUSES = vocabulary({
   partial: ['Partially Paid'],
   partially_paid: ['Partially Paid'],
   paid: ['Paid'],
-  settled: ['Settled', 'good'],
+  settled: ['Settled'],
   completed: ['Completed'],
   fully_paid: ['Paid'],
   full_paid: ['Paid'],
@@ -70,7 +70,7 @@ export const INVOICE_PAYMENT_METHODS = vocabulary({
 export const DEPOSIT_STATUSES = vocabulary({
   collected: ['Collected', 'info'],
   partially_applied: ['Partially Applied', 'urgent'],
-  applied: ['Applied', 'good'],
+  applied: ['Applied'],
   refunded: ['Refunded'],
   voided: ['Voided', 'critical'],
 });
@@ -92,7 +92,7 @@ export const CREDIT_NOTE_STATUSES = vocabulary({
   pending_approval: ['Pending Approval', 'warning'],
   approved: ['Approved'],
   rejected: ['Rejected'],
-  applied: ['Applied', 'good'],
+  applied: ['Applied'],
 });
 
 export const CREDIT_NOTE_REASONS = vocabulary({
@@ -108,7 +108,7 @@ export const INVOICE_WRITE_OFF_STATUSES = vocabulary({
   pending_approval: ['Pending Approval', 'warning'],
   approved: ['Approved'],
   rejected: ['Rejected'],
-  applied: ['Applied', 'good'],
+  applied: ['Applied'],
 });
 
 export const INVOICE_WRITE_OFF_REASONS = vocabulary({
@@ -154,7 +154,7 @@ export const PACKAGE_CATEGORIES = vocabulary({
 export const ESTIMATE_STATUSES = vocabulary({
   draft: ['Draft'],
   presented: ['Presented', 'info'],
-  converted: ['Converted', 'good'],
+  converted: ['Converted'],
   expired: ['Expired', 'neutral'],
 });
 

@@ -6,7 +6,7 @@ const STATUSES = {
   triaged: ['Triaged', 'info'],
   treatment_in_progress: ['Treating', 'info'],
   observation: ['Observation', 'info'],
-  admitted: ['Admitted', 'good'],
+  admitted: ['Admitted'],
   discharged: ['Discharged'],
 } as const;
 

@@ -25,7 +25,7 @@ export const REFERRAL_STATUSES = vocabulary({
 const OTHER_STATUSES = vocabulary({
   draft: ['Draft'],
   pending_share_approval: ['Waiting for approval', 'warning'],
-  advice_given: ['Advice given', 'good'],
+  advice_given: ['Advice given', 'neutral'],
   redirected: ['Redirected', 'neutral'],
   closed: ['Closed'],
 });
@@ -180,7 +180,7 @@ export const CONSENT_METHODS = vocabulary({
 export const SHARING_STATUSES = vocabulary({
   requested: ['Pending'],
   approved: ['Approved'],
-  denied: ['Denied', 'critical'],
+  denied: ['Denied'],
   revoked: ['Revoked', 'neutral'],
   expired: ['Expired'],
   emergency: ['Emergency'],

@@ -4,7 +4,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 export const ATTENDANCE_STATES = vocabulary({
   completed: ['Completed'],
   left_early: ['Left early', 'warning'],
-  on_shift: ['On shift', 'info'],
+  on_shift: ['On shift', 'good'],
   not_clocked_out: ['No clock-out', 'warning'],
   late: ['Not clocked in', 'warning'],
   no_show: ['No-show', 'urgent'],

@@ -4,13 +4,13 @@
  */
 const MEANINGS: Readonly<Record<string, string>> = {
   critical: 'critical, emergency, stat, expired, severe, life threatening, overdue, late',
-  urgent: 'urgent, rejected, refused, declined, failed, no show, missed, escalated',
+  urgent: 'urgent, rejected, refused, declined, denied, aborted, failed, no show, missed, escalated',
   warning:
     'pending, requested, awaiting, waiting, submitted, new, unpaid, quarantined, on hold, paused, needs triage, warning, expiring soon',
-  info: 'accepted, acknowledged, admitted, approved, assigned, reserved, scheduled, rescheduled, confirmed, sample collected, in progress, processing, started, sent, in transit, partial, partially paid, checked in, stable, ipd, inpatient',
+  info: 'accepted, acknowledged, admitted, approved, assigned, reserved, scheduled, rescheduled, confirmed, sample collected, in progress, processing, started, sent, dispatched, in transit, partial, partially paid, checked in, stable, ipd, inpatient',
   good: 'active, available, free, ready',
   neutral:
-    'completed, done, paid, refunded, superseded, resulted, dispensed, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, deceased, not assessed, unknown, opd, outpatient, ed',
+    'completed, done, paid, refunded, superseded, resulted, reported, dispensed, applied, settled, converted, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, routine, normal, deceased, not assessed, unknown, opd, outpatient, ed',
 };
 
 const COLORS = new Map(

@@ -183,7 +183,10 @@ function AdminFrame(props: AdminDashboardShellProps) {
     deceased: [counted(postmortems, 'autopsy needs your action', 'autopsies need your action')],
   };
   const active = activePage === 'postmortem' ? 'deceased' : activePage;
-  const entries = ADMIN_NAV_ITEMS.filter(item => showsAdminEntry(item.id, facts)).map(
+  const offered = ADMIN_NAV_ITEMS.filter(item => showsAdminEntry(item.id, facts));
+  // That something was shared is known later than the rest: above others it would push them from under the pointer.
+  const isLate = ({ id }: { id: string }) => id === 'myAssignedDocuments' && !isReceptionist(user);
+  const entries = [...offered.filter(item => !isLate(item)), ...offered.filter(isLate)].map(
     (item): SidebarEntry => {
       const both = item.id === 'deceased' && isPostmortemAdmin(user);
       return {

@@ -67,7 +67,7 @@ const columns: Column<Row>[] = [
     id: 'state',
     title: 'State',
     value: conflictState,
-    cell: row => <Tag color={row.isResolved ? 'good' : 'warning'}>{conflictState(row)}</Tag>,
+    cell: row => <Tag color={row.isResolved ? 'neutral' : 'warning'}>{conflictState(row)}</Tag>,
     width: 110,
   },
 ];

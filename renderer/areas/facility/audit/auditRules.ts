@@ -143,8 +143,8 @@ export function auditMetadata({ metadata }: AuditEvent): Fields {
 
 type ActionKind = keyof typeof ACTION_COLORS;
 export const ACTION_COLORS = {
-  create: 'good',
-  update: 'info',
+  create: 'neutral',
+  update: 'neutral',
   delete: 'critical',
   read: 'neutral',
   breakglass: 'critical',

@@ -156,17 +156,7 @@ export function LevelAuthorityConsole({ user, onNavigate, onLogout }: ScreenProp
             Try again
           </Button>
         )}
-        {scope.data && (
-          <div className="la-scope">
-            <Tag color="blue">You govern: {describeAdminScope(scope.data)}</Tag>
-            {!scope.data.global && (
-              <small>
-                Facilities of other countries, and changes that affect every country (the tier policy), are
-                not available to you.
-              </small>
-            )}
-          </div>
-        )}
+        {scope.data && <Tag color="blue">You govern: {describeAdminScope(scope.data)}</Tag>}
       </PageHeader>
       <div className="la-console">
         <nav className="la-tabs" aria-label="Level Authority">
@@ -183,6 +173,12 @@ export function LevelAuthorityConsole({ user, onNavigate, onLogout }: ScreenProp
               {tab.label}
             </UnstyledButton>
           ))}
+          {scope.data && !scope.data.global && (
+            <p className="la-note">
+              Facilities of other countries, and changes that affect every country (the tier policy), are not
+              available to you.
+            </p>
+          )}
         </nav>
         <div className="la-view">
           <ShownBanners of={banners} />

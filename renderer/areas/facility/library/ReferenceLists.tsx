@@ -173,6 +173,7 @@ function columnsOf(
             cell: (row: Item) => (
               <Button
                 variant="subtle"
+                color="gray"
                 size="compact-sm"
                 aria-label={`Edit ${row.name}`}
                 onClick={() => open(row)}

@@ -127,11 +127,12 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
   const rows = forms.data ?? [];
   const count = (which: ListTab) => (forms.data ? rows.filter(form => isIn(which, form)).length : undefined);
   const tabs = (Object.keys(FORM_LIST_TABS) as ListTab[]).filter(each => each !== 'requests' || handles);
-  const counts: Partial<Record<ListTab, number>> = {
+  const counts: Partial<Record<ListTab, number | null>> = {
     ...Object.fromEntries(
       (['active', 'draft', 'pending', 'retired'] as const).map(each => [each, count(each)]),
     ),
     requests: waiting ?? known,
+    library: null,
   };
   const isList = shown !== 'library' && shown !== 'requests';
   const found = rows.filter(form => isIn(shown, form) && holdsTyped(`${form.name} ${form.formCode}`, search));

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import type { DirectoryRow } from '#areas/patients/services/directoryRow';
-import { seriesColor } from '#ui/charts/chartColors';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -59,16 +58,11 @@ export function DepartmentsCard({ from }: { from: LoadedState<DepartmentCount[]>
       >
         {rows => (
           <ul className="pt-departments">
-            {rows.map(({ id, name, count, share }, index) => (
+            {rows.map(({ id, name, count, share }) => (
               <li key={id}>
                 <CutText>{name}</CutText>
                 <b>{count.toLocaleString('en')}</b>
-                <i
-                  style={{
-                    width: `${share * 100}%`,
-                    background: `var(--mantine-color-${seriesColor(index % 5).replace('.', '-')})`,
-                  }}
-                />
+                <i style={{ width: `${share * 100}%` }} />
               </li>
             ))}
           </ul>

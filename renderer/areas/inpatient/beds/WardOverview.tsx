@@ -41,7 +41,7 @@ export function WardOverview({
             <span className="bw-bar bw-overview-bar">
               <span style={{ width: `${percent}%`, background: color }} />
             </span>
-            <b data-level={percent >= 90 ? 'high' : percent >= 70 ? 'warning' : 'good'}>{percent}%</b>
+            <b data-level={percent >= 90 ? 'high' : percent >= 70 ? 'warning' : undefined}>{percent}%</b>
           </UnstyledButton>
         );
       })}

@@ -6,7 +6,7 @@ import { searchRows } from '#ui/table/registerRules';
 import type { FacilityDrug } from '../services/pharmacyService';
 
 export const FORMULARY_STATUSES = vocabulary({
-  formulary: ['Formulary', 'good'],
+  formulary: ['Formulary', 'neutral'],
   restricted: ['Restricted', 'warning'],
   non_formulary: ['Non-formulary', 'critical'],
 });

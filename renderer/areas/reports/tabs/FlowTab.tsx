@@ -39,7 +39,7 @@ const WAITS = (target: number): Cell[] => [
   ['Average', ['avgWaitMinutes', 'average'], ' min', value => (value > target ? 'alert' : 'default')],
   ['Half waited less', ['p50', 'median'], ' min'],
   ['Nine of ten waited less', ['p90'], ' min'],
-  ['Still waiting', ['waiting'], '', value => (value ? 'warn' : 'good')],
+  ['Still waiting', ['waiting'], '', value => (value ? 'warn' : 'default')],
   ['Longest of them', ['longestWaitMinutes'], ' min'],
 ];
 
@@ -52,7 +52,7 @@ const FLOW: Cell[] = [
     'Left without treatment',
     ['leftWithoutTreatment', 'leftWithoutBeingSeen'],
     '',
-    value => (value ? 'warn' : 'good'),
+    value => (value ? 'warn' : 'default'),
   ],
   ['Died', ['died', 'deceased']],
   ['Still there', ['stillThere', 'active']],
@@ -61,7 +61,7 @@ const FLOW: Cell[] = [
 
 const TRANSFERS: Cell[] = [
   ['Moves asked for', ['total']],
-  ['Not decided', ['pending'], '', value => (value ? 'warn' : 'good')],
+  ['Not decided', ['pending'], '', value => (value ? 'warn' : 'default')],
   ['Done', ['done']],
   ['Refused', ['rejected', 'declined']],
 ];

@@ -21,15 +21,11 @@ import { NOW_EVERY } from './sections';
 import { numberOf } from './trendRows';
 import { useExport } from './useExport';
 
-type Rate = [label: string, name: string, toneOf?: (value: number) => ReportTone];
-const above =
-  (limit: number, tone: ReportTone) =>
-  (value: number): ReportTone =>
-    value > limit ? tone : 'default';
+type Rate = [label: string, name: string, limit?: number, beyond?: ReportTone];
 
 const DELIVERIES: readonly Rate[] = [
-  ['Caesarean rate', 'caesareanRate', above(35, 'warn')],
-  ['Postpartum haemorrhage', 'pphRate', above(10, 'alert')],
+  ['Caesarean rate', 'caesareanRate', 35, 'warn'],
+  ['Postpartum haemorrhage', 'pphRate', 10, 'alert'],
   ['Stillbirth rate', 'stillbirthRate'],
   ['Low birth weight', 'lowBirthWeightRate'],
   ['3rd/4th degree tear', 'severePerinealTearRate'],
@@ -42,21 +38,23 @@ const ANTENATAL: readonly Rate[] = [
   ['HIV tested', 'hivTestingRate'],
   ['VDRL tested', 'vdrlTestingRate'],
   ['Tetanus protected', 'tetanusProtectionRate'],
-  ['Anaemic (Hb < 11)', 'anaemiaRate', above(40, 'warn')],
+  ['Anaemic (Hb < 11)', 'anaemiaRate', 40, 'warn'],
   ['Preterm', 'pretermRate'],
   ['Referred in', 'referredInRate'],
 ];
 
 function Rates({ of, rates }: { of: Fields; rates: readonly Rate[] }) {
-  return rates.map(([label, name, toneOf]) => {
+  return rates.map(([label, name, limit = Number.POSITIVE_INFINITY, beyond]) => {
     const value = numberOf(of, name);
+    const isAbove = value !== null && value > limit;
     return (
       <AnalyticsKpiTile
         key={label}
         label={label}
         value={value ?? '—'}
         unit={value === null ? undefined : '%'}
-        tone={value === null ? undefined : toneOf?.(value)}
+        tone={isAbove ? beyond : undefined}
+        state={isAbove ? `Above ${limit} %` : undefined}
       />
     );
   });

@@ -40,15 +40,7 @@ export function RegistryTab({ period }: ReportTabProps) {
 
 function Births({ period }: ReportTabProps) {
   const births = useSeries('births', query => registryService.getBirthsDailySeries(query), period);
-  return (
-    <Series
-      title="Births"
-      what="born in this period"
-      colour={CHART_THEME.positive}
-      section={births}
-      period={period}
-    />
-  );
+  return <Series title="Births" what="born in this period" section={births} period={period} />;
 }
 
 function Deaths({ period }: ReportTabProps) {
@@ -65,7 +57,6 @@ function Deaths({ period }: ReportTabProps) {
         <Series
           title="Deaths"
           what="died in this period and are registered"
-          colour={CHART_THEME.alert}
           section={deaths}
           period={period}
           actions={[
@@ -92,13 +83,12 @@ function Deaths({ period }: ReportTabProps) {
 interface SeriesProps {
   title: string;
   what: string;
-  colour: string;
   section: ReturnType<typeof useSeries>;
   period: ReportTabProps['period'];
   actions?: { label: string; disabled: boolean; onClick: () => void }[];
 }
 
-function Series({ title, what, colour, section, period: { from, to }, actions }: SeriesProps) {
+function Series({ title, what, section, period: { from, to }, actions }: SeriesProps) {
   const rowsOf = (points: readonly Fields[]) => buildDailySeries(points, from, to);
   const total = section.data && rowsOf(section.data).reduce((sum, { value }) => sum + value, 0);
   return (
@@ -110,7 +100,7 @@ function Series({ title, what, colour, section, period: { from, to }, actions }:
       columns={[...columns]}
       actions={actions}
     >
-      {rows => <RegistrySeriesChart data={rows} colour={colour} />}
+      {rows => <RegistrySeriesChart data={rows} colour={CHART_THEME.primary} />}
     </AnalyticsChartCard>
   );
 }

@@ -149,7 +149,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
                 { value: 'shift', label: 'On shift', count: onShift },
                 // Why somebody is away concerns whoever plans the shifts.
                 ...(answers
-                  ? [{ value: 'requests' as const, label: 'Requests', count: pending, color: 'critical' }]
+                  ? [{ value: 'requests' as const, label: 'Requests', count: pending, color: 'warning' }]
                   : []),
               ]}
             />

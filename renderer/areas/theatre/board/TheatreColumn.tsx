@@ -57,10 +57,12 @@ const BoardCaseRow = ({ of, now, onOpen }: OfCase) => {
       <span className="td-at">
         <b>{formatClock(of.scheduledStart)}</b>
         {!isToday(of.scheduledStart) && <small>{formatDay(of.scheduledStart, 'short')}</small>}
-        {of.isEmergency && <EmergencyMark />}
         <small>{late ?? BOOKING_STATES.label(of.status)}</small>
       </span>
-      <strong>{of.patientNameSnapshot || '--'}</strong>
+      <strong>
+        {of.isEmergency && <EmergencyMark />}
+        {of.patientNameSnapshot || '--'}
+      </strong>
       <NotAlone of={of} />
       <OperationName of={of.procedureNameSnapshot || '--'} />
       {blockerTexts(of).map(text => (

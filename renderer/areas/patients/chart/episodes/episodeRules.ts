@@ -10,7 +10,7 @@ import { parseFlexibleDate } from '../../services/recordDates';
 export const admissionStatus = vocabulary({
   pending: ['Pending'],
   active: ['Admitted'],
-  admitted: ['Admitted', 'good'],
+  admitted: ['Admitted'],
   transferred: ['Transferred', 'info'],
   discharged: ['Discharged'],
   cancelled: ['Cancelled'],

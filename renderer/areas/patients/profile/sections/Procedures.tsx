@@ -7,6 +7,7 @@ import { asText, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -14,13 +15,6 @@ import { keyOf } from '../../shared/cards/cardVocabulary';
 import { OpenCounts } from '../../shared/cards/OpenCounts';
 import { PatientView } from '../../shared/patientParts';
 import { loadOperations } from '../../shared/record/recordReads';
-
-const COLORS: Record<string, string> = {
-  completed: 'green',
-  in_progress: 'blue',
-  cancelled: 'red',
-  aborted: 'red',
-};
 
 /** "05 Mar 2026 · 02:30 PM" */
 function startText(value: unknown): string {
@@ -37,7 +31,7 @@ const names = (people: TheatreBooking['nursingStaff']) =>
 /** One operation: when, where, by whom and how it went. */
 export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; onReport: () => void }) {
   const status = keyOf(booking.status);
-  const color = COLORS[status] ?? 'yellow';
+  const color = usualColor(status) ?? 'warning';
   const { start, minutes } = timesOf(booking);
   const details = [startText(start), booking.theatreName, minutes && `${minutes} min`];
   const team: [string, string | undefined][] = [

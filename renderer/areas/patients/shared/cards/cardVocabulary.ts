@@ -1,5 +1,6 @@
 import { asText } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
+import { usualColor } from '#ui/badges/usualColors';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const immunizationStatus = vocabulary({
@@ -9,18 +10,9 @@ export const immunizationStatus = vocabulary({
   contraindicated: ['Contraindicated', 'critical'],
 });
 
-const IMAGING_COLORS: Record<string, string> = {
-  reported: 'good',
-  dispatched: 'good',
-  cancelled: 'critical',
-  completed: 'info',
-  in_progress: 'info',
-};
-const LAB_COLORS: Record<string, string> = { completed: 'good', pending: 'warning' };
-
 export const keyOf = (status: unknown): string => asText(status).trim().toLowerCase().replaceAll('-', '_');
 
 export const firstRaised = (text: unknown): string => capital(asText(text));
 
-export const imagingColor = (status: unknown): string => IMAGING_COLORS[keyOf(status)] ?? 'warning';
-export const labColor = (status: unknown): string => LAB_COLORS[keyOf(status)] ?? 'info';
+export const imagingColor = (status: unknown): string => usualColor(asText(status)) ?? 'warning';
+export const labColor = (status: unknown): string => usualColor(asText(status)) ?? 'info';

@@ -2,8 +2,10 @@ import { isCriticalFlag, type LabResult } from '#areas/laboratory/services/labRe
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { wordedDose, wordedRhythm } from '#core/clinical/medicineFacts';
 import { unparted } from '#core/display/measures';
+import { formatDateTime } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { CellLines } from '#ui/table/CellLines';
 import { dayColumn, momentColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { PatientVisit } from '../../services/patientVisit';
@@ -17,12 +19,34 @@ const TYPES = { IPD: 'Admission', OPD: 'Outpatient', ED: 'Emergency' } as const;
 const statusTag = (status: unknown) =>
   status ? <Tag color={keyOf(status) === 'active' ? 'good' : 'neutral'}>{inCapitals(status)}</Tag> : '—';
 
+/** Two facts to a column: beside the rest of a record there is no room for seven. */
 export const visitColumns: Column<PatientVisit>[] = [
-  momentColumn('date', 'Date', ({ at }) => at),
-  { id: 'type', title: 'Type', value: ({ type }) => TYPES[type] },
-  { id: 'department', title: 'Department', value: visit => visit.department },
-  { id: 'diagnosis', title: 'Diagnosis', value: ({ diagnosis, reason }) => diagnosis || reason },
-  { id: 'doctor', title: 'Doctor', value: visit => visit.doctorName },
+  {
+    ...momentColumn('date', 'Date', ({ at }: PatientVisit) => at),
+    cell: ({ at, type }) => (
+      <CellLines>
+        {formatDateTime(at, 'short')}
+        <small>{TYPES[type]}</small>
+      </CellLines>
+    ),
+  },
+  {
+    id: 'diagnosis',
+    title: 'Diagnosis',
+    value: ({ diagnosis, reason }) => diagnosis || reason,
+    whole: true,
+  },
+  {
+    id: 'department',
+    title: 'Department and doctor',
+    value: visit => visit.department,
+    cell: ({ department, doctorName }) => (
+      <CellLines>
+        {department || '—'}
+        <small>{doctorName}</small>
+      </CellLines>
+    ),
+  },
   { id: 'status', title: 'Status', value: ({ status }) => status, cell: ({ status }) => statusTag(status) },
 ];
 
@@ -36,10 +60,10 @@ export const medicineColumns = (safety: MedicineSafety): Column<MedicationOrder>
     title: 'Medicine',
     value: order => order.medicationName,
     cell: order => (
-      <>
+      <CellLines>
         {unparted(order.medicationName)}
         <MedicineNotes orders={[order]} safety={safety} />
-      </>
+      </CellLines>
     ),
   },
   { id: 'dose', title: 'Dose', value: doseText },

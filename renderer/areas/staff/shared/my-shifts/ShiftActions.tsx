@@ -86,8 +86,8 @@ export function ShiftActions(props: ShiftActionsProps) {
     });
   return (
     <Group gap="xs" justify="flex-end">
-      {clockOutAt && <Tag color="good">Done · out {shiftClock(shift, clockOutAt)}</Tag>}
-      {clockInAt && !clockOutAt && <Tag color="info">On shift since {shiftClock(shift, clockInAt)}</Tag>}
+      {clockOutAt && <Tag color="neutral">Done · out {shiftClock(shift, clockOutAt)}</Tag>}
+      {clockInAt && !clockOutAt && <Tag color="good">On shift since {shiftClock(shift, clockInAt)}</Tag>}
       {shift.attendance?.status === 'no_show' && <Tag color="urgent">Recorded as not attended</Tag>}
       {canClockIn && (
         <Button size="xs" disabled={isBusy} onClick={() => clock.clockIn(shift)}>
