@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import { needBoard } from './boardRecords';
 import './boards.css';
@@ -30,9 +31,11 @@ export function BoardFrame({ title, note, isPageTitle, load, choice, children }:
     <section className="ab" aria-label={title}>
       {!isPageTitle && <h2>{title}</h2>}
       <p>{note}</p>
-      <Loaded from={board} failed="The board could not be loaded.">
-        {children}
-      </Loaded>
+      <NoticeRoom name={title} awaited={board.loading}>
+        <Loaded from={board} failed="The board could not be loaded.">
+          {children}
+        </Loaded>
+      </NoticeRoom>
     </section>
   );
 }
