@@ -1,4 +1,4 @@
-import { Button, Text } from '@mantine/core';
+import { Button, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { formatDateTime, today } from '#core/kit/dates';
@@ -133,7 +133,7 @@ function MatchStep({ unit, isOver, issue, onCrossmatch }: MatchStepProps) {
   );
   if (!isOver && state === 'reserved') {
     return (
-      <>
+      <Stack gap={6}>
         {isCrossmatchOld(unit) && crossmatch}
         <Button
           size="xs"
@@ -143,7 +143,7 @@ function MatchStep({ unit, isOver, issue, onCrossmatch }: MatchStepProps) {
         >
           Issue Unit
         </Button>
-      </>
+      </Stack>
     );
   }
   if (!isOver && state === 'available') return crossmatch;
