@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { labOrderOf } from '../services/labOrder';
 import { labSampleOf } from '../services/labSample';
-import { findSample, fitsSamples, needsSample, takesResults, toSampleRow, toWaitingRow } from './sampleRules';
+import {
+  canBeRejected,
+  findSample,
+  fitsSamples,
+  needsSample,
+  takesResults,
+  toSampleRow,
+  toWaitingRow,
+} from './sampleRules';
 
 const request = (id: string, more: object = {}): Fields => ({
   id,
@@ -38,11 +46,11 @@ test('the code on a tube gives that sample', () => {
 });
 
 test('each row offers what its state allows', () => {
-  expect(rows.map(row => [needsSample(row), takesResults(row)])).toEqual([
-    [true, false],
-    [true, false],
-    [false, true],
-    [false, false],
+  expect(rows.map(row => [needsSample(row), takesResults(row), canBeRejected(row)])).toEqual([
+    [true, false, false],
+    [true, false, false],
+    [false, true, true],
+    [false, false, true],
   ]);
   // Taken without a connection: the server still has it among those that wait.
   const unsent = waiting('5', { status: 'sample_collected', _isLocal: true });

@@ -128,6 +128,8 @@ export const isCompleted = (row: SampleRow): boolean => statusOf(row) === 'compl
 /** What was found can be put right until it has left the laboratory. */
 export const takesCorrection = (row: SampleRow): boolean =>
   !row.isWaiting && !row.isUnsent && isCompleted(row) && !row.requestDispatchedAt;
+/** That two tubes were mixed up shows only once both are measured. */
+export const canBeRejected = (row: SampleRow): boolean => takesResults(row) || takesCorrection(row);
 
 const DAYS: Record<string, number> = { daily: 1, weekly: 7, monthly: 30 };
 

@@ -11,7 +11,7 @@ import { labPatientName } from '../shared/requests/LabPatientCell';
 import { labPatientInWords } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { SPECIMEN_CONDITIONS } from '../shared/samples/specimenChoices';
-import { type SampleRow, takesResults } from './sampleRules';
+import { canBeRejected, type SampleRow, takesCorrection, takesResults } from './sampleRules';
 
 export const aboutSample = ({ whose, testLabel, barcode }: SampleRow): string =>
   [labPatientInWords(whose), testLabel, barcode].filter(Boolean).join(' · ');
@@ -21,9 +21,12 @@ const step = statusActionOf<SampleRow>();
 const rejectStep = step({
   label: 'Reject',
   tone: 'critical',
-  when: takesResults,
+  when: canBeRejected,
   title: 'Reject specimen for recollection',
-  warn: () => 'This sample is given up, and another one has to be taken from the patient.',
+  warn: row =>
+    takesCorrection(row)
+      ? 'What was found in this sample is taken back, and another one has to be taken from the patient.'
+      : 'This sample is given up, and another one has to be taken from the patient.',
   ask: {
     condition: {
       kind: 'choice',
