@@ -395,7 +395,7 @@ test('patients show their doctor by the name of now, and nobody once the doctor 
   const staff = await world.records('ehr', 'staff');
   const doctor = staff.find(
     each =>
-      each.username !== 'doctor' &&
+      !['doctor', 'twostep'].includes(String(each.username)) &&
       stays.some(stay => stay.doctorId === each.userId && stay.status === 'active' && stay.type === 'IPD'),
   )!;
   const namesAtBeds = async () =>
@@ -405,6 +405,9 @@ test('patients show their doctor by the name of now, and nobody once the doctor 
   const married = { firstName: 'Ruth', lastName: 'Kila' };
   expect((await ask('admin', 'PUT', `/staff/${doctor._id}`, married)).status).toBe(200);
   expect(new Set(await namesAtBeds())).toEqual(new Set(['Ruth Kila']));
+  tokens.married = (await world.signIn(String(doctor.username))).token;
+  expect((await ask('married', 'PATCH', '/settings/profile', { lastName: 'Toua' })).status).toBe(200);
+  expect(new Set(await namesAtBeds())).toEqual(new Set(['Ruth Toua']));
   expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
   expect(await namesAtBeds()).toEqual([]);
 });
