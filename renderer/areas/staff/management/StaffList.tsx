@@ -31,6 +31,8 @@ interface ListedPerson {
   _id: string;
   person: StaffMember;
   row?: OnShiftRow;
+  /** The roster of today has been read: before, nobody can be called off duty. */
+  isKnown: boolean;
   isByHours: boolean;
   licence?: Licence;
 }
@@ -42,7 +44,8 @@ const span = (from: string, to: string) =>
     .join(' – ');
 
 /** Where somebody is today: by the roster, and where that says nothing by their usual hours. */
-function todayText({ person, row, isByHours }: ListedPerson): string {
+function todayText({ person, row, isKnown, isByHours }: ListedPerson): string {
+  if (!isKnown) return '';
   if (row && !isByHours) {
     if (row.status === 'on_leave') return row.until ? `On leave until ${formatDay(row.until)}` : 'On leave';
     return span(row.startTime, row.endTime);
@@ -94,6 +97,7 @@ const columns: Column<ListedPerson>[] = [
     title: 'Today',
     value: of => todayText(of),
     cell: of => <Today of={of} />,
+    width: 300,
   },
   {
     id: 'licence',
@@ -148,6 +152,7 @@ const listed = (people: readonly StaffMember[], presence: Presence | undefined):
     _id: person._id,
     person,
     row: rows.get(person._id) ?? rows.get(person.userId),
+    isKnown: presence !== undefined,
     isByHours: presence?.isByHours ?? false,
     licence: licenceOf(person),
   }));
