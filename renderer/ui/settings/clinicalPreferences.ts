@@ -1,6 +1,8 @@
+import { keptItem } from '#core/cache/keptItem';
 import { applyDisplayPreferences } from '#core/display/preferences';
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, recordOf } from '#core/kit/answers';
+import { getSessionOwner } from '#core/session/sessionUser';
 
 export interface ClinicalPreferences {
   heightWeight: string;
@@ -49,11 +51,21 @@ export function withDefaults(stored: Fields): ClinicalPreferences & Fields {
   return { ...defaults, ...Object.fromEntries(known) } as ClinicalPreferences & Fields;
 }
 
+const lastChoice = () => keptItem(`velto_units_${getSessionOwner()}`, recordOf);
+
+/** As this person saw values here last: no number turns into another one under their eyes once the server answers. */
+export function applyLastChoice(): void {
+  const last = lastChoice().read();
+  if (last) applyDisplayPreferences(withDefaults(last));
+}
+
 function read(answer: unknown): Fields {
   const record = recordOf(answer);
   if (!record) throw new Error('Failed to load preferences.');
   // Every screen writes its values this way from now on.
-  applyDisplayPreferences(withDefaults(record));
+  const chosen = withDefaults(record);
+  applyDisplayPreferences(chosen);
+  lastChoice().write(chosen);
   return record;
 }
 

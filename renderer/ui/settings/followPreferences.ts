@@ -1,6 +1,6 @@
 import { listen } from '#core/events/windowEvents';
 import { getSessionScope } from '#core/session/sessionKeys';
-import { getClinicalPreferences } from './clinicalPreferences';
+import { applyLastChoice, getClinicalPreferences } from './clinicalPreferences';
 
 /** Pages whose session belongs to another server: the health-record server knows nobody there. */
 const ELSEWHERE = ['laboratory', 'surveillance'];
@@ -18,6 +18,7 @@ listen('velto:logout', () => {
 export function followPreferences(): void {
   if (known || performance.now() - askedAt < AGAIN || ELSEWHERE.includes(getSessionScope())) return;
   askedAt = performance.now();
+  applyLastChoice();
   getClinicalPreferences().then(
     () => {
       known = true;

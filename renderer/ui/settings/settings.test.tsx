@@ -2,9 +2,11 @@ import { useState } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { applyDisplayPreferences, displayPreferences } from '#core/display/preferences';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '../theme/VeltoProvider';
+import { applyLastChoice, getClinicalPreferences } from './clinicalPreferences';
 import { SettingsTabs } from './SettingsTabs';
 import { UnitsFormatsPanel } from './UnitsFormatsPanel';
 import { type OnBar, useSettingsBar } from './useSettingsBar';
@@ -89,4 +91,11 @@ test('preferences that could not be loaded cannot be overwritten by the defaults
   await button('Try again').click();
   await expect.element(choice('°F')).toBeChecked();
   await expect.element(choice('°F')).toBeEnabled();
+});
+
+test('a page opens in the units in which its reader saw the last one', async () => {
+  await getClinicalPreferences();
+  applyDisplayPreferences({});
+  applyLastChoice();
+  expect(displayPreferences()).toMatchObject({ temperature: 'F', bloodGlucose: 'mmol/L' });
 });
