@@ -38,8 +38,13 @@ export interface AskingAction<Rec, Ask extends Questions = Questions> extends Ac
 
 /** A step with a dialog of its own. */
 interface OwnDialogAction<Rec> extends ActionLook<Rec> {
-  /** `reload` is for its form, so that it closes on the new state. */
-  dialog(record: Rec, onClose: () => void, reload: ActionOptions<unknown>['reload']): ReactNode;
+  /** `reload` is for its form, so that it closes on the new state; `present` is the record as others have left it since. */
+  dialog(
+    record: Rec,
+    onClose: () => void,
+    reload: ActionOptions<unknown>['reload'],
+    present?: Rec,
+  ): ReactNode;
 }
 
 export type StatusAction<Rec> = AskingAction<Rec> | OwnDialogAction<Rec>;

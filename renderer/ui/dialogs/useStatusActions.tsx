@@ -38,7 +38,7 @@ export function useStatusActions<Rec>(options: StatusOptions<Rec>) {
   const dialog =
     open &&
     ('dialog' in open.action ? (
-      open.action.dialog(open.record, close, reload)
+      open.action.dialog(open.record, close, reload, now?.(open.record))
     ) : (
       <StatusDialog
         action={open.action}

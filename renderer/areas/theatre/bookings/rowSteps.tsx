@@ -2,6 +2,7 @@ import { StatusDialog } from '#ui/dialogs/StatusDialog';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { caseActions } from '../case/caseActions';
 import { useCase } from '../case/useCase';
+import { useLiveCase } from '../case/useLiveCase';
 import { type BookingStateMachine, isRequest } from '../services/bookingStates';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -22,6 +23,7 @@ interface StepProps {
 /** A list knows nothing of an operation's checks and counts: they are looked up before its question is asked. */
 function StepWithFacts({ booking, action, onClose, onDone }: StepProps) {
   const { known, checklist, counts } = useCase(booking._id, booking);
+  useLiveCase(booking._id);
   if (!known || checklist.loading || counts.loading) return null;
   const facts = { booking: known, checklist: checklist.data, counts: counts.data };
   if ('dialog' in action) return action.dialog(facts, onClose, undefined);

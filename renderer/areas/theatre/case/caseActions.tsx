@@ -114,7 +114,10 @@ export function caseActions(
   const complete: StatusAction<CaseFacts> = {
     label: STATUS_ACTION_LABELS.completed!,
     tone: 'good',
-    dialog: (facts, onClose) => <CompleteSurgeryDialog {...facts} onDone={changed} onClose={onClose} />,
+    // A swab may be missed while the surgeon already fills this in.
+    dialog: (facts, onClose, _, present = facts) => (
+      <CompleteSurgeryDialog {...present} booking={facts.booking} onDone={changed} onClose={onClose} />
+    ),
   };
   const steps: [state: string, action: StatusAction<CaseFacts>][] = [
     ['confirmed', confirm],

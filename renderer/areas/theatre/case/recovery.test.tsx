@@ -6,6 +6,7 @@ import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import { RecoverySection } from './RecoverySection';
+import { TheatreCaseRecord } from './TheatreCaseRecord';
 
 test('who has to be told of a critical value in recovery stands there until the server knows it', async () => {
   const { world, facilityId } = await startWork('doctor');
@@ -30,4 +31,25 @@ test('who has to be told of a critical value in recovery stands there until the 
   await world.heal();
   await processSyncQueue({ force: true });
   await expect.element(told).not.toBeInTheDocument();
+});
+
+test('a swab that a colleague misses is told to the surgeon who is already ending the operation', async () => {
+  const { world } = await startWork('doctor');
+  const bookings = await world.records('ehr', 'theatre-bookings');
+  const bookingId = bookings.find(each => each.status === 'in_progress')!._id;
+  await render(
+    <VeltoProvider>
+      <TheatreCaseRecord bookingId={bookingId} canManage onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Mark Completed' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Mark Completed' });
+  await expect.element(dialog.getByText('Still open')).toBeVisible();
+  await operatingTheatresService.recordCount(bookingId, {
+    countType: 'swab',
+    initialCount: 20,
+    finalCount: 19,
+    isCorrect: false,
+  });
+  await expect.element(dialog.getByText(/Swab: \d+ missing/)).toBeVisible();
 });
