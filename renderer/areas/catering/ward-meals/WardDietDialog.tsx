@@ -1,4 +1,4 @@
-import { Alert, Checkbox, Select, TextInput } from '@mantine/core';
+import { Alert, Checkbox, Select, Stack, TextInput } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import { formatOpsDateShort, formatOpsDay, formatOpsTime, otherClockNote } from '#core/display/facilityTime';
@@ -10,6 +10,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { FactList } from '#ui/page/FactList';
+import { PatientWarningTags } from '#ui/people/PatientWarningTags';
 import type { WardBedLine, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { pausesFast } from '../services/fasting';
@@ -65,7 +66,8 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
     onDone: onClose,
   });
   const prompt = usePrompt();
-  const known = usePatientAllergies({ _id: patientId, allergies });
+  const person = { _id: patientId, mrn, allergies };
+  const known = usePatientAllergies(person);
   const { diet, fasting, from, until } = draft.values;
   const isPaused = fasting && pausesFast(line, from);
   const begins = from ? `${formatOpsDateShort(from)} ${from.slice(11)}` : 'now';
@@ -80,14 +82,18 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
       submit={late ? 'Send to catering' : 'Save'}
       onClose={onClose}
     >
-      <FactList
-        facts={[
-          ['Bed', [bedLabel, ward.name].filter(Boolean).join(', ')],
-          ['ID', mrn],
-          ['Allergies', allergiesInWords(known.allergies)],
-          ['Theatre', booked],
-        ]}
-      />
+      <Stack gap="xs">
+        {/* Whoever has too little sugar must not be told to fast unseen. */}
+        <PatientWarningTags patient={person} />
+        <FactList
+          facts={[
+            ['Bed', [bedLabel, ward.name].filter(Boolean).join(', ')],
+            ['ID', mrn],
+            ['Allergies', allergiesInWords(known.allergies)],
+            ['Theatre', booked],
+          ]}
+        />
+      </Stack>
       <div className="ml-fields">
         <div>
           <div className="ml-label">Diet</div>
