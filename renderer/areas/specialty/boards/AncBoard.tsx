@@ -205,7 +205,7 @@ export function AncBoard({ departmentId, officerId, onSelect }: SpecialtyRegiste
                 onFilter={setRisk}
                 tiles={[
                   { label: 'Active pregnancies', value: count('activePregnancies') },
-                  { label: 'High risk', value: count('highRisk'), color: 'critical', filter: 'high' },
+                  { label: 'High risk', value: count('highRisk'), color: 'urgent', filter: 'high' },
                   { label: 'ANC overdue', value: count('ancOverdue'), color: 'critical', filter: 'overdue' },
                   { label: 'Due in 2 weeks', value: count('dueInTwoWeeks') },
                   { label: 'Post-term', value: count('postTerm'), color: 'warning' },

@@ -86,9 +86,7 @@ const columnsFor = (isNurse: boolean, staff: readonly object[]): Column<Deceased
     value: death => death.causeText,
     cell: death => (
       <CellLines>
-        <span className="de-chain" title={death.causeText}>
-          {death.causeText || 'Not recorded'}
-        </span>
+        <span>{death.causeText || 'Not recorded'}</span>
         <small>{death.manner || 'Manner not recorded'}</small>
       </CellLines>
     ),

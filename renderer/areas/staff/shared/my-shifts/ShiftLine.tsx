@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
-import { DEFAULT_SHIFT_COLOUR, dateLabel } from './shiftRules';
+import { dateLabel } from './shiftRules';
 import './my-shifts.css';
 
 interface ShiftLineProps {
   day: string;
   /** "Night 22:00–06:00" */
   shift: string;
+  /** Of its kind of shift, as in the calendar; without one there is no bar. */
   colour?: string;
   /** Who asks, what it means. */
   under?: ReactNode;
@@ -17,7 +18,7 @@ interface ShiftLineProps {
 
 /** One shift of a short list: when, which, and what can be done about it. */
 export function ShiftLine(props: ShiftLineProps) {
-  const { day, shift, colour = DEFAULT_SHIFT_COLOUR, under, marked, onShowDay, children } = props;
+  const { day, shift, colour = 'transparent', under, marked, onShowDay, children } = props;
   const date = dateLabel(day);
   return (
     <li className="mys-line" data-marked={marked || undefined} style={{ borderLeftColor: colour }}>

@@ -37,7 +37,7 @@ const CLOCK_OPENS = 2 * HOUR;
 /** Further ahead, nobody counts the hours. */
 const COUNTED_DOWN = 48 * HOUR;
 
-export const DEFAULT_SHIFT_COLOUR = '#0EA5E9';
+const DEFAULT_SHIFT_COLOUR = '#0EA5E9';
 const UNIT_WORDS: Record<string, string> = { theatre: 'Theatre', department: 'Department' };
 
 export const shiftName = ({ shiftDefinition }: NamedShift, fallback = 'Shift'): string =>
