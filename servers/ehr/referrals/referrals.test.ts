@@ -83,6 +83,26 @@ test('an emergency that goes to another department keeps its journey and its bed
   expect(open.map(each => each._id)).toEqual(['apart']);
 });
 
+test('an emergency that was sent a minute ago stands above follow-ups that are days late', async () => {
+  const world = await openWorld();
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token, facilityId } = await world.signIn('admin');
+  const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const coming = { referredToFacility: facilityId, referredFromFacility: 'hilltop', status: 'sent' };
+  await world.put('ehr', 'referrals', [
+    { ...coming, _id: 'new', priority: 'routine', sentAt: ago(0) },
+    { ...coming, _id: 'late', priority: 'routine', sentAt: ago(60_000) },
+    { ...coming, _id: 'emergency', priority: 'emergency', sentAt: ago(1) },
+  ]);
+  const response = await fetch(`${world.settings.apiBaseUrl}/referrals/inbox`, {
+    headers: { authorization: `Bearer ${token}` },
+  });
+  const { data } = (await response.json()) as { data: Row[] };
+  expect(data.map(each => each._id)).toEqual(['emergency', 'late', 'new']);
+});
+
 test('what clinicians share more of a referral that is on its way waits for an Admin, who need not read it', async () => {
   const world = await openWorld({ sample: true });
   onTestFinished(async () => {

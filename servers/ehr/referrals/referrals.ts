@@ -107,12 +107,16 @@ function listBox(call: Call, box: Box) {
     .filter(row => !channel || (channel === 'external') === (row.channel === 'external'))
     .filter(row => !pathway || row.pathway === pathway);
   const late = new Set(rows.filter(row => deadlinesOf(row).overdue));
+  // Whom nobody has answered for is on the way already; late follow-ups must not push them down.
+  const isEmergency = (row: StoredReferral) =>
+    row.priority === 'emergency' && UNDECIDED.includes(String(row.status));
+  const urgency = (row: StoredReferral) => Number(isEmergency(row)) * 2 + Number(late.has(row));
   const shown = rows
     .filter(isWanted)
     .filter(row => !priority || row.priority === priority)
     .filter(row => !text || matches(row))
     // Who waits too long was sent long ago, and would stand on the last page.
-    .sort((a, b) => Number(late.has(b)) - Number(late.has(a)));
+    .sort((a, b) => urgency(b) - urgency(a));
   const summary = summaryOf(
     rows.map(row => ({ ...row, ...deadlinesOf(row) })),
     box,
