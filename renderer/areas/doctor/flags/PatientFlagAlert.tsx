@@ -15,6 +15,8 @@ interface PatientFlagAlertProps {
   onReviewed: (flag: PatientFlag) => void;
   onLater: (flag: PatientFlag) => void;
   busy?: boolean;
+  /** A press now was meant for what stood here before. */
+  justCame?: boolean;
   /** Why the last answer did not reach the server. */
   error?: string;
 }
@@ -35,12 +37,27 @@ function PlaceOf({ patientId }: { patientId: string }) {
 
 /** A nurse asks for a doctor: it stands above everything until somebody has answered. */
 export function PatientFlagAlert(props: PatientFlagAlertProps) {
-  const { flag, index = 0, total = 1, onOpenPatient, onReviewed, onLater, busy = false, error } = props;
+  const {
+    flag,
+    index = 0,
+    total = 1,
+    onOpenPatient,
+    onReviewed,
+    onLater,
+    busy = false,
+    justCame,
+    error,
+  } = props;
   const id = useId();
   if (!flag) return null;
   const sender = flag.flaggedByName || 'A colleague';
   const position = formatPagerPosition(index, total);
   const about = [known(flag.patientMrn), known(flag.encounterType)].filter(Boolean).join(' · ');
+  const press = (answer: (flag: PatientFlag) => void) => ({
+    disabled: busy,
+    'aria-disabled': justCame || undefined,
+    onClick: () => !justCame && answer(flag),
+  });
   const reason = flag.reason || flag.message || 'No reason was recorded. Contact the nurse who sent this.';
   return (
     <Portal>
@@ -87,14 +104,14 @@ export function PatientFlagAlert(props: PatientFlagAlertProps) {
               </Text>
             )}
             <footer>
-              <Button variant="default" disabled={busy} onClick={() => onLater(flag)}>
+              <Button variant="default" {...press(onLater)}>
                 Later
               </Button>
-              <Button variant="default" disabled={busy} onClick={() => onReviewed(flag)}>
+              <Button variant="default" {...press(onReviewed)}>
                 Mark reviewed
               </Button>
               {flag.patientId && (
-                <Button disabled={busy} data-autofocus onClick={() => onOpenPatient(flag)}>
+                <Button data-autofocus {...press(onOpenPatient)}>
                   Open patient chart
                 </Button>
               )}

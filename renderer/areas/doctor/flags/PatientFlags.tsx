@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { PatientFlag } from '#areas/nursing/services/patientFlags';
 import { idOf } from '#core/kit/answers';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import type { AboveViewsProps } from '#ui/shell/areaViews';
 import { PatientFlagAlert } from './PatientFlagAlert';
@@ -9,6 +10,7 @@ import { usePatientFlagQueue } from './usePatientFlagQueue';
 /** Shows a doctor, whatever they are doing, whom a nurse wants them to see. */
 export function PatientFlags({ user, onNavigate }: AboveViewsProps) {
   const flags = usePatientFlagQueue(idOf(user));
+  const justCame = useJustChanged(flags.current?.id ?? '');
   const [isLeaving, setLeaving] = useState(false);
 
   const openChart = async (flag: PatientFlag) => {
@@ -26,6 +28,7 @@ export function PatientFlags({ user, onNavigate }: AboveViewsProps) {
       index={flags.index}
       total={flags.total}
       busy={flags.busy}
+      justCame={justCame}
       error={flags.error}
       onOpenPatient={flag => void openChart(flag)}
       onReviewed={flag => void flags.markReviewed(flag)}

@@ -26,7 +26,7 @@ export function usePatientFlagQueue(
 ) {
   const [dismissed, setDismissed] = useState(() => ({ userId, ids: getDismissedPatientFlagIds(userId) }));
   const ids = dismissed.userId === userId ? dismissed.ids : getDismissedPatientFlagIds(userId);
-  const [asked, setAsked] = useState(0);
+  const [shownId, setShownId] = useState<string>();
   const notifications = useLoaded({
     choice: [userId],
     when: enabled && userId !== '',
@@ -49,12 +49,15 @@ export function usePatientFlagQueue(
     const all = [...(older.data ?? []), ...(notifications.data ?? [])];
     return activePatientFlags([...new Map(all.map(each => [idOf(each), each])).values()], ids);
   }, [older.data, notifications.data, ids]);
-  const index = Math.max(0, Math.min(asked, queue.length - 1));
+  // Whoever is read about stays until they are answered for: a press must not meet the one who has come since.
+  const index = Math.max(
+    0,
+    queue.findIndex(({ id }) => id === shownId),
+  );
+  const current = queue[index];
+  if (current?.id !== shownId) setShownId(current?.id);
 
-  const hide = (flag: PatientFlag) => {
-    setDismissed({ userId, ids: dismissPatientFlag(userId, flag.id) });
-    setAsked(0);
-  };
+  const hide = (flag: PatientFlag) => setDismissed({ userId, ids: dismissPatientFlag(userId, flag.id) });
   // Hidden only once the server has it: a refused answer must leave the flag where it is seen.
   const reviewed = useAction(
     async (flag: PatientFlag, isActioned: boolean) => {
@@ -71,13 +74,13 @@ export function usePatientFlagQueue(
 
   return {
     /** The flag to show. */
-    current: queue[index],
+    current,
     queue,
     index,
     total: queue.length,
     busy: reviewed.busy,
     error: reviewed.error,
-    next: () => setAsked(index + 1),
+    next: () => setShownId((queue[index + 1] ?? current)?.id),
     /** Puts it off here; the notification stays unread. */
     dismiss: hide,
     /** Dealt with, everywhere. */

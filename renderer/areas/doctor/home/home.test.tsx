@@ -9,6 +9,7 @@ import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { PatientFlags } from '../flags/PatientFlags';
+import { usePatientFlagQueue } from '../flags/usePatientFlagQueue';
 import type { DoctorPatient } from '../services/worklistRow';
 import { DoctorHomePage } from './DoctorHomePage';
 import { IdentifyPatientDialog } from './IdentifyPatientDialog';
@@ -130,6 +131,28 @@ test('a flagged patient stands before everything until the answer is on the serv
   const held = await world.records('ehr', 'notifications');
   const isRead = (id: string) => held.find(({ _id }) => _id === id)?.isRead;
   expect([isRead('f1'), isRead('f2')]).toEqual([true, false]);
+});
+
+test('whoever is flagged meanwhile waits behind the patient who is being read about', async () => {
+  const flag = (_id: string, hour: number) => ({
+    _id,
+    recipientUserId: user.id,
+    createdAt: `2026-01-02T0${hour}:00:00Z`,
+    data: { kind: 'patient_flag', patientName: _id },
+  });
+  function Queue() {
+    const { current, index, total } = usePatientFlagQueue(String(user.id), { pollMs: 100 });
+    return <p>{`${current?.patientName}, ${index + 1} of ${total}`}</p>;
+  }
+  await world.put('ehr', 'notifications', [flag('Mary', 7)]);
+  await render(
+    <VeltoProvider>
+      <Queue />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('Mary, 1 of 1')).toBeVisible();
+  await world.put('ehr', 'notifications', [flag('Tom', 8)]);
+  await expect.element(page.getByText('Mary, 2 of 2')).toBeVisible();
 });
 
 test('a referral is read where it stands, and taken without leaving', async () => {
