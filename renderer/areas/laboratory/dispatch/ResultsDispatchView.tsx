@@ -9,6 +9,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -158,17 +159,29 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
     load: signal => labRequestsService.getDispatchOverview({}, signal),
     changes: ['lab-requests', 'lab-results'],
   });
+  const prompt = usePrompt();
   const dispatch = useAction(
     async (wanted: readonly DispatchRow[]) => {
-      for (const row of wanted) {
+      const nobodys = wanted.filter(({ patientLabel }) => !patientLabel);
+      const isSure =
+        nobodys.length === 0 ||
+        (await prompt.confirm({
+          title: 'Dispatch a result of nobody?',
+          message: `${nobodys.map(({ rxId }) => rxId).join(', ')}: nobody knows the patient. What was found reaches no record, and the ward may never hear of it. Find out whose it is first.`,
+          confirmLabel: 'Dispatch anyway',
+          cancelLabel: 'Keep it here',
+          danger: true,
+        }));
+      const going = isSure ? wanted : wanted.filter(({ patientLabel }) => patientLabel);
+      for (const row of going) {
         const isLocal = await send(row);
         setSent(before => new Map(before).set(row.id, { isLocal, at: Date.now() }));
       }
-      return wanted.length;
+      return going.length;
     },
     {
       reload: [register, overview],
-      done: count => (count === 1 ? 'Result dispatched' : `${count} results dispatched`),
+      done: count => ['', 'Result dispatched'][count] ?? `${count} results dispatched`,
     },
   );
   const open = useAction(async (id: string) => setReport(await labRequestsService.getReport(id)), {
