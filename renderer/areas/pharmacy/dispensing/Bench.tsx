@@ -39,6 +39,11 @@ export function Bench({ state, dispensing, steps, decisions, filters, openId, on
   // What was dispensed leaves the queue: the next one comes to its place.
   const at = found >= 0 ? found : Math.min(place.current, Math.max(0, rows.length - 1));
   const current = rows[at];
+  const currentId = current?.id;
+  useEffect(() => {
+    // Whoever stands there stays, also when somebody more urgent comes before them.
+    if (currentId && currentId !== openId) onOpen(currentId);
+  }, [currentId, openId, onOpen]);
   // The second press of a double click was meant for the prescription that has just gone.
   const justCame = useJustChanged(current?.id ?? '');
   const bench = useRef<HTMLDivElement>(null);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
@@ -106,6 +107,20 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   const register = await world.records('ehr', 'controlled-logs');
   const entry = register.find(each => each.orderId === 'o0');
   expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
+});
+
+test('whoever lies on the bench stays there when somebody more urgent comes before them', async () => {
+  await open();
+  await page.getByText('Bench', { exact: true }).click();
+  const onBench = () => document.querySelector('form.dq-card')?.getAttribute('aria-label');
+  await expect.poll(onBench).toBeTruthy();
+  const before = onBench();
+  await prescribe();
+  raise('velto:data-changed', { collections: ['orders'] });
+  await expect
+    .element(page.getByRole('region', { name: 'Queue' }).getByRole('button', { name: /RX-1\b/ }))
+    .toBeVisible();
+  expect(onBench()).toBe(before);
 });
 
 test('a code that leads to another medicine is shown, and nothing leaves the shelf before somebody says so', async () => {
