@@ -25,13 +25,25 @@ test.each([
     [['Dust'], ['Dust', 'Penicillin'], ['Dust', 'Penicillin', 'Latex']].map(allergies => ({ allergies })),
   ],
   ['known from an older record', [{ village: 'Gerehu' }, { nationalId: 'N1' }, { nationalId: 'N1' }]],
+  [
+    'known from a record of the same name and birth date',
+    [{ dateOfBirth: '1990-05-01' }, { village: 'Gerehu' }],
+  ],
 ])(
   'an allergy to a running medicine that is %s is told to its prescriber and whoever is responsible, once',
   async (_, changes) => {
     const { facilityId } = doctor;
     await world.put('ehr', 'patients', [
       { _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId },
-      { _id: 'before', nationalId: 'N1', allergies: ['Penicillin'] },
+      {
+        _id: 'before',
+        firstName: 'Ada',
+        lastName: 'Low',
+        dateOfBirth: '1990-05-01',
+        facilityId,
+        nationalId: 'N1',
+        allergies: ['Penicillin'],
+      },
     ]);
     await world.put('ehr', 'encounters', [
       { _id: 's1', patientId: 'ada', facilityId, type: 'IPD', status: 'active', doctorId: doctor.user.id },

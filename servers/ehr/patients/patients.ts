@@ -26,6 +26,7 @@ import {
   holdersOf,
   isAgeGuessed,
   isAsOld,
+  isOfOtherAge,
   namesakesOfAnyAge,
   OWN_NUMBERS,
 } from '#servers/shared/namesakes';
@@ -40,7 +41,7 @@ import { register } from '#servers/shared/referrals/steps';
 import { needRight } from '#servers/shared/rights';
 import { presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 import { awayNow } from '#servers/shared/whereNow';
-import { doseWarningsOf, warningsOf } from '../pharmacy/prescribing';
+import { allergyWarningsOfNamesakes, doseWarningsOf, warningsOf } from '../pharmacy/prescribing';
 
 /** Some digits of a passport find nobody who is registered elsewhere: whoever holds it up knows the whole number. */
 const SEARCHED_ANYWHERE = ['fullName', 'phoneNumber', ...OWN_NUMBERS];
@@ -82,15 +83,20 @@ function keepAllergies(call: Call, patientId: string, listed: unknown): string[]
   return names;
 }
 
+const TELLS_OF_ALLERGIES = ['allergies', 'firstName', 'lastName', 'dateOfBirth', ...GOVERNMENT_ID_FIELDS];
+
 interface AgainstMedicine {
   message: string;
   doctorId: unknown;
 }
 
-/** What the known allergies say against the medicines that the patient takes. */
-const allergyWarnings = (call: Call, patientId: string): AgainstMedicine[] =>
-  currentMedicinesOf(call, patientId).flatMap(order =>
-    warningsOf(call, { ...order, patientId })
+/** What the known allergies say against the medicines that the patient takes, also those of a record that may be theirs. */
+const allergyWarnings = (call: Call, patient: Patient): AgainstMedicine[] =>
+  currentMedicinesOf(call, patient._id).flatMap(order =>
+    [
+      ...warningsOf(call, { ...order, patientId: patient._id }),
+      ...allergyWarningsOfNamesakes(call, order, patient),
+    ]
       .filter(({ kind }) => kind === 'allergy')
       .map(({ message }) => ({ message: `${order.medicationName}: ${message}`, doctorId: order.doctorId })),
   );
@@ -276,7 +282,11 @@ function candidates(call: Call, wanted: Fields, { byNameAlone = false } = {}): F
     ),
   );
   if (byNameAlone) add('name', namesakesOfAnyAge(call, wanted));
-  add('phone', calledBy);
+  // A baby comes with its mother's phone. Of one first name, the year may have been typed wrong.
+  add(
+    'phone',
+    calledBy.filter(each => !isOfOtherAge(each, wanted) || isSameName(each.firstName, wanted.firstName)),
+  );
   return [...found.values()];
 }
 
@@ -576,9 +586,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const { fullName: _full, name: _name, ...named } = sent;
     const changes = withHiddenIllnesses(call, before, named);
     if (isDeceased !== undefined) changeDeath(call, _id, isDeceased === true, deceasedDate);
-    // Whoever is known by a number from now on may have allergies in the record of before.
-    const isAsked = ['allergies', ...GOVERNMENT_ID_FIELDS].some(name => name in changes);
-    const known = isAsked ? allergyWarnings(call, _id) : undefined;
+    // Whoever is known by a name or a number from now on may have allergies in the record of before.
+    const isAsked = TELLS_OF_ALLERGIES.some(name => name in changes);
+    const known = isAsked ? allergyWarnings(call, before) : undefined;
     if ('allergies' in changes) changes.allergies = keepAllergies(call, _id, changes.allergies);
     const changed = patientsOf(call).update(_id, changes);
     const { firstName, middleName, lastName } = changed;
@@ -589,7 +599,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       Boolean(changed.fullName) && (!isNamed || (!firstName && /^Baby of /.test(changed.fullName)));
     const updated = keepsName ? changed : patientsOf(call).update(_id, { fullName, name: fullName });
     if (known) {
-      const fresh = allergyWarnings(call, _id).filter(
+      const fresh = allergyWarnings(call, updated).filter(
         ({ message }) => !known.some(each => each.message === message),
       );
       tellOfMedicines(call, updated, 'Allergy to a running medicine', fresh);

@@ -175,7 +175,7 @@ function allergyWarningsOf(call: Call, order: Fields, patient: Patient): Fields[
 }
 
 /** Of one name and birth date: two people, or the older record of whoever came without papers. */
-const allergyWarningsOfNamesakes = (call: Call, order: Fields, patient: Patient): Fields[] =>
+export const allergyWarningsOfNamesakes = (call: Call, order: Fields, patient: Patient): Fields[] =>
   bornAlike(call, patient)
     .filter(each => birthDayOf(each) === birthDayOf(patient) && isPatientHere(call, each))
     .flatMap(each =>
