@@ -99,7 +99,7 @@ export const POSTMORTEM_STATUSES = vocabulary({
   pending: ['Pending', 'warning'],
   assigned: ['Assigned', 'info'],
   in_progress: ['In progress'],
-  completed: ['Awaiting review', 'urgent'],
+  completed: ['Awaiting review', 'warning'],
   reviewed: ['Reviewed', 'good'],
   finalized: ['Finalized', 'neutral'],
   cancelled: ['Cancelled', 'neutral'],

@@ -15,7 +15,7 @@ function TwoLines({ first, second }: { first: string; second: string }) {
   return (
     <span className="ap-two">
       <CutText>{first}</CutText>
-      <CutText className="ap-second">{second}</CutText>
+      <span className="ap-second ap-whole">{second}</span>
     </span>
   );
 }

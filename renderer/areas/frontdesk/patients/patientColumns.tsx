@@ -55,14 +55,18 @@ function Patient({ of: row }: { of: DirectoryRow }) {
   );
 }
 
-/** A bed stays whole where its ward's name has to be cut. */
+/** Where a long ward takes two lines, the bed's number stays in one. */
 function Place({ of: row }: { of: DirectoryRow }) {
   const [ward = '', bed] = (row.place || '—').split(' · ');
-  if (!bed) return <CutText className="pt-second">{ward}</CutText>;
   return (
     <span className="pt-place pt-second">
-      <CutText>{`${ward} ·`}</CutText>
-      <span>{bed}</span>
+      {ward}
+      {bed && (
+        <>
+          {' · '}
+          <span>{bed}</span>
+        </>
+      )}
     </span>
   );
 }
@@ -99,7 +103,7 @@ function Doctor({ of: row }: { of: DirectoryRow }) {
 const columns: Column<DirectoryRow>[] = [
   { id: 'patient', title: 'Patient', value: patientName, cell: row => <Patient of={row} /> },
   { id: 'type', title: 'Type', value: row => row.type, cell: row => <VisitKind of={row} /> },
-  { id: 'diagnosis', title: 'Diagnosis', value: row => row.primaryDiagnosis || '—' },
+  { id: 'diagnosis', title: 'Diagnosis', value: row => row.primaryDiagnosis || '—', whole: true },
   { id: 'doctor', title: 'Doctor', cell: row => <Doctor of={row} /> },
   { id: 'lastVisit', title: 'Last visit', value: lastVisitText, cell: lastVisitText },
   {

@@ -120,11 +120,7 @@ export function ScheduleTab({ mayChange }: { mayChange: boolean }) {
       />
       <span className="vx-what">
         <b>{dose.vaccineName}</b> {dose.doseNumber} <DOSE_SOURCE_LABELS.Badge of={dose.source} />
-        {dose.isEnabled && (
-          <Tag color={dose.isMandatory ? 'good' : 'neutral'}>
-            {dose.isMandatory ? 'Mandatory' : 'Optional'}
-          </Tag>
-        )}
+        {dose.isEnabled && <Tag color="neutral">{dose.isMandatory ? 'Mandatory' : 'Optional'}</Tag>}
       </span>
       <span className="vx-detail">{detailOf(dose)}</span>
       <span className="vx-detail">{linkOf(dose)}</span>
