@@ -208,7 +208,7 @@ test('a typed note survives other sections, the way back and a failed save, and 
   await button('Save note').click();
   await expect.element(page.getByRole('textbox', { name: 'New note' })).not.toBeInTheDocument();
   await expect.element(page.getByRole('heading', { name: 'Plan' }).first()).toBeVisible();
-  await expect.element(page.getByText('home tomorrow')).toBeVisible();
+  await expect.element(page.getByLabelText('Clinical notes').getByText('home tomorrow')).toBeVisible();
   const notes = await ofPatient('patient-notes', patient);
   expect(notes.filter(note => String(note.note).includes('home tomorrow'))).toHaveLength(1);
 });
