@@ -76,7 +76,7 @@ export function holdersOf(
 }
 
 /** Nobody is a mother before 12; an age that somebody guessed at a bed may be more than that beside the truth. */
-const isOfOtherAge = (one: Fields, other: Fields): boolean =>
+export const isOfOtherAge = (one: Fields, other: Fields): boolean =>
   Math.abs(yearOf(one) - yearOf(other)) >= ([one, other].some(isAgeGuessed) ? 20 : 12);
 
 /**

@@ -45,7 +45,7 @@ test('a patient of another hospital is found by a whole card, and their record h
     isActive: true,
   };
   await world.put('ehr', 'patients', [
-    { ...ada, _id: 'here', facilityId },
+    { ...ada, _id: 'here', facilityId, phoneNumber: '74091125' },
     { ...ada, _id: 'there', facilityId: 'hilltop', passportNumber: 'P7071234' },
   ]);
   const ask = async (path: string, body: object) => {
@@ -62,5 +62,9 @@ test('a patient of another hospital is found by a whole card, and their record h
   expect(await ask('there/facilities', { facilityId })).toMatchObject({
     possibleDuplicates: [{ _id: 'here', matchType: 'demographic' }],
   });
+  // A baby comes with its mother's phone; a year may have been typed wrong.
+  const calledBy = { phone: '74091125', lastName: 'Low', dateOfBirth: '2026-12-30' };
+  expect(await ask('find-duplicates', { ...calledBy, firstName: 'Baby' })).toEqual([]);
+  expect(await ask('find-duplicates', { ...calledBy, firstName: 'Ada' })).toMatchObject([{ _id: 'here' }]);
   await world.close();
 });
