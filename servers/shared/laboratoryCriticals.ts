@@ -133,19 +133,28 @@ interface SentValue {
   name: string;
   value: string;
   at: string;
+  /** Of outside providers: it was taken between `at` and then. */
+  until?: string;
   /** The laboratory's own result; outside providers have others. */
   resultId?: unknown;
 }
 
-/** What outside providers found: it stays with its order, and was taken after that. */
-export const outsideResults = (call: Call, patientId: string): (Fields & { name: string; at: string })[] =>
+interface OutsideResult extends Fields {
+  name: string;
+  at: string;
+  until: string;
+}
+
+/** What outside providers found: it was taken between its order and its result, and nobody knows more. */
+export const outsideResults = (call: Call, patientId: string): OutsideResult[] =>
   call
-    .table<{ patientId: string; items?: readonly Fields[] }>('ehr:diagnostic-orders')
+    .table<{ patientId: string; items?: readonly Fields[]; resultedAt?: unknown }>('ehr:diagnostic-orders')
     .by('patientId', patientId)
-    .flatMap(({ items = [], createdAt }) =>
-      items.flatMap(({ name, result }) => {
+    .flatMap(({ items = [], createdAt, ...order }) =>
+      items.flatMap(({ name, result, resultedAt }) => {
         const told = (result ?? {}) as Fields;
-        return told.value ? [{ ...told, name: String(name), at: String(createdAt) }] : [];
+        const until = String(resultedAt ?? order.resultedAt ?? createdAt);
+        return told.value ? [{ ...told, name: String(name), at: String(createdAt), until }] : [];
       }),
     );
 
@@ -160,10 +169,11 @@ function sentValues(call: Call, patientId: string): SentValue[] {
       at: String(row.collectedAt ?? row.resultedAt),
       resultId: row.resultId,
     }));
-  const outside = outsideResults(call, patientId).map(({ name, at, ...told }) => ({
+  const outside = outsideResults(call, patientId).map(({ name, at, until, ...told }) => ({
     name,
     value: foundText(told),
     at,
+    until,
   }));
   return [...own, ...outside];
 }
@@ -176,20 +186,30 @@ const isSound = (call: Call, { name, resultId }: Pick<SentValue, 'name' | 'resul
   !isDoubtful(call, resultId, name);
 
 /**
- * The last value of each test that was taken since then, wherever it was examined. One that may be wrong is told, as such,
- * where there is no other.
+ * The last value of each test that was taken since then, wherever it was examined; both, where nobody can tell which of them
+ * is the last. One that may be wrong is told, as such, where there is no other.
  */
 export function newestValues(call: Call, patientId: string, since: string) {
-  const all = sentValues(call, patientId).filter(({ at }) => at >= since);
+  const all = sentValues(call, patientId).filter(({ at, until = at }) => until >= since);
   const sound = all.filter(each => isSound(call, each));
   const isOnly = ({ name }: SentValue) => !sound.some(each => isSameTest(each.name, name));
   const present = [
-    ...sound.map(({ name, value, at }) => ({ name, value, at, isDoubtful: false })),
+    ...sound.map(({ name, value, at, until }) => ({ name, value, at, until, isDoubtful: false })),
     ...all
       .filter(each => !sound.includes(each) && isOnly(each))
-      .map(({ name, value, at }) => ({ name, value: `${value}, may be wrong`, at, isDoubtful: true })),
+      .map(({ name, value, at, until }) => ({
+        name,
+        value: `${value}, may be wrong`,
+        at,
+        until,
+        isDoubtful: true,
+      })),
   ];
-  return present.filter(each => !present.some(({ name, at }) => isSameTest(name, each.name) && at > each.at));
+  return present
+    .filter(
+      ({ name, at, until = at }) => !present.some(other => isSameTest(other.name, name) && other.at > until),
+    )
+    .map(({ until, ...value }) => value);
 }
 
 /** A dangerous value that somebody knows of, and that may hold as before. */

@@ -6,6 +6,8 @@ interface Measured {
   value: unknown;
   unit?: string;
   resultedAt?: string;
+  /** Of outside laboratories nobody knows more than that it was taken after this. */
+  orderedAt?: string;
   /** Its instrument has measured wrongly. */
   isDoubtful?: boolean;
 }
@@ -56,6 +58,12 @@ export function filtrationRate(creatinine: number, { ageDays, sex, heightCm }: P
   return Math.round(rate);
 }
 
+/** Where nobody can tell which of them was taken last, the worse one holds. */
+function newestOf<T extends { eGFR: number; at: string; from: string }>(found: readonly T[]): T | undefined {
+  const since = found.map(({ from }) => from).reduce((a, b) => (a > b ? a : b), '');
+  return found.filter(({ at }) => at >= since).sort((a, b) => a.eGFR - b.eGFR)[0];
+}
+
 /**
  * What the newest result of the last year says; nothing where there is none. One that may be wrong counts only where
  * there is no other.
@@ -67,21 +75,21 @@ export function kidneyFunctionIn(
 ): KidneyFunction | undefined {
   const found = results
     .filter(({ testName }) => tellsOfKidneys(testName))
-    .flatMap(({ testName, value, unit = '', resultedAt = '', isDoubtful = false }) => {
+    .flatMap(({ testName, value, unit = '', resultedAt = '', orderedAt, isDoubtful = false }) => {
       const text = String(value ?? '')
         .replace(/(?<=\d),(?=\d{3}\b)/g, '')
         .replace(/(?<=\d),(?=\d)/, '.');
       const number = Number(/\d+(?:\.\d+)?/.exec(text)?.[0]);
       const age = (now.getTime() - Date.parse(resultedAt)) / DAY;
       if (!(number > 0) || !(age < YEAR)) return [];
-      if (IS_RATE.test(testName)) return [{ eGFR: Math.round(number), at: resultedAt, isDoubtful }];
+      const taken = { at: resultedAt, from: orderedAt ?? resultedAt, isDoubtful };
+      if (IS_RATE.test(testName)) return [{ eGFR: Math.round(number), ...taken }];
       const creatinine = convertTest('creatinine', number, unit || 'µmol/L', 'µmol/L');
       const eGFR = creatinine && filtrationRate(creatinine, person);
-      return eGFR ? [{ eGFR, at: resultedAt, isDoubtful }] : [];
-    })
-    .sort((a, b) => a.at.localeCompare(b.at));
-  const newest = found.at(-1);
+      return eGFR ? [{ eGFR, ...taken }] : [];
+    });
+  const newest = newestOf(found);
   if (!newest) return undefined;
-  const { eGFR, at } = found.findLast(({ isDoubtful }) => !isDoubtful) ?? newest;
+  const { eGFR, at } = newestOf(found.filter(({ isDoubtful }) => !isDoubtful)) ?? newest;
   return newest.isDoubtful ? { eGFR, at, doubtful: newest.eGFR } : { eGFR, at };
 }

@@ -410,6 +410,12 @@ test('kidneys are reckoned from the newest creatinine of the last year, whatever
   const { eGFR } = kidneyFunctionIn([sound], person, now)!;
   expect(kidneyFunctionIn([doubted, sound], person, now)).toMatchObject({ eGFR, doubtful: 21 });
   expect(kidneyFunctionIn([doubted], person, now)).toMatchObject({ eGFR: 21, doubtful: 21 });
+  // An outside sample may have been taken before the one of here, or after it.
+  const outside = (orderedAt: string) => ({ ...wrong, orderedAt });
+  const between = of('2026-04-01', 80, 'µmol/L');
+  expect(rate(outside('2026-03-01'), between)).toBe(21);
+  expect(rate({ ...outside('2026-03-01'), value: 80 }, { ...between, value: 300 })).toBe(21);
+  expect(rate(outside('2026-03-01'), of('2026-05-02', 80, 'µmol/L'))).toBe(eGFR);
 });
 
 test('a regimen in words names its medicines', () => {

@@ -159,6 +159,10 @@ function reportOf(own: unknown, summary: unknown): string | undefined {
   return (text!.includes(whole!) ? text : [text, whole].filter(Boolean).join('\n\n')) || undefined;
 }
 
+/** A corrected value speaks of the same sample. */
+const whenResulted = (order: Order, { result, resultedAt }: Item) =>
+  resultedAt ?? (result ? order.resultedAt : now());
+
 /** Typed from paper. It takes the place of what stood there: a field that was emptied is no longer sent. */
 function enterResults(call: Call<'id'>) {
   const order = needOrder(call);
@@ -177,7 +181,7 @@ function enterResults(call: Call<'id'>) {
       verifiedBy: verifiedBy ?? nameOf(call),
     };
     askForReadBack(call, order, item, whole);
-    return { ...item, status: 'resulted', result: whole };
+    return { ...item, status: 'resulted', result: whole, resultedAt: whenResulted(order, item) };
   });
   const corrected = items.flatMap(({ id, name, result = {} }) => {
     const before = order.items.find(each => each.id === id)?.result;

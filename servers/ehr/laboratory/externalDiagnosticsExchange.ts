@@ -51,7 +51,8 @@ function link(call: Call<'id'>): Fields {
     used.add(found);
     const { value, unit, flag } = found;
     askForReadBack(call, order, item, { value, unit, flag });
-    return { ...item, status: 'resulted', result: { value, unit, flag, verifiedBy: order.providerName } };
+    const result = { value, unit, flag, verifiedBy: order.providerName };
+    return { ...item, status: 'resulted', result, resultedAt: now() };
   });
   const applied = used.size;
   const left = results.filter(result => !used.has(result));

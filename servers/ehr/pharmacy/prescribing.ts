@@ -376,14 +376,21 @@ export function bodyOf(call: Call, patient: Patient): DosedPatient {
 /** How well somebody's kidneys work, by the newest result that can be trusted. */
 export function kidneysOf(call: Call, patient: Patient): KidneyFunction | undefined {
   const outside = outsideResults(call, patient._id).map(
-    ({ name: testName, at: resultedAt, value, unit }): Fields => ({ testName, resultedAt, value, unit }),
+    ({ name: testName, at: orderedAt, until: resultedAt, value, unit }): Fields => ({
+      testName,
+      orderedAt,
+      resultedAt,
+      value,
+      unit,
+    }),
   );
   const results = [...call.table('ehr:lab-results').by('patientId', patient._id), ...outside]
     .filter(({ testName }) => tellsOfKidneys(String(testName)))
-    .map(({ testName, value, unit, resultedAt, resultId }) => ({
+    .map(({ testName, value, unit, orderedAt, resultedAt, resultId }) => ({
       testName: String(testName),
       value,
       unit: String(unit ?? ''),
+      orderedAt: orderedAt ? String(orderedAt) : undefined,
       resultedAt: String(resultedAt),
       isDoubtful: isDoubtful(call, resultId, testName),
     }));

@@ -70,14 +70,16 @@ const outsideOrders = async (patientId: string, signal?: AbortSignal): Promise<E
     'orders',
   );
 
-/** What outside providers have found, each taken after it was ordered. */
+/** What outside providers have found, each taken between its order and its result. */
 export const outsideResults = async (patientId: string, signal?: AbortSignal) =>
-  (await outsideOrders(patientId, signal)).flatMap(({ items = [], createdAt }) =>
+  (await outsideOrders(patientId, signal)).flatMap(({ items = [], createdAt, ...order }) =>
     items
       .filter(({ result }) => result)
-      .map(({ name, result }) => {
+      .map(({ name, result, resultedAt }) => {
         const { value, unit } = labResultOf({ ...result });
-        return { testName: asText(name), value, unit, resultedAt: asText(createdAt) };
+        const orderedAt = asText(createdAt);
+        const at = asText(firstOf(resultedAt, order.resultedAt)) || orderedAt;
+        return { testName: asText(name), value, unit, orderedAt, resultedAt: at };
       }),
   );
 

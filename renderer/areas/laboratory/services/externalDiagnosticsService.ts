@@ -60,6 +60,8 @@ export interface ExternalOrderItem {
   status?: string;
   aoeAnswers?: Fields;
   result?: ExternalOrderResult;
+  /** When its first result came back. */
+  resultedAt?: string;
   /** Critical, and nobody has read it back yet. */
   criticalPending?: boolean;
   criticalAckAt?: string;
