@@ -99,7 +99,7 @@ export function BlockSection(props: BlockSectionProps) {
                 onClick={() => props.onSelectField(code, field.code)}
               >
                 {field.label}
-                {field.required && ' *'}
+                {field.required && '\u00a0*'}
                 {requiredMembers.includes(field.code) && <span title="Surveillance-required"> ★</span>}
                 <small>{detail.filter(Boolean).join(' · ')}</small>
               </UnstyledButton>

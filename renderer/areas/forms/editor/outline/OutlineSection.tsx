@@ -94,7 +94,7 @@ const OutlineFieldRow = memo(function OutlineFieldRow(props: OutlineFieldRowProp
     >
       <SortHandle label={`Move ${label}`} {...item.handle} />
       <UnstyledButton aria-current={open || undefined} onClick={() => handlers.onSelectField(code)}>
-        {label ? `${label}${required ? ' *' : ''}` : <i>No label</i>}
+        {label ? `${label}${required ? '\u00a0*' : ''}` : <i>No label</i>}
         <small>{detail.filter(Boolean).join(' · ')}</small>
       </UnstyledButton>
       <IssueBadge issues={issues} />

@@ -199,12 +199,13 @@ export const LiveDraftPreview = memo(function LiveDraftPreview(props: LiveDraftP
           checked={isNarrow}
           onChange={event => setNarrow(event.currentTarget.checked)}
         />
-        <Button size="compact-xs" variant="subtle" onClick={clear}>
+        <Button size="compact-xs" variant="subtle" px={0} onClick={clear}>
           Clear answers
         </Button>
         <Button
           size="compact-xs"
           variant="subtle"
+          px={0}
           title="The server checks these test answers and works out calculations itself"
           disabled={isEmpty || !formId || check.busy}
           onClick={() => void check.run()}
