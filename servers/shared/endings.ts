@@ -13,6 +13,8 @@ interface Ending {
   changed: Changed[];
   /** What somebody has to decide on anew, in words. */
   named: string[];
+  /** The doctors who had ordered that. */
+  orderedBy?: string[];
 }
 
 /** Records that an act may end. Those with a name never begin again by themselves: whoever takes the act back reads it. */
@@ -47,26 +49,35 @@ export function endingWith<T>(call: Call, act: string, endable: readonly Endable
     const result = end();
     const changed: Changed[] = [];
     const named: string[] = [];
+    const orderedBy: string[] = [];
     for (const { table, rows, name } of endable)
       for (const row of rows) {
         const now = call.table(table).get(row._id);
         if (!now || now === row) continue;
         const { was, became } = differing(row, now);
         if (!name) changed.push({ table, id: row._id, was, became });
-        else if ('status' in became) named.push(name(row));
+        else if ('status' in became) {
+          named.push(name(row));
+          if (row.doctorId) orderedBy.push(String(row.doctorId));
+        }
       }
     const known = endingsOf(call).get(act);
     if (known)
       endingsOf(call).update(act, {
         changed: [...known.changed, ...changed],
         named: [...known.named, ...named],
+        orderedBy: [...(known.orderedBy ?? []), ...orderedBy],
       });
-    else if (changed.length + named.length > 0) endingsOf(call).add({ _id: act, changed, named });
+    else if (changed.length + named.length > 0) endingsOf(call).add({ _id: act, changed, named, orderedBy });
     return result;
   } finally {
     running.delete(act);
   }
 }
+
+/** Whose orders an act has ended: they may be the only ones who know of somebody at home. */
+export const orderedWhatEnded = (call: Call, act: string): readonly string[] =>
+  endingsOf(call).get(act)?.orderedBy ?? [];
 
 /**
  * Takes an act back. What it has changed is again as it was, but for what somebody has decided on since. Answers what

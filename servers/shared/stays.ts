@@ -17,7 +17,7 @@ import { changeDoctor } from './careTeam';
 import { finalDiagnosisOf } from './codeSets';
 import { deathsOf } from './deaths';
 import { departmentNamed, departmentOfVisit, takesPatient } from './departmentFigures';
-import { type Endable, endingWith, giveBack } from './endings';
+import { type Endable, endingWith, giveBack, orderedWhatEnded } from './endings';
 import { enrolmentsOf, enrolOnce } from './enrolments';
 import { endTasks } from './followPatient';
 import { isolationIn } from './isolation';
@@ -293,6 +293,7 @@ export function takeBackDeath(call: Call, patientId: string): void {
   // What the newborn unit had told, and nobody has registered.
   for (const death of deathsOf(call).by('deceasedId', patientId))
     if (death.isRegistered === false) deathsOf(call).remove(death._id);
+  const orderedBy = orderedWhatEnded(call, deathOf(patientId));
   const ended = giveBack(call, deathOf(patientId));
   // Recovery takes nobody who has died in theatre.
   const operations = call.table('ehr:theatre-bookings');
@@ -314,6 +315,7 @@ export function takeBackDeath(call: Call, patientId: string): void {
   const { doctorId } = staysOf(call).by('patientId', patientId).sort(byStart).at(-1) ?? {};
   const hearers = [
     doctorId,
+    ...orderedBy,
     ...carersNow(call, patientId, stay?.facilityId),
     ...(stay ? peopleWith(call, 'head nurse', stay.facilityId) : []),
   ].filter(id => id !== undefined && id !== '');

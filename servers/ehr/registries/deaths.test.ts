@@ -242,6 +242,8 @@ test('a death recorded by mistake is taken back: the bay is free, and the doctor
   const { user: doctor } = await world.signIn('doctor');
   const stay = { patientId: 'ada', type: 'IPD', startedAt: '2026-01-01T08:00:00.000Z', facilityId };
   await world.put('ehr', 'encounters', [{ _id: 'e1', ...stay, status: 'active', doctorId: doctor.id }]);
+  const order = { kind: 'medication', status: 'active', medicationName: 'Warfarin', facilityId };
+  await world.put('ehr', 'orders', [{ ...order, _id: 'o1', patientId: 'ada', doctorId: 'prescriber' }]);
   const { data: death } = await ask('admin', 'POST', '/registry/deaths', dead('ada', { morgueBayId: 'b1' }));
   const { data: autopsy } = await ask('admin', 'POST', '/registry/postmortems', { deathRecordId: death.id });
   const { data: ben } = await ask('admin', 'POST', '/registry/deaths', dead('ben'));
@@ -255,9 +257,10 @@ test('a death recorded by mistake is taken back: the bay is free, and the doctor
   expect((await takeBack()).status).toBe(200);
   expect((await world.records('ehr', 'patients')).find(each => each._id === 'ada')?.isDeceased).toBe(false);
   expect((await ask('admin', 'GET', '/registry/morgue-bays')).data).toMatchObject([{ status: 'available' }]);
-  expect(await world.records('ehr', 'notifications')).toContainEqual(
-    expect.objectContaining({ recipientUserId: doctor.id, title: 'Death recorded by mistake' }),
-  );
+  for (const recipientUserId of [doctor.id, 'prescriber'])
+    expect(await world.records('ehr', 'notifications')).toContainEqual(
+      expect.objectContaining({ recipientUserId, title: 'Death recorded by mistake' }),
+    );
   // Her number is not given again, nor that of whoever died after her.
   const { data: later } = await ask('admin', 'POST', '/registry/deaths', dead('ada'));
   expect([ben, later].map(each => each.registrationNumber.slice(-4))).toEqual(['0002', '0003']);
