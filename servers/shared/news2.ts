@@ -1,4 +1,8 @@
+import { ageDaysOf, type MeasuredPerson } from '#core/clinical/vitalLimits';
+import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
+import type { Patient } from '../sample/patients';
+import { isPregnant } from './pregnancyNow';
 import { inUsualUnit } from './readings';
 
 /** From a value on, how many points it gives; the last row that is reached counts. */
@@ -51,14 +55,17 @@ const inside = (value: unknown): unknown =>
 const celsius = (value: unknown): unknown =>
   Number(value) > 50 ? inUsualUnit({ value: Number(value), unit: 'F' }) : value;
 
-const SIXTEEN_YEARS = 16 * 365.25 * 86_400_000;
+const SIXTEEN_YEARS = 16 * 365.25;
+
+interface EarlyWarning {
+  score: number;
+  riskLevel: 'low' | 'medium' | 'high';
+}
 
 /** The early warning score of an adult's latest readings; none where hardly anything was measured. */
-export function news2(
-  latest: Fields,
-  { dateOfBirth }: { dateOfBirth?: unknown },
-): { score: number; riskLevel: 'low' | 'medium' | 'high' } | undefined {
-  if (Date.now() - Date.parse(String(dateOfBirth)) < SIXTEEN_YEARS) return undefined;
+export function news2(latest: Fields, patient: MeasuredPerson): EarlyWarning | undefined {
+  const ageDays = ageDaysOf(patient);
+  if (ageDays !== undefined && ageDays < SIXTEEN_YEARS) return undefined;
   const values = [latest.respiratoryRate, latest.oxygenSaturation, latest.heartRate, latest.temperature];
   if (values.filter(Boolean).length < 3) return undefined;
   const each = [
@@ -72,4 +79,22 @@ export function news2(
   // One value can be bad enough alone, such as a pressure of 85: whoever takes over has to look soon.
   const isMedium = score >= 5 || each.includes(3);
   return { score, riskLevel: score >= 7 ? 'high' : isMedium ? 'medium' : 'low' };
+}
+
+/** The number alone, as boards show it: it was not made for pregnancy, where a low one would calm without reason. */
+export const news2Shown = (
+  call: Call,
+  latest: Fields,
+  patient: MeasuredPerson & { _id?: string },
+): EarlyWarning | undefined => (isPregnant(call, patient._id) ? undefined : news2(latest, patient));
+
+/** "NEWS2 9", and why that may say too much or too little. */
+export function news2Text(call: Call, patient: Patient, { score }: EarlyWarning): string {
+  const isOfUnknownAge = ageDaysOf(patient) === undefined;
+  const doubt = isPregnant(call, patient._id)
+    ? ', not made for pregnancy'
+    : isOfUnknownAge
+      ? ', if this is an adult'
+      : '';
+  return `NEWS2 ${score}${doubt}`;
 }

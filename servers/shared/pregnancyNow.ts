@@ -108,13 +108,16 @@ function toldAtClinic(call: Call, patientId: string): Running | undefined {
   return { since: last.visitDate, ...(last.edd ? { dueOn: String(last.edd).slice(0, 10) } : {}) };
 }
 
+/** As it is chosen at the registration, and as people write it. */
+const IN_LABOUR = /^(in )?labour\b/i;
+
 /** Who comes in labour has often seen no clinic. As long as no birth is recorded, she is in danger either way. */
 function cameInLabour(call: Call, patientId: string, today: string): Running | undefined {
   if (/^m/i.test(call.table<Patient>('ehr:patients').get(patientId)?.gender ?? '')) return undefined;
   const visit = call
     .table<Encounter>('ehr:encounters')
     .by('patientId', patientId)
-    .findLast(({ type, reasonForVisit }) => type === 'ED' && reasonForVisit === 'Labour');
+    .findLast(({ type, reasonForVisit }) => type !== 'OPD' && IN_LABOUR.test(reasonForVisit));
   if (!visit || addDays(dayThere(call, visit.startedAt), AFTER_BIRTH) < today) return undefined;
   const ended = call
     .table<Pregnancy>('ehr:pregnancies')
@@ -157,6 +160,11 @@ export function pregnancyNow(call: Call, patientId: unknown): PregnancyNow | und
   if (!bornAt || addDays(bornAt, AFTER_BIRTH) < today) return undefined;
   return birth.isOnOrBefore ? { bornAt, isOnOrBefore: true } : { bornAt };
 }
+
+export const isPregnant = (call: Call, patientId: unknown): boolean => {
+  const pregnancy = pregnancyNow(call, patientId);
+  return pregnancy !== undefined && !pregnancy.bornAt;
+};
 
 /** Whether somebody is or was pregnant since a day, and what tells it. */
 export function pregnantSince(

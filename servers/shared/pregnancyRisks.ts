@@ -10,7 +10,7 @@ import { tellWhoWaits } from './calledOff';
 import type { Enrolment } from './enrolments';
 import { latestFetalHeart, latestPressure, type Pregnancy, riskFlagsOf } from './maternity';
 import { currentMedicinesOf } from './medicines';
-import { isForgotten, pregnancyNow, riskAfterBirth } from './pregnancyNow';
+import { isForgotten, isPregnant, pregnancyNow, riskAfterBirth } from './pregnancyNow';
 
 interface HarmfulMedicine {
   order: Row;
@@ -32,11 +32,6 @@ function harmfulMedicines(call: Call, patientId: string): HarmfulMedicine[] {
     return concern ? [{ order: row, name, concern }] : [];
   });
 }
-
-const isPregnant = (call: Call, patientId: string): boolean => {
-  const pregnancy = pregnancyNow(call, patientId);
-  return pregnancy !== undefined && !pregnancy.bornAt;
-};
 
 /** Writes down what a clinic was told. Whoever has ordered what harms the child did not know of it: they hear at once. */
 export function tellingOfPregnancy<T>(

@@ -23,7 +23,7 @@ import { dietNow, type StoredDiet } from '#servers/shared/catering/wards';
 import { criticalVitalsOf } from '#servers/shared/criticalVitals';
 import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf, isDispensed, isEnded } from '#servers/shared/medicines';
-import { news2 } from '#servers/shared/news2';
+import { news2, news2Shown } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
@@ -370,7 +370,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
     ]
       .filter(Boolean)
       .join(' '),
-    news2: score,
+    news2: vitals && news2Shown(call, { ...vitals }, patient),
     outstandingTasks: tasks.slice(0, 5).map(({ _id, title }) => ({ _id, title })),
     medications: medicines.map(order => ({
       medicationDisplay: [order.medicationName, order.dosage, order.dosageUnit].filter(Boolean).join(' '),

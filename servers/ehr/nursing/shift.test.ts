@@ -146,6 +146,10 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
   const before = await withPressure(120);
   expect(await withPressure(85)).toBe(before + 1);
   expect(await scoreNow()).toMatchObject({ news2Score: 3 });
+  // A low score was not made to calm whoever looks after a pregnant woman.
+  const estimatedDeliveryDate = new Date(Date.now() + 60 * 86_400_000).toISOString().slice(0, 10);
+  await world.put('ehr', 'pregnancies', [{ patientId, facilityId, status: 'active', estimatedDeliveryDate }]);
+  expect(await scoreNow()).not.toHaveProperty('news2Score');
   const handover = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
   expect(handover.recommendations).toBe('Vital signs every hour');
   expect(handover.aiNarrative).toMatch(

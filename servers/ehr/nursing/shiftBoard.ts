@@ -8,7 +8,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { Stay } from '#servers/shared/beds';
 import { dangersOf } from '#servers/shared/dischargeReady';
 import { shiftAround } from '#servers/shared/doseTimes';
-import { news2 } from '#servers/shared/news2';
+import { news2Shown } from '#servers/shared/news2';
 import { allergyEntriesOf, pregnancyNow, presentEncounter, wardOf } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { placeInDelivery } from '#servers/shared/shownPatient';
@@ -71,7 +71,7 @@ export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): F
     glucose: value('glucose'),
     glucoseUnit: (latest.glucose as Fields | undefined)?.unit,
     glucoseTestType: (latest.glucose as Fields | undefined)?.testType,
-    news2Score: news2(latest, patient)?.score,
+    news2Score: news2Shown(call, latest, patient)?.score,
   };
 }
 
