@@ -3,6 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
+import { fetalHeartDanger } from './fetalHeart';
 import { news2 } from './news2';
 import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
 import { inUsualUnit, LABORATORY } from './readings';
@@ -24,6 +25,9 @@ const LABELS: readonly [list: string, kind: VitalKind, label: string, unit: stri
   ['heartRate', 'heartRate', 'Heart rate', 'bpm'],
   ['temperature', 'temp', 'Temperature', '°C'],
 ];
+
+/** What the early warning score counts, beside the blood pressure. */
+const SCORED = ['oxygenSaturation', 'respiratoryRate', 'heartRate', 'temperature'];
 
 /** What was measured last of each, and whether it still speaks of now. */
 function presentReadings(call: Call, patient: Patient) {
@@ -76,24 +80,32 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   ];
 }
 
-/** "NEWS2 9": no reading is dangerous alone, and together they call for a doctor at once. Else empty. */
-export function earlyWarningOf(call: Call, patient: Patient): string {
-  if (patient.isDeceased) return '';
+/** Something at the bed that calls for somebody at once, and when it was found. */
+export type BedsideAlarm = Pick<CriticalVital, 'id' | 'text' | 'recordedAt'>;
+
+/** "NEWS2 9": no reading is dangerous alone, and together they call for a doctor at once. */
+export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | undefined {
+  if (patient.isDeceased) return undefined;
   const { latest, isOfNow } = presentReadings(call, patient);
   const ofNow = (list: string) => {
     const reading = latest[list] as Reading | undefined;
     return isOfNow(reading) ? reading : undefined;
   };
-  const score = news2(
-    {
-      ...Object.fromEntries(LABELS.map(([list]) => [list, ofNow(list)])),
-      systolicBP: ofNow('bloodPressure') && latest.systolicBP,
-    },
-    patient,
-  );
-  const isSaidAlready = () => criticalVitalsOf(call, patient).length > 0;
-  return score?.riskLevel === 'high' && !isSaidAlready() ? `NEWS2 ${score.score}` : '';
+  const pressure = ofNow('bloodPressure');
+  const counted = Object.fromEntries(SCORED.map(list => [list, ofNow(list)]));
+  const score = news2({ ...counted, systolicBP: pressure && latest.systolicBP }, patient);
+  if (score?.riskLevel !== 'high' || criticalVitalsOf(call, patient).length > 0) return undefined;
+  const times = [pressure, ...Object.values(counted)].flatMap(each => each?.recordedAt ?? []);
+  const recordedAt = times.sort().at(-1)!;
+  // Values of one round arrive one by one: they are one alarm.
+  return { id: `news2 ${patient._id} ${recordedAt}`, text: `NEWS2 ${score.score}`, recordedAt };
 }
+
+/** All that whoever looks after somebody has to hear of at once. */
+export const bedsideAlarmsOf = (call: Call, patient: Patient): BedsideAlarm[] =>
+  [...criticalVitalsOf(call, patient), fetalHeartDanger(call, patient), earlyWarningOf(call, patient)].filter(
+    each => each !== undefined,
+  );
 
 /** A pharmacy's queue asks for the same patients again and again. */
 function askedOnce<T>(tell: (call: Call, patient: Patient) => T) {
@@ -129,9 +141,9 @@ export const lowPressureOf = askedOnce((call, patient) => {
 });
 
 /** After a reading was saved: whoever looks after the patient has to hear at once, not when their screen asks next. */
-export function tellIfCritical(call: Call, patientId: string): readonly CriticalVital[] {
+export function tellIfCritical(call: Call, patientId: string): readonly BedsideAlarm[] {
   const patient = call.table<Patient>('patients').get(patientId);
-  const found = patient ? criticalVitalsOf(call, patient) : [];
+  const found = patient ? bedsideAlarmsOf(call, patient) : [];
   if (found.length > 0) call.announce('/dashboard', 'dashboard:alert', { patientId });
   return found;
 }

@@ -3,7 +3,8 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { type CriticalVital, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
+import { type BedsideAlarm, type CriticalVital, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
+import { fetalHeartDanger } from './fetalHeart';
 import { criticalResultsOf } from './laboratoryCriticals';
 import { suicideWarnings } from './patientWarnings';
 import { triageSignsOf } from './triageSigns';
@@ -41,13 +42,14 @@ const isNoted = (result: string): boolean => result.includes(', noted ');
 function findDangers(call: Call, patient: Patient & Row): string[] {
   const results = criticalResultsOf(call, patient._id);
   const vitals = criticalVitalsOf(call, patient);
-  const texts = (some: readonly CriticalVital[]) => some.map(({ text }) => text);
+  const texts = (some: readonly (BedsideAlarm | undefined)[]) => some.flatMap(each => each?.text ?? []);
   return [
     ...triageSignsOf(call, patient._id),
     ...texts(vitals.filter(isOfMinutes)),
+    ...texts([fetalHeartDanger(call, patient)]),
     ...results.filter(each => !isNoted(each)),
     ...texts(vitals.filter(each => !isOfMinutes(each))),
-    ...[earlyWarningOf(call, patient)].filter(Boolean),
+    ...texts([earlyWarningOf(call, patient)]),
     ...results.filter(isNoted),
     ...suicideWarnings(call, patient._id),
   ];

@@ -31,6 +31,8 @@ export interface AncVisit {
   bloodPressureDiastolic?: number;
   weightKg?: number;
   fetalHeartRateBpm?: number;
+  /** When it was written down, or noon of a day before. */
+  recordedAt?: string;
   notes?: string;
   nextVisitDate?: string;
 }
@@ -102,7 +104,9 @@ export function latestPressure(call: Call, { patientId }: Pregnancy): Pressure |
   );
 }
 
-interface FetalHeart {
+export interface FetalHeart {
+  id: string;
+  at: string;
   /** The day on which it was counted. */
   on: string;
   perMinute: number;
@@ -114,7 +118,10 @@ const FORMS_WITH_FETAL_HEART = BUILT_IN_FORMS.flatMap(form => {
 });
 
 /** What the ward has written down last of the child's heart, in the chart of labour or on admission to it. */
-export function latestFetalHeart(call: Call, { patientId }: Pregnancy): FetalHeart | undefined {
+export function latestFetalHeart(
+  call: Call,
+  { patientId }: Pick<Pregnancy, 'patientId'>,
+): FetalHeart | undefined {
   const counts = call
     .table<Row & { formCode?: string; facilityId?: string; observedAt?: string; entryDate?: string }>(
       'ehr:clinical-form-entries',
@@ -127,11 +134,27 @@ export function latestFetalHeart(call: Call, { patientId }: Pregnancy): FetalHea
       // Of twins, whoever is in danger.
       const perMinute = counted.find(each => fetalHeartAlarm(each)) ?? counted[0];
       const at = Date.parse(String(entry.observedAt ?? entry.entryDate ?? entry.createdAt));
-      return perMinute === undefined || Number.isNaN(at) ? [] : { at, perMinute };
+      return perMinute === undefined || Number.isNaN(at) ? [] : { id: entry._id, at, perMinute };
     })
     .sort((a, b) => a.at - b.at);
   const last = counts.at(-1);
-  return last && { on: dayThere(call, last.at), perMinute: last.perMinute };
+  return last && { ...last, at: new Date(last.at).toISOString(), on: dayThere(call, last.at) };
+}
+
+/** What was counted last at the clinic or on the ward. */
+export function newestFetalHeart(
+  ancVisits: readonly AncVisit[],
+  inLabour: FetalHeart | undefined,
+): FetalHeart | undefined {
+  const heard = ancVisits
+    .flatMap(({ id, visitDate: on, recordedAt: at = on, fetalHeartRateBpm: perMinute }) =>
+      perMinute === undefined ? [] : { id, at, on, perMinute },
+    )
+    // Of two counts of one day the later one stands last.
+    .sort((a, b) => a.on.localeCompare(b.on))
+    .at(-1);
+  // Whoever comes to the labour ward from the clinic is listened to there once more.
+  return inLabour && inLabour.on >= (heard?.on ?? '') ? inLabour : heard;
 }
 
 export function pressureFlagOf({ systolic, diastolic }: Omit<Pressure, 'on'>): string | undefined {
@@ -151,15 +174,9 @@ export function riskFlagsOf(
   const measured = pregnancy.ancVisits
     .filter(each => each.bloodPressureSystolic || each.bloodPressureDiastolic)
     .sort((a, b) => b.visitDate.localeCompare(a.visitDate))[0];
-  const heard = pregnancy.ancVisits
-    .filter(each => each.fetalHeartRateBpm !== undefined)
-    // Of two counts of one day the later one stands last.
-    .sort((a, b) => a.visitDate.localeCompare(b.visitDate))
-    .at(-1);
   const began = addDays(pregnancy.estimatedDeliveryDate.slice(0, 10), -TERM_DAYS);
-  // Whoever comes to the labour ward from the clinic is listened to there once more.
-  const isOfWard = inLabour && inLabour.on >= (heard?.visitDate ?? began);
-  const heart = fetalHeartAlarm(isOfWard ? inLabour.perMinute : heard?.fetalHeartRateBpm);
+  const ofThisChild = inLabour && inLabour.on >= began ? inLabour : undefined;
+  const heart = fetalHeartAlarm(newestFetalHeart(pregnancy.ancVisits, ofThisChild)?.perMinute);
   const pressure =
     latest && latest.on >= (measured?.visitDate ?? began)
       ? latest

@@ -6,7 +6,8 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { clockThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
-import { criticalVitalsOf, earlyWarningOf } from './criticalVitals';
+import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
+import { fetalHeartDanger } from './fetalHeart';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { birthDayOf, bornAlike, namesakesOfAnyAge, recordsOfSameNumber } from './namesakes';
@@ -39,10 +40,12 @@ const notedResults: Tell = (call, patientId) =>
 const measuredAtBed: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!patient) return [];
-  const score = earlyWarningOf(call, patient);
+  const told = (kind: string, found: readonly (BedsideAlarm | undefined)[]) =>
+    found.flatMap(each => (each ? { kind, text: each.text, isUrgent: true } : []));
   return [
-    ...criticalVitalsOf(call, patient).map(({ text }) => ({ kind: 'reading', text, isUrgent: true })),
-    ...(score ? [{ kind: 'score', text: score, isUrgent: true }] : []),
+    ...told('reading', criticalVitalsOf(call, patient)),
+    ...told('fetal heart', [fetalHeartDanger(call, patient)]),
+    ...told('score', [earlyWarningOf(call, patient)]),
   ];
 };
 

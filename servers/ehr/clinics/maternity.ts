@@ -132,13 +132,15 @@ function recordVisit(call: Call) {
   const visit: AncVisit = {
     id: crypto.randomUUID(),
     visitDate,
+    recordedAt: measuredOn(call, visitDate),
     ...values,
     ...(notes && { notes }),
     ...(nextVisitDate && { nextVisitDate }),
   };
   const ancVisits = [...pregnancy.ancVisits, visit].sort((a, b) => a.visitDate.localeCompare(b.visitDate));
   noteClinic(call, enrolment, 'create', 'ANC visit');
-  // Whoever looks after her elsewhere has to see a raised pressure.
+  const updated = call.table<Pregnancy>('pregnancies').update(pregnancy._id, { ancVisits });
+  // Whoever looks after her elsewhere has to see a raised pressure, and hear of a slow heart of the child.
   fileReadings(
     call,
     enrolment,
@@ -147,13 +149,13 @@ function recordVisit(call: Call) {
       diastolicBP: visit.bloodPressureDiastolic,
       weightKg: visit.weightKg,
     },
-    measuredOn(call, visitDate),
+    visit.recordedAt,
   );
   // One that is written down late plans nothing any more.
   const planned = ancVisits.at(-1) === visit ? nextVisitDate : undefined;
   endExpected(call, ancVisitsExpected(call, pregnancy), visitDate, planned ? 'rescheduled' : undefined);
   if (planned) expectAgain(call, enrolment, planned, 'Antenatal visit', { pregnancyId: pregnancy._id });
-  return shown(call, call.table<Pregnancy>('pregnancies').update(pregnancy._id, { ancVisits }));
+  return shown(call, updated);
 }
 
 function close(call: Call) {

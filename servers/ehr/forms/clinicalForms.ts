@@ -11,6 +11,7 @@ import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
 import { labourRecords } from '#servers/sample/labour';
 import { hoursAfter } from '#servers/sample/soFar';
 import { needReadable, withUnread } from '#servers/shared/asRead';
+import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { nameWithDoubt } from '#servers/shared/laboratoryControls';
 import { patientHere } from '#servers/shared/patientHere';
@@ -208,6 +209,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       refuse(400, 'An entry needs its text and the designation of its author');
     const place = { formCode, facilityId: call.facilityId, entryDate: writtenAt(call), isSigned: false };
     const entry = records(call).add({ ...call.body, patientId, ...place, ...author(call) });
+    tellIfCritical(call, patientId);
     return answer({ success: true, data: entry }, 201);
   });
 
@@ -230,7 +232,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
         const told = withUnread(value, held);
         return [name, name === 'data' ? told : { ...held, ...told }];
       });
-      return records(call).update(entry._id, Object.fromEntries(merged));
+      const changed = records(call).update(entry._id, Object.fromEntries(merged));
+      tellIfCritical(call, entry.patientId);
+      return changed;
     }
     // What somebody signed stays as they wrote it.
     return records(call).add({

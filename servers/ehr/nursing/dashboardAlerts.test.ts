@@ -120,6 +120,36 @@ test('what was measured together is one alert, and a value that is measured anew
   expect(await titles(nurse)).toEqual(['Heart rate 230 bpm']);
 });
 
+test('a high early warning score and a slow fetal heart are one alert each, until a better one', async () => {
+  const [spo2] = await world.records('ehr', 'patient-vitals');
+  await world.put('ehr', 'patients', [{ _id: 'boy', fullName: 'Ada Leka', dateOfBirth: '1996-11-20' }]);
+  const { patientId, facilityId } = spo2!;
+  const septic = { 'heart-rate': 112, 'respiratory-rate': 24, temperature: 38.5, 'oxygen-saturation': 92 };
+  const round = { patientId, facilityId, recordedAt: now() };
+  await world.put(
+    'ehr',
+    'patient-vitals',
+    Object.entries(septic).map(([kind, value]) => ({ _id: kind, kind, value, ...round })),
+  );
+  expect([await titles(nurse), await titles(doctor)]).toEqual([['NEWS2 7'], ['NEWS2 7']]);
+  const [alert] = await ask(doctor);
+  await ask(doctor, `${encodeURIComponent(alert!.id)}/acknowledge`);
+  expect(await titles(nurse)).toEqual([]);
+
+  const count = { formCode: 'RECORD_OF_LABOUR', patientId, facilityId };
+  const heard = (fetalHeart: number, minutes: number) =>
+    world.put('ehr', 'clinical-form-entries', [
+      { ...count, fetalHeart, observedAt: new Date(Date.now() + minutes * 60_000).toISOString() },
+    ]);
+  await heard(84, -2);
+  expect([await titles(nurse), await titles(doctor)]).toEqual([
+    ['Fetal heart 84 bpm'],
+    ['Fetal heart 84 bpm'],
+  ]);
+  await heard(132, -1);
+  expect(await titles(nurse)).toEqual([]);
+});
+
 test('where nobody covers the bed, or there is none yet, the head nurse hears of it', async () => {
   const [cover] = await world.records('ehr', 'nurse-ward-assignments');
   await world.put('ehr', 'nurse-ward-assignments', [{ ...cover, endedAt: now() }]);

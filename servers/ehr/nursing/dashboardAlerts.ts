@@ -4,7 +4,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { criticalVitalsOf } from '#servers/shared/criticalVitals';
+import { bedsideAlarmsOf } from '#servers/shared/criticalVitals';
 import { openCriticals, takeNote } from '#servers/shared/laboratoryCriticals';
 import { babiesBeside, patientNow } from '#servers/shared/patientNow';
 import { shownPatient } from '#servers/shared/shownPatient';
@@ -59,10 +59,10 @@ function uncoveredPatients(call: Call): string[] {
     .map(({ patientId }) => patientId);
 }
 
-/** What was measured last of somebody and is dangerous, as a result of the ward. */
+/** What was found last at somebody's bed and is dangerous, as a result of the ward. */
 function vitalsOf(call: Call, patientId: string): Row[] {
   const patient = call.table<Patient>('patients').get(patientId);
-  const vitals = patient ? criticalVitalsOf(call, patient) : [];
+  const vitals = patient ? bedsideAlarmsOf(call, patient) : [];
   if (vitals.length === 0) return [];
   const { ward, bedNumber, patientName } = patientNow(call, patientId);
   const room = [ward, bedNumber].filter(Boolean).join(' · ');

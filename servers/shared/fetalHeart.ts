@@ -1,0 +1,23 @@
+import { fetalHeartAlarm } from '#core/clinical/pregnancy';
+import { isPresentReading } from '#core/clinical/vitalLimits';
+import type { Call } from '../kit/routes';
+import { dayThere } from '../kit/wallClock';
+import type { Patient } from '../sample/patients';
+import { latestFetalHeart, newestFetalHeart, type Pregnancy } from './maternity';
+import { presentEncounter } from './patientNow';
+import { lastBirth } from './pregnancyNow';
+
+/** The newest count of the heart of a child that is not born yet, where it is too slow or too fast. */
+export function fetalHeartDanger(
+  call: Call,
+  { _id: patientId, isDeceased }: Pick<Patient, '_id' | 'isDeceased'>,
+): { id: string; text: string; recordedAt: string } | undefined {
+  const pregnancies = call.table<Pregnancy>('ehr:pregnancies').by('patientId', patientId);
+  const visits = pregnancies.findLast(({ status }) => status === 'active')?.ancVisits ?? [];
+  const heart = newestFetalHeart(visits, latestFetalHeart(call, { patientId }));
+  if (isDeceased || !heart || !fetalHeartAlarm(heart.perMinute)) return undefined;
+  if (!isPresentReading(heart.at, presentEncounter(call, patientId)?.startedAt)) return undefined;
+  const ends = [lastBirth(call, patientId)?.at, ...pregnancies.map(({ closedAt }) => closedAt)];
+  if (ends.some(at => at && dayThere(call, at) >= heart.on)) return undefined;
+  return { id: heart.id, text: `Fetal heart ${heart.perMinute} bpm`, recordedAt: heart.at };
+}
