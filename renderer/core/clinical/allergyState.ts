@@ -138,6 +138,18 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   };
 }
 
+/** The same with what a former record of the patient names, wherever that decides over a medicine. */
+export function withOlderAllergies(state: AllergyState, older: readonly Fields[] = []): AllergyState {
+  const known = state.kind === 'named' ? state.allergies : [];
+  const others = older
+    .map(readAllergy)
+    .filter(each => !known.some(own => same(own.substance, each.substance)));
+  if (others.length === 0) return state;
+  const isPartial = state.kind === 'named' ? state.isPartial : ['failed', 'loading'].includes(state.kind);
+  const allergies = [...known, ...others].sort((a, b) => rankOf(b) - rankOf(a));
+  return { kind: 'named', allergies, isPartial, oldness: 'oldness' in state ? state.oldness : undefined };
+}
+
 /** "penicillin: anaphylaxis", "codeine: nausea (intolerance)". */
 export const allergyText = ({ substance, reaction, severity, isIntolerance }: KnownAllergy): string =>
   [substance, reaction || (severity && `${severity.toLowerCase()} reaction`)].filter(Boolean).join(': ') +

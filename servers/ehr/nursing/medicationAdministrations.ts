@@ -31,7 +31,7 @@ import { orStandIns } from '#servers/shared/laboratoryCriticals';
 import { isDispensed, isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { notify } from '#servers/shared/notifications';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
-import { bodyOf, takenBy, warningsOf } from '../pharmacy/prescribing';
+import { bodyOf, olderAllergiesOf, takenBy, warningsOf } from '../pharmacy/prescribing';
 import { closeDrugRounds, dosesToGive, isOver } from './drugRounds';
 
 interface Administration {
@@ -154,6 +154,7 @@ function shiftView(call: Call<'patientId'>) {
     dosedFor: patient && bodyOf(call, patient),
     weighed: latestWeight(call, patientId),
     lowPressure: patient && lowPressureOf(call, patient),
+    olderAllergies: patient && olderAllergiesOf(call, patient),
     medications,
   };
 }

@@ -149,11 +149,15 @@ const takes = (call: Call, patientId: unknown): Fields[] => [
   ...courseMedicinesOf(call, patientId),
 ];
 
+const namedAllergiesOf = (call: Call, patients: readonly Patient[]): KnownAllergy[] =>
+  patients.flatMap(each => allergyEntriesOf(call, each)).filter(({ allergen }) => !namesNoAllergy(allergen));
+
 /** Whoever came without a name may have an older record, in which their allergies stand. */
+export const olderAllergiesOf = (call: Call, patient: Patient): KnownAllergy[] =>
+  namedAllergiesOf(call, recordsOfSameNumber(call, patient));
+
 function allergiesOf(call: Call, patient: Patient): KnownAllergy[] {
-  const known = [...recordsOfSameNumber(call, patient), patient]
-    .flatMap(each => allergyEntriesOf(call, each))
-    .filter(({ allergen }) => !namesNoAllergy(allergen));
+  const known = [...olderAllergiesOf(call, patient), ...namedAllergiesOf(call, [patient])];
   return [...new Map(known.map(each => [each.allergen.toLowerCase(), each])).values()];
 }
 

@@ -119,52 +119,69 @@ test('what was given in theatre pushes no dose away where it comes late, and sta
   expect(top(note)).toBeLessThan(top(press));
 });
 
-test('without a server, a known allergy stops a dose before it waits on this device', async () => {
-  const { beds } = await loadActiveShift(user.id);
-  const { patient } = stopsOf(beds)[0]!;
-  const { _id: patientId } = patient;
-  const record = (await world.records('ehr', 'patients')).find(each => each._id === patientId)!;
-  await world.put('ehr', 'allergies', [
-    { _id: 'penicillin', patientId, allergen: 'Penicillin', reaction: 'anaphylaxis', status: 'active' },
-  ]);
-  await world.put('ehr', 'orders', [
-    {
-      _id: 'dose',
-      kind: 'medication',
-      medicationName: 'ampicillin',
-      dosage: '500',
-      dosageUnit: 'mg',
-      route: 'oral',
-      frequency: 'once_daily',
-      doseTimes: [new Date().toISOString()],
-      status: 'dispensed',
-      patientId,
-      facilityId: record.facilityId,
-      createdAt: new Date().toISOString(),
-    },
-  ]);
-  const screen = await render(
-    <VeltoProvider>
-      <MarPanel patient={patient} />
-    </VeltoProvider>,
-  );
-  const administer = screen.getByRole('button', { name: 'Administer ampicillin 500 mg, oral' });
-  await expect.element(administer).toBeVisible();
-  await expect.element(screen.getByText('Penicillin: anaphylaxis')).toBeVisible();
-  await world.fail({ server: 'ehr', mode: 'down' });
-  await NetworkAvailabilityMonitor.forceCheck();
+test.each(['own', 'older'])(
+  'without a server, an allergy in the %s record stops a dose before it waits on this device',
+  async which => {
+    const { beds } = await loadActiveShift(user.id);
+    const { patient } = stopsOf(beds)[0]!;
+    const { _id: patientId } = patient;
+    const record = (await world.records('ehr', 'patients')).find(each => each._id === patientId)!;
+    // Somebody came without papers, and has their number by now.
+    const [nationalId, older] = ['N7', 'older'];
+    await world.put('ehr', 'patients', [
+      { _id: patientId, nationalId },
+      { ...record, _id: older, nationalId, allergies: [] },
+    ]);
+    await world.put('ehr', 'allergies', [
+      {
+        _id: 'penicillin',
+        patientId: which === 'own' ? patientId : older,
+        allergen: 'Penicillin',
+        reaction: 'anaphylaxis',
+        status: 'active',
+      },
+    ]);
+    await world.put('ehr', 'orders', [
+      {
+        _id: 'dose',
+        kind: 'medication',
+        medicationName: 'ampicillin',
+        dosage: '500',
+        dosageUnit: 'mg',
+        route: 'oral',
+        frequency: 'once_daily',
+        doseTimes: [new Date().toISOString()],
+        status: 'dispensed',
+        patientId,
+        facilityId: record.facilityId,
+        createdAt: new Date().toISOString(),
+      },
+    ]);
+    const screen = await render(
+      <VeltoProvider>
+        <MarPanel patient={patient} />
+      </VeltoProvider>,
+    );
+    const administer = screen.getByRole('button', { name: 'Administer ampicillin 500 mg, oral' });
+    await expect.element(administer).toBeVisible();
+    await expect.element(screen.getByText('Penicillin allergy: anaphylaxis')).toBeVisible();
+    await world.fail({ server: 'ehr', mode: 'down' });
+    await NetworkAvailabilityMonitor.forceCheck();
 
-  // Asked about before anything is given, and whoever gives it all the same says why.
-  await administer.click();
-  await expect.element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis')).toBeVisible();
-  await screen.getByLabelText('Reason to give it anyway').fill('Tolerated last month');
-  await screen.getByRole('button', { name: 'Give anyway' }).click();
-  await expect.element(screen.getByText(/^Allergies and interactions not checked/)).toBeVisible();
-  expect(await db.syncQueue.count()).toBe(0);
-  await screen.getByRole('button', { name: 'Record 500 mg given' }).click();
-  await expect.element(screen.getByText('On this device, not sent yet')).toBeVisible();
-  expect(JSON.stringify(await db.syncQueue.toArray())).toContain('Tolerated last month');
-});
+    // Asked about before anything is given, and whoever gives it all the same says why.
+    await administer.click();
+    await expect
+      .element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis'))
+      .toBeVisible();
+    await screen.getByLabelText('Reason to give it anyway').fill('Tolerated last month');
+    await screen.getByRole('button', { name: 'Give anyway' }).click();
+    await expect.element(screen.getByText(/^Allergies and interactions not checked/)).toBeVisible();
+    expect(await db.syncQueue.count()).toBe(0);
+    await screen.getByRole('button', { name: 'Record 500 mg given' }).click();
+    await expect.element(screen.getByText('On this device, not sent yet')).toBeVisible();
+    expect(JSON.stringify(await db.syncQueue.toArray())).toContain('Tolerated last month');
+  },
+);
 
 test('bleeding is asked about before a blood thinner, whoever has noted the platelets; who fasts swallows nothing', async () => {
   const { patient, dose } = await patientWithDose({ medicationName: 'warfarin' });

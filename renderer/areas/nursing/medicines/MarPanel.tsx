@@ -9,6 +9,7 @@ import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
 import { useGivenInTheatre } from '#areas/patients/shared/medicines/useGivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { withOlderAllergies } from '#core/clinical/allergyState';
 import { nameWithMark } from '#core/display/babies';
 import { counted } from '#core/display/counts';
 import { momentText } from '#core/kit/dates';
@@ -98,7 +99,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
   const told = usePatientWarnings(patient);
-  const { lowPressure } = loaded.data?.sources.view ?? {};
+  const { lowPressure, olderAllergies } = loaded.data?.sources.view ?? {};
   const warnings = lowPressure ? [...told, { kind: 'reading', text: lowPressure, isUrgent: false }] : told;
   const { pregnancy } = usePatientRecord(patient._id).data ?? patient;
   const { data: diet } = useDietOf(patient._id);
@@ -128,7 +129,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       patientName={name}
       now={now}
       isOnline={isOnline}
-      allergies={allergies.allergies}
+      allergies={withOlderAllergies(allergies.allergies, olderAllergies)}
       warnings={warnings}
       pregnancy={pregnancy}
       fast={isByMouth(dose.row) ? fast : ''}
