@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { checkDose, type DosedMedicine, type DosedPatient, doseUnitsOf, timesADay } from './doseLimits';
+import {
+  canBeTaken,
+  checkDose,
+  type DosedMedicine,
+  type DosedPatient,
+  doseUnitsOf,
+  timesADay,
+} from './doseLimits';
 
 const ADULT: DosedPatient = { ageDays: 15_000, weightKg: 70 };
 const plain = (text: string) => text.replaceAll('\u00A0', ' ');
@@ -264,6 +271,19 @@ test.each<[DosedMedicine, string]>([
   [{ drug: 'levothyroxine (50 mcg)' }, 'micrograms'],
 ])('%j is written in %s', (medicine, unit) => {
   expect(doseUnitsOf(medicine)[0]).toBe(unit);
+});
+
+test.each([
+  ['capsule', '250 mg', 97, false],
+  ['capsule', '250 mg', 500, true],
+  ['capsule', '250 mg', 240, true],
+  ['tablet', '500 mg', 290, false],
+  ['tablet', '25 mg', 6.25, true],
+  ['tablet', '80/480 mg', 80, true],
+  ['suspension', '125 mg/5 mL', 97, true],
+  ['injection', '250 mg', 97, true],
+])('a %s of %s gives %s mg: %s', (form, strength, dose, can) => {
+  expect(canBeTaken({ drug: 'amoxicillin', strength, form }, dose, 'mg')).toBe(can);
 });
 
 test('what is ordered already counts towards the limit of a day', () => {
