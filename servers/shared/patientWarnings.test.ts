@@ -84,6 +84,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   ],
   // Whoever comes in labour may have seen no clinic before.
   [['Pregnant'], { encounters: [inLabour] }],
+  [['Pregnant'], { encounters: [{ ...inLabour, type: 'IPD', reasonForVisit: 'In labour: waters broke' }] }],
   [
     [expect.stringMatching(/^Gave birth /)],
     { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },
@@ -318,7 +319,11 @@ test('the emergency board names who must not be left alone, and what the laborat
   const triage = { emergencyVisitId: 'visit', recordedAt: now, vitals: { consciousnessLevel: 'pain' } };
   await world.put('ehr', 'emergency-triages', [{ ...own, _id: 't', ...triage }]);
   // Whoever opens the record from another list reads it, too.
-  expect((await told())?.[0]).toMatch(/^Answers to pain only, \d\d:\d\d$/);
+  const [seen] = (await told()) ?? [];
+  expect(seen).toMatch(/^Answers to pain only, \d\d:\d\d$/);
+  const lookedAgain = { recordedAt: new Date(Date.now() + 120_000).toISOString(), triageAssessment: {} };
+  await world.put('ehr', 'emergency-triages', [{ ...own, _id: 't2', ...triage, ...lookedAgain, vitals: {} }]);
+  expect((await told())?.[0], 'the time at which it was seen').toBe(seen);
   expect(recordOf(await apiClient.get('/emergency/visit'))).toMatchObject({
     suicideWarnings: ['Thoughts of suicide, not assessed yet'],
     criticalResults: ['Potassium 6.9 mmol/L', 'Chest: critical', 'Blood sugar 41 mg/dL'],

@@ -44,17 +44,15 @@ export function triageSignsOf(call: Call, patientId: string): string[] {
   const visit = visitOfNow(call, patientId);
   if (!visit) return [];
   const triages = call.table<EmergencyTriage>('ehr:emergency-triages').by('emergencyVisitId', visit._id);
-  const signs = signsAtTriage({
-    triageVitals: newestVitals(triages) ?? {},
-    triageAssessment: newestAssessment(triages) ?? {},
-  });
+  const signsIn = (some: readonly EmergencyTriage[]) =>
+    signsAtTriage({
+      triageVitals: newestVitals(some) ?? {},
+      triageAssessment: newestAssessment(some) ?? {},
+    });
+  const signs = signsIn(triages);
   if (signs.length === 0) return [];
-  const seen = triages.filter(
-    ({ triageAssessment, vitals }) => triageAssessment ?? vitals.consciousnessLevel,
-  );
-  const [seenAt = ''] = seen
-    .map(({ recordedAt }) => recordedAt)
-    .sort()
-    .reverse();
-  return [`${signs.join(', ')}, ${momentText(onTheWall(call, new Date(seenAt)), onTheWall(call))}`];
+  // Whoever looked again at something else has not seen it then.
+  const seen = triages.filter(each => signsIn([each]).length > 0).map(({ recordedAt }) => recordedAt);
+  const seenAt = new Date(seen.sort().at(-1) ?? visit.startedAt);
+  return [`${signs.join(', ')}, ${momentText(onTheWall(call, seenAt), onTheWall(call))}`];
 }

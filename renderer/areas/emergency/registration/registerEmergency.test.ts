@@ -91,7 +91,7 @@ test('somebody registered quickly without a connection has waited since they cam
   await registerEmergency({ ...arrived, way: 'quick' }, {}, {});
   // With a connection the server's own clock tells it.
   const [asked] = (await world.requests('ehr')).filter(({ path }) => path === '/emergency/quick');
-  expect(asked?.body).toMatchObject({ chiefComplaint: expect.anything() });
+  expect(asked?.body).toMatchObject({ chiefComplaint: 'Burn: Scalded both hands' });
   expect(asked?.body).not.toHaveProperty('arrivalDate');
   await world.fail({ server: 'ehr', mode: 'down' });
   await NetworkAvailabilityMonitor.forceCheck();

@@ -128,7 +128,8 @@ export function quickRequest(form: EmergencyRegistrationForm): Fields {
   const { unidentified } = form;
   return {
     triageLevel: emergencyPriorityOf(form.triageLevel),
-    chiefComplaint: form.symptoms.trim() || form.chiefCondition.trim(),
+    // The request has one field for both: "Labour" must not go for what somebody wrote beside it.
+    chiefComplaint: [form.chiefCondition, form.symptoms.trim()].filter(Boolean).join(': '),
     unidentified,
     ...(!unidentified &&
       given({
