@@ -1,4 +1,4 @@
-import { isKnownAllergen } from './allergyComparison';
+import { isKnownAllergen, isKnownMedicine } from './allergyComparison';
 import { medicineKey, medicineWords, namesWithin } from './medicineWords';
 
 /** An allergen that a kitchen watches, and the words by which patients and cooks know it. */
@@ -82,7 +82,13 @@ export function foodAllergyOf(text: string, watched: readonly FoodAllergen[]): F
   };
 }
 
-function partOf(text: string, watched: readonly FoodAllergen[]): FoodAllergy | undefined {
+/** Nobody eats them: "hydrocortisone cream" holds no milk. */
+const NO_FOOD = /\b(?:aqueous|barrier|face|hand|skin|sun|shaving) creams?\b|\bmilk of magnesia\b/gi;
+const withoutRemedies = (text: string): string =>
+  (isKnownMedicine(text) ? text.replace(/\bcreams?\b/gi, '') : text).replace(NO_FOOD, '');
+
+function partOf(written: string, watched: readonly FoodAllergen[]): FoodAllergy | undefined {
+  const text = withoutRemedies(written);
   const found = [...new Set(namesWithin(text, wordsOf(watched)).map(({ name }) => name))];
   const isDoubted = text.includes('?');
   if (found.length > 0) return { text, is: isDoubted ? [] : found, isUnclear: isDoubted };

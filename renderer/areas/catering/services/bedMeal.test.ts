@@ -48,10 +48,12 @@ test.each([
   [['Severe peanut allergy'], 'clash', ['Peanut']],
   [['Egg, severe nut allergy'], 'check', []],
   [['Amoxicillin/clavulanate'], '', []],
+  [['Hydrocortisone cream', 'Aqueous cream'], '', []],
+  [['Ice cream'], 'clash', ['Milk']],
 ])('%o and satay chicken: "%s"', (allergies, flag, allergens) => {
   const dishes = [
     { dish: 'Rice', allergens: ['None'] },
-    { dish: 'Satay chicken', allergens: ['Peanut'] },
+    { dish: 'Satay chicken', allergens: ['Peanut', 'Milk'] },
   ];
   expect(compareWithMeal(allergies, dishes, FOOD_ALLERGENS)).toMatchObject({ flag, allergens });
 });
