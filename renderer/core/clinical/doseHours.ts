@@ -140,10 +140,17 @@ const besideMeal = ({ medicationName }: GivenOrder, text: string): string =>
     ? text.replace(/\bbefore\b(?! (?:bed|sleep))/g, 'with')
     : text;
 
+/** "Three times daily, after food": what is said of meals stands beside a rhythm that has its hours. */
+function partsOf(text: string): [rhythm: string, beside: string] {
+  const at = text.search(/,? (?:\w+ (?:minutes?|mins?|hours?) )?(?:before|with|after)\b/);
+  return at > 0 && Object.hasOwn(HOURS, text.slice(0, at)) ? [text.slice(0, at), text.slice(at)] : [text, ''];
+}
+
 /** On which days of the week, and at which hours. */
 export function dosePlanOf(order: GivenOrder): { weekdays: number[]; hours: readonly number[] } {
-  const rhythm = besideMeal(order, wordedFrequency(rhythmOf(order)).replace(/ a day$/, ' daily'));
-  const wanted = besideMeal(order, wantedIn(order.instructions));
+  const often = wordedFrequency(rhythmOf(order)).replace(/(?<=^\w+(?: times)?) a day\b/, ' daily');
+  const [rhythm, beside] = partsOf(besideMeal(order, often));
+  const wanted = `${beside}. ${besideMeal(order, wantedIn(order.instructions))}`;
   const weekdays = weekdaysIn(rhythm);
   if (weekdays.length > 0)
     return { weekdays, hours: hoursBeside('once daily', wanted, order) ?? [ONCE_A_DAY] };
