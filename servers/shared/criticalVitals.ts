@@ -4,7 +4,7 @@ import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
 import { fetalHeartDanger } from './fetalHeart';
-import { news2 } from './news2';
+import { news2, news2Text } from './news2';
 import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
 import { inUsualUnit, LABORATORY } from './readings';
 
@@ -98,7 +98,7 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
   const times = [pressure, ...Object.values(counted)].flatMap(each => each?.recordedAt ?? []);
   const recordedAt = times.sort().at(-1)!;
   // Values of one round arrive one by one: they are one alarm.
-  return { id: `news2 ${patient._id} ${recordedAt}`, text: `NEWS2 ${score.score}`, recordedAt };
+  return { id: `news2 ${patient._id} ${recordedAt}`, text: news2Text(call, patient, score), recordedAt };
 }
 
 /** All that whoever looks after somebody has to hear of at once. */
