@@ -11,7 +11,14 @@ import {
   fromBloodGroupCode,
   toCrossmatchMethodCode,
 } from '../vocabulary';
-import { groupAsked, groupOnRecord, isGroupInDoubt, patientInWords, unitName } from './bloodRules';
+import {
+  computerResult,
+  groupAsked,
+  groupOnRecord,
+  isGroupInDoubt,
+  patientInWords,
+  unitName,
+} from './bloodRules';
 import { CROSSMATCH_RESULTS } from './bloodWords';
 
 const COMPUTER = 'Computer Crossmatch';
@@ -30,11 +37,13 @@ interface CrossmatchModalProps {
 /** Whether a unit goes with the patient's blood; a compatible one is kept for them from then on. */
 export function CrossmatchModal(props: CrossmatchModalProps) {
   const { request, candidates, unit, reload, onClose } = props;
-  const isFree = (id: string) => candidates.some(candidate => idOf(candidate) === id);
+  const candidateOf = (id: string) => candidates.find(candidate => idOf(candidate) === id);
+  const isFree = (id: string) => candidateOf(id) !== undefined;
   const misfits = (id: string) => {
-    const candidate = candidates.find(each => idOf(each) === id);
+    const candidate = candidateOf(id);
     return candidate !== undefined && goesWith(candidate, groupOnRecord(request)) === false;
   };
+  const isGroupKnown = groupOnRecord(request) !== '';
   const unclear = useUnclear();
   const draft = useDraft({
     first: { bloodUnitId: idOf(unit), method: CROSSMATCH_METHODS[0] ?? '', result: '', notes: '' },
@@ -94,7 +103,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
         onChange={method =>
           draft.change({
             method: method ?? '',
-            result: method === COMPUTER && !misfits(draft.values.bloodUnitId) ? 'compatible' : '',
+            result: method === COMPUTER ? computerResult(request, candidateOf(draft.values.bloodUnitId)) : '',
           })
         }
       />
@@ -104,7 +113,13 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
           {groupOnRecord(request)}. Ask the ward, and take a new sample where nobody is sure.
         </Alert>
       )}
-      {draft.values.method === COMPUTER && (
+      {!isGroupKnown && (
+        <Alert role="alert" color="critical" mb="md" title="Blood group not known">
+          {String(fromBloodGroupCode(groupAsked(request)))} was asked for, and nothing on the record confirms
+          it. Group a sample of the patient first.
+        </Alert>
+      )}
+      {draft.values.method === COMPUTER && isGroupKnown && (
         <Alert color="yellow" mb="md">
           {PREFILLED}
         </Alert>

@@ -196,12 +196,13 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
         ['Patient', isRecord(request.patient) && identityFacts(request.patient).join(' · '), true],
         [
           'Blood group',
-          isGroupInDoubt(request) ? (
-            <b key="group" className="bb-doubt">
-              Asked for {asText(fromBloodGroupCode(groupAsked(request)))}, record: {groupOnRecord(request)}
-            </b>
+          groupOnRecord(request) && !isGroupInDoubt(request) ? (
+            `${groupOnRecord(request)}, as on the record`
           ) : (
-            groupOnRecord(request) && `${groupOnRecord(request)}, as on the record`
+            <b key="group" className="bb-doubt">
+              Asked for {asText(fromBloodGroupCode(groupAsked(request)))}, record:{' '}
+              {groupOnRecord(request) || 'not known'}
+            </b>
           ),
           true,
         ],

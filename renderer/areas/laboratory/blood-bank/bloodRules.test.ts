@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   byNeed,
+  computerResult,
   donationQuestion,
   freshness,
   historiesOf,
@@ -66,6 +67,15 @@ test.each([
   [{}, 0],
 ])('a donor rests for 90 days: %j', (donor, days) => {
   expect(restDays(donor, Date.parse('2026-03-10T00:00:00Z'))).toBe(days);
+});
+
+test.each([
+  ['AB+', 'AB_POS', 'compatible'],
+  ['O-', 'AB_POS', ''],
+  ['', 'AB_POS', ''],
+])('with "%s" on the record a computer says of %s: "%s"', (bloodGroup, unit, result) => {
+  const request = { bloodGroupRequired: 'AB_POS', patient: { bloodGroup } };
+  expect(computerResult(request, { bloodGroup: unit, component: 'packed_red_cells' })).toBe(result);
 });
 
 test('open requests come by need, and name their patient so that nobody is taken for another', () => {

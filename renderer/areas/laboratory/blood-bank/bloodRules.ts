@@ -1,4 +1,5 @@
 import { patientOf } from '#areas/patients/services/patient';
+import { goesWith } from '#core/clinical/bloodGroups';
 import { nameWithMark } from '#core/display/babies';
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
@@ -257,6 +258,12 @@ export const groupOnRecord = ({ patient }: TransfusionRequest): string =>
 /** Asked for is another group than the record's: one of the two is wrong, and nobody here knows which. */
 export const isGroupInDoubt = (request: TransfusionRequest): boolean =>
   groupOnRecord(request) !== '' && groupOnRecord(request) !== fromBloodGroupCode(groupAsked(request));
+
+/** A computer compares two groups: what was asked for is not what was measured. */
+export const computerResult = (request: TransfusionRequest, unit: BloodUnit | undefined): string => {
+  const measured = groupOnRecord(request);
+  return unit && measured && goesWith(unit, measured) ? 'compatible' : '';
+};
 
 export const componentAsked = ({ component, componentRequired }: TransfusionRequest): unknown =>
   firstOf(component, componentRequired);
