@@ -7,7 +7,7 @@ import { MEDICINE_CLASSES } from './medicineClasses';
 import { wordedDose, wordedFrequency } from './medicineFacts';
 import { OTHER_NAMES } from './medicineNames';
 import { NOT_DAILY } from './notDaily';
-import { FETAL_HEART } from './pregnancy';
+import { BLOOD_LOSS, FETAL_HEART, PULSE_AFTER_BIRTH } from './pregnancy';
 import { CYCLE_COUNTS, RESULT_DANGERS, WATCHED_MEDICINES } from './resultDangers';
 import { SLOW_RELEASE } from './slowRelease';
 import { STI_DOSES } from './stiDoses';
@@ -198,6 +198,9 @@ Sources: BNF, WHO.
 
 The heart of the child beats ${FETAL_HEART.least} to ${FETAL_HEART.most} times a minute between contractions; slower or faster, whoever writes it down is told
 to listen again and to call a doctor. Sources: FIGO, NICE.
+
+After a birth a blood loss of ${BLOOD_LOSS.much} mL is too much, and one of ${BLOOD_LOSS.severe} mL severe; a pulse over ${PULSE_AFTER_BIRTH} may tell of one that nobody sees.
+Whoever writes it down is told to call a doctor at once. Source: WHO.
 
 ## HIV medicines by weight
 

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { fetalHeartAlarm, gestationOn, pregnantDays, termOf, typedFetalHeartAlarm } from './pregnancy';
+import {
+  answerAlarm,
+  fetalHeartAlarm,
+  gestationOn,
+  pregnantDays,
+  termOf,
+  typedFetalHeartAlarm,
+} from './pregnancy';
 
 test('weeks count from the last period, and are the same by the day that follows from it', () => {
   expect(termOf('2026-01-01')).toBe('2026-10-08');
@@ -32,4 +39,19 @@ test.each([
     return `${arrow} ${limit}`.trim();
   });
   expect(said).toEqual([told, whileTyped]);
+});
+
+test.each([
+  ['Blood loss', 499, undefined],
+  ['Blood loss', '500', '500 or more'],
+  ['Blood loss', 1500, '1000 or more'],
+  ['Estimated blood loss', 1500, undefined],
+  ['Pulse', 100, undefined],
+  ['Pulse', 124, 'over 100'],
+  ['Fetal heart', 90, 'under 110'],
+])('after a birth, %s %s is told: %s', (label, value, limit) => {
+  const asked = (name: string) => ({ code: name.toLowerCase(), label: name, type: 'number' });
+  expect(answerAlarm(asked(label), value, { beside: [asked('Blood loss')] })?.limit).toBe(limit);
+  // Of everybody else a pulse is judged by their age.
+  if (label === 'Pulse') expect(answerAlarm(asked(label), value)).toBeUndefined();
 });

@@ -21,7 +21,8 @@ export const isSeverePressure = (systolic: number | undefined, diastolic: number
 /** The baseline between contractions, in beats a minute. Sources: FIGO, NICE. */
 export const FETAL_HEART = { least: 110, most: 160 };
 
-export interface FetalHeartAlarm {
+/** What one answer of a form says against a mother or her child. */
+export interface AnswerAlarm {
   arrow: '↓' | '↑';
   /** "under 110" */
   limit: string;
@@ -41,7 +42,7 @@ export const asksForFetalHeart = ({ code, label, type }: { code: string; label: 
   !OF_ITS_CURVE.test(`${code} ${label}`);
 
 /** What a child's heart rate before birth says against it; nothing of a usual one, or where none was counted. */
-export function fetalHeartAlarm(perMinute: number | undefined): FetalHeartAlarm | undefined {
+export function fetalHeartAlarm(perMinute: number | undefined): AnswerAlarm | undefined {
   const { least, most } = FETAL_HEART;
   if (perMinute === undefined || (perMinute >= least && perMinute <= most)) return undefined;
   const isSlow = perMinute < least;
@@ -55,15 +56,60 @@ export function fetalHeartAlarm(perMinute: number | undefined): FetalHeartAlarm 
 }
 
 /** The same of a number that is still being typed: "14" is on its way to 140. */
-export const typedFetalHeartAlarm = (perMinute: number | undefined): FetalHeartAlarm | undefined =>
+export const typedFetalHeartAlarm = (perMinute: number | undefined): AnswerAlarm | undefined =>
   perMinute && perMinute <= 25 ? undefined : fetalHeartAlarm(perMinute);
 
-/** What an answer says against the child's heart; nothing of all fields that ask for something else. */
-export const fetalHeartIn = (
-  field: Parameters<typeof asksForFetalHeart>[0],
+/** After a birth, in mL: too much, and what kills within hours. Source: WHO. */
+export const BLOOD_LOSS = { much: 500, severe: 1000 };
+/** Beside it: a woman who bleeds inwards has a fast pulse first. Source: WHO. */
+export const PULSE_AFTER_BIRTH = 100;
+
+/** What a woman has lost since her child was born, in one observation or in all together. */
+export function bloodLossAlarm(millilitres = 0, isTogether = false): AnswerAlarm | undefined {
+  const { much, severe } = BLOOD_LOSS;
+  if (millilitres < much) return undefined;
+  const isSevere = millilitres >= severe;
+  const said = isTogether
+    ? `With the lines above ${Math.round(millilitres)} mL, unless they count the same blood`
+    : `Blood loss of ${isSevere ? severe : much} mL or more after a birth`;
+  const call = isSevere ? 'call for help and a doctor at once' : 'call a doctor at once';
+  return {
+    arrow: '↑',
+    limit: `${isSevere ? severe : much} or more`,
+    advice: `${said}: ${call}, feel whether the uterus is firm, and measure pulse and blood pressure.`,
+  };
+}
+
+const pulseAfterBirthAlarm = (perMinute = 0): AnswerAlarm | undefined =>
+  perMinute > PULSE_AFTER_BIRTH
+    ? {
+        arrow: '↑',
+        limit: `over ${PULSE_AFTER_BIRTH}`,
+        advice: `Pulse over ${PULSE_AFTER_BIRTH} after a birth: she may be bleeding, inwards too. Measure blood loss and blood pressure, and call a doctor if it stays.`,
+      }
+    : undefined;
+
+type AskedField = Parameters<typeof asksForFetalHeart>[0];
+
+/** Forms for operations ask for an estimated one. */
+export const asksForBloodLoss = ({ code, label, type }: AskedField): boolean =>
+  type === 'number' && /^(post.?partum |vaginal |pv )?blood[ _]?loss/i.test(label || code);
+
+/**
+ * What an answer says against a mother or her child; nothing of all fields that ask for something else. A pulse that is asked for
+ * beside the blood loss is hers.
+ */
+export function answerAlarm(
+  field: AskedField,
   value: unknown,
-  alarmOf = fetalHeartAlarm,
-): FetalHeartAlarm | undefined => (asksForFetalHeart(field) ? alarmOf(asNumber(value)) : undefined);
+  { beside = [], isTyped = false }: { beside?: readonly AskedField[]; isTyped?: boolean } = {},
+): AnswerAlarm | undefined {
+  const number = asNumber(value);
+  if (asksForFetalHeart(field)) return (isTyped ? typedFetalHeartAlarm : fetalHeartAlarm)(number);
+  if (asksForBloodLoss(field)) return bloodLossAlarm(number);
+  const isPulse = field.type === 'number' && /^(maternal )?(pulse|heart rate)/i.test(field.label);
+  return isPulse && beside.some(asksForBloodLoss) ? pulseAfterBirthAlarm(number) : undefined;
+}
 
 /** Of the risks that a board names, those that somebody has to look at within the hour. */
 export const isAcuteRisk = (risk: string): boolean => /^(severe|fetal heart)/i.test(risk);

@@ -1,6 +1,6 @@
 import { Table, Text } from '@mantine/core';
 import { useContext } from 'react';
-import { fetalHeartIn } from '#core/clinical/pregnancy';
+import { answerAlarm } from '#core/clinical/pregnancy';
 import { answerText, savedAnswerText } from '../../services/answerText';
 import type { FormAnswers, FormField, FormRow } from '../../services/formDefinition';
 import { answerOf, isComputedField, isDisplayField, isFieldVisible } from '../../services/formRules';
@@ -49,7 +49,7 @@ export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
     );
   }
   const text = savedAnswerText(field, value, { signature });
-  const alarm = fetalHeartIn(field, value);
+  const alarm = answerAlarm(field, value);
   return (
     <div className="cf-answer" data-width={widthOf(field)}>
       <span>{field.label}</span>
@@ -89,12 +89,17 @@ export function FormRowsView({ fields, rows }: FormRowsViewProps) {
           {rows.map((row, place) => (
             <Table.Tr key={String(row._key ?? place)}>
               <Table.Td>{place + 1}</Table.Td>
-              {columns.map(column => (
-                <Table.Td key={column.code}>
-                  {isFieldVisible(column, row) &&
-                    (answerText({ ...column, unit: undefined }, answerOf(row, column.code)) || '—')}
-                </Table.Td>
-              ))}
+              {columns.map(column => {
+                const value = answerOf(row, column.code);
+                const isShown = isFieldVisible(column, row);
+                const alarm = isShown ? answerAlarm(column, value, { beside: columns }) : undefined;
+                return (
+                  <Table.Td key={column.code} c={alarm && 'red.8'} fw={alarm && 700}>
+                    {isShown && (answerText({ ...column, unit: undefined }, value) || '—')}
+                    {alarm && ` ${alarm.arrow} ${alarm.limit}`}
+                  </Table.Td>
+                );
+              })}
             </Table.Tr>
           ))}
         </Table.Tbody>

@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle, IconLock } from '@tabler/icons-react';
 import { memo } from 'react';
-import { fetalHeartIn, typedFetalHeartAlarm } from '#core/clinical/pregnancy';
+import { answerAlarm } from '#core/clinical/pregnancy';
 import { answerText } from '../../services/answerText';
 import type { FormAnswers, FormField } from '../../services/formDefinition';
 import { answerOf } from '../../services/formRules';
@@ -113,7 +113,7 @@ export function FormSectionView(props: FormSectionViewProps) {
 /** What nobody may read only after saving. */
 const TypedAlarms = ({ fields, answers }: { fields: readonly FormField[]; answers: FormAnswers }) =>
   fields.map(field => {
-    const alarm = fetalHeartIn(field, answerOf(answers, field.code), typedFetalHeartAlarm);
+    const alarm = answerAlarm(field, answerOf(answers, field.code), { beside: fields, isTyped: true });
     return (
       alarm && (
         <Alert key={field.code} w="100%" color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
