@@ -47,12 +47,14 @@ function shown(call: Call, row: Row): Fields {
   const bloodUnit = row.bloodUnit as Fields | undefined;
   const request = row.transfusionRequest as Fields | undefined;
   const { expiryDate, bloodGroup }: Fields = call.table('blood-bank/units').get(bloodUnit?._id) ?? {};
-  const { patientName } = patientNow(call, request?.patientId);
+  const { patientName, ward, bedNumber } = patientNow(call, request?.patientId);
   return {
     ...row,
     bloodUnit: { ...bloodUnit, ...(bloodGroup !== undefined && { bloodGroup }), expiryDate },
     transfusionRequest: {
       ...request,
+      ward,
+      bedNumber,
       ...(patientName !== undefined && { patientNameSnapshot: patientName }),
     },
   };

@@ -128,7 +128,13 @@ export interface BloodIssueRecord extends Fields {
   adverseReactionAt?: string;
   /** Why the ward did not give it. */
   returnReason?: string;
-  transfusionRequest?: { patientId?: string; patientNameSnapshot?: string };
+  transfusionRequest?: {
+    patientId?: string;
+    patientNameSnapshot?: string;
+    /** Where they are now. */
+    ward?: string;
+    bedNumber?: string;
+  };
   bloodUnit?: { unitNumber?: string; bloodGroup?: string; component?: string };
 }
 

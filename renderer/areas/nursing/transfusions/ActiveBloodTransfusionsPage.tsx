@@ -29,6 +29,7 @@ import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { loadStopPatient } from '../medicines/round';
+import { useMyPatients } from '../shared/useMyPatients';
 import { notePressed, pressedAt } from './pressedTimes';
 import {
   bloodText,
@@ -37,6 +38,7 @@ import {
   isOpen,
   lateEntryOf,
   patientIdOf,
+  placeIn,
   questionOf,
   reactionOf,
   runningOf,
@@ -195,8 +197,14 @@ const columnsFor = ({ ask, starting, patients, all, now }: Shown): Column<BloodI
       return (
         <PersonCell
           name={asText(record.transfusionRequest?.patientNameSnapshot) || '—'}
-          // Its line stays free until they are known.
-          detail={facts || (isOpen(record) ? '\u00a0' : undefined)}
+          isDetailWhole
+          detail={
+            <>
+              {placeIn(record) && <div>{placeIn(record)}</div>}
+              {/* Its line stays free until they are known. */}
+              {facts || (isOpen(record) ? '\u00a0' : undefined)}
+            </>
+          }
         />
       );
     },
@@ -254,13 +262,14 @@ const columnsFor = ({ ask, starting, patients, all, now }: Shown): Column<BloodI
 ];
 
 /** Blood that the bank has given out: waiting at the bedside, or running. */
-export function ActiveBloodTransfusionsPage(_: ScreenProps) {
+export function ActiveBloodTransfusionsPage({ user }: ScreenProps) {
   const [asked, setAsked] = useState<Asked>();
   const [starting, setStarting] = useState('');
   const records = useLoaded({
-    load: async signal => byUrgency(await bloodBankService.getIssueRecords(signal)),
+    load: bloodBankService.getIssueRecords,
     changes: ['bloodIssueRecords', 'transfusionRequests'],
   });
+  const mine = useMyPatients(user);
   const found = usePatientsOf(records.data ?? NONE);
   const patients = found.data ?? NOBODY;
   const now = useMinute().getTime();
@@ -306,7 +315,7 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
         <PageCard flush>
           <Loaded
             from={records}
-            also={[found]}
+            also={[found, mine]}
             failed="Failed to load active blood issue records."
             empty={
               <EmptyState
@@ -318,7 +327,12 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
           >
             {/* Without pages: a bag that waits must not lie on one that nobody turns to. */}
             {rows => (
-              <DataTable name="transfusions" label="Blood transfusions" rows={rows} columns={columns} />
+              <DataTable
+                name="transfusions"
+                label="Blood transfusions"
+                rows={byUrgency(rows, mine.data?.ids)}
+                columns={columns}
+              />
             )}
           </Loaded>
         </PageCard>

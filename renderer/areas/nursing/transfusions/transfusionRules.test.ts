@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { patientOf } from '#areas/patients/services/patient';
 import {
   bloodText,
+  byUrgency,
   dangersOf,
   lateEntryOf,
   questionOf,
@@ -42,6 +43,26 @@ const bag = (unit: object) => ({
   issuedAt: hoursAgo(0.2),
   transfusionRequest: { patientId: 'p1' },
   bloodUnit: { bloodGroup: 'O_POS', component: 'packed_red_cells', expiryDate: '2026-03-05', ...unit },
+});
+
+test('her own patients’ blood stands first, and what is over last', () => {
+  const unit = (_id: string, patientId: string, more: object = {}) => ({
+    _id,
+    status: 'issued',
+    issuedAt: hoursAgo(1),
+    transfusionRequest: { patientId },
+    ...more,
+  });
+  const running = { transfusionStartedAt: hoursAgo(0.5) };
+  const units = [
+    unit('over', 'own', { status: 'transfused' }),
+    unit('runs elsewhere', 'other', running),
+    unit('waits', 'own'),
+    unit('runs', 'own', running),
+  ];
+  const order = (own?: ReadonlySet<string>) => byUrgency(units, own).map(({ _id }) => _id);
+  expect(order(new Set(['own']))).toEqual(['runs', 'waits', 'runs elsewhere', 'over']);
+  expect(order()).toEqual(['runs elsewhere', 'runs', 'waits', 'over']);
 });
 
 test('what speaks against beginning with a unit is said', () => {

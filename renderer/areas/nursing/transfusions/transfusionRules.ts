@@ -1,12 +1,14 @@
 import type { BloodIssueRecord, BloodUnit } from '#areas/laboratory/services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import type { Patient } from '#areas/patients/services/patient';
+import { placeOf } from '#areas/patients/shared/presentVisit';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { lengthText } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
 import { dateOnly, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { isIdentified } from '../medicines/round';
+import { patientKey } from '../services/myPatients';
 import type { PressedTimes } from './pressedTimes';
 
 export const transfusionState = vocabulary({
@@ -75,9 +77,26 @@ const rankOf = (record: BloodIssueRecord) => {
   return place < 0 ? ORDER.length : place;
 };
 
-/** What runs comes first, then what waits; blood spoils while it does. */
-export const byUrgency = (records: readonly BloodIssueRecord[]): BloodIssueRecord[] =>
-  records.toSorted((a, b) => rankOf(a) - rankOf(b) || asText(a.issuedAt).localeCompare(asText(b.issuedAt)));
+/** Her own patients' units come first, then those of others: what runs before what waits, since blood spoils while it does. */
+export function byUrgency(
+  records: readonly BloodIssueRecord[],
+  own: ReadonlySet<string> | null = null,
+): BloodIssueRecord[] {
+  const isOwn = (record: BloodIssueRecord) => own?.has(patientKey(patientIdOf(record))) === true;
+  const isOthers = (record: BloodIssueRecord) => Number(isOpen(record) && !isOwn(record));
+  const isOver = (record: BloodIssueRecord) => Number(!isOpen(record));
+  return records.toSorted(
+    (a, b) =>
+      isOver(a) - isOver(b) ||
+      isOthers(a) - isOthers(b) ||
+      rankOf(a) - rankOf(b) ||
+      asText(a.issuedAt).localeCompare(asText(b.issuedAt)),
+  );
+}
+
+/** "Medical Ward, Bed MW-07" */
+export const placeIn = ({ transfusionRequest }: BloodIssueRecord): string =>
+  placeOf({ ward: asText(transfusionRequest?.ward), bed: asText(transfusionRequest?.bedNumber) });
 
 /** Out of the refrigerator for longer, blood is not begun with. */
 const MOST_BEFORE_START = 30 * 60_000;
