@@ -34,10 +34,11 @@ const isTyping = (target: EventTarget | null) =>
 /** One prescription after the other, with the queue beside it. */
 export function Bench({ state, dispensing, steps, decisions, filters, openId, onOpen }: BenchProps) {
   const { rows, recalls, queue } = state;
-  const place = useRef(0);
+  const passed = useRef<{ openId?: string; ids: readonly string[] }>({ ids: [] });
   const found = rows.findIndex(row => row.id === openId);
-  // What was dispensed leaves the queue: the next one comes to its place.
-  const at = found >= 0 ? found : Math.min(place.current, Math.max(0, rows.length - 1));
+  // What was dispensed leaves the queue: whoever was not passed over comes, first those who came before it meanwhile.
+  const following = rows.findIndex(row => !passed.current.ids.includes(row.id));
+  const at = found >= 0 ? found : following >= 0 ? following : Math.max(0, rows.length - 1);
   const current = rows[at];
   const currentId = current?.id;
   useEffect(() => {
@@ -53,7 +54,8 @@ export function Bench({ state, dispensing, steps, decisions, filters, openId, on
   };
   const latest = useRef({ at, go });
   useEffect(() => {
-    place.current = at;
+    if (passed.current.openId !== currentId)
+      passed.current = { openId: currentId, ids: rows.slice(0, at).map(({ id }) => id) };
     latest.current = { at, go };
   });
   useEffect(() => {

@@ -109,7 +109,7 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
 });
 
-test('whoever lies on the bench stays there when somebody more urgent comes before them', async () => {
+test('whoever lies on the bench stays there when somebody more urgent comes before them, who is next', async () => {
   await open();
   await page.getByText('Bench', { exact: true }).click();
   const onBench = () => document.querySelector('form.dq-card')?.getAttribute('aria-label');
@@ -121,6 +121,18 @@ test('whoever lies on the bench stays there when somebody more urgent comes befo
     .element(page.getByRole('region', { name: 'Queue' }).getByRole('button', { name: /RX-1\b/ }))
     .toBeVisible();
   expect(onBench()).toBe(before);
+
+  const patients = await world.records('ehr', 'patients');
+  const labelOf = (id: unknown) => `Prescription of ${patients.find(each => each._id === id)?.fullName}`;
+  const orders = await world.records('ehr', 'orders');
+  const handedOut = orders.filter(({ patientId }) => labelOf(patientId) === before);
+  await world.put(
+    'ehr',
+    'orders',
+    handedOut.map(({ _id }) => ({ _id, status: 'dispensed' })),
+  );
+  raise('velto:data-changed', { collections: ['orders'] });
+  await expect.poll(onBench).toBe(labelOf((await held('orders', 'o0'))?.patientId));
 });
 
 test('a code that leads to another medicine is shown, and nothing leaves the shelf before somebody says so', async () => {
