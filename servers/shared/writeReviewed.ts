@@ -14,6 +14,7 @@ import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { templateOf } from '../sample/recognitionTemplates';
 import { detailsOnPaper, detailsOnRecord } from './paperPatient';
+import { nextPatientNumbers } from './patientNumbers';
 import type { DocumentReview, StoredDocument } from './scannedDocuments';
 
 type Item = NonNullable<AssignResult['items']>[number];
@@ -116,12 +117,12 @@ function writePatient(call: Call, document: StoredDocument, review: DocumentRevi
   const patients = call.table<Patient>('patients');
   const { facilityId } = call;
   if (!document.patientId) {
-    const number = String(900_000 + patients.size);
+    const { mrn, veltoId } = nextPatientNumbers(call);
     const patient = patients.add({
       ...paper,
       fullName: `${paper.firstName ?? ''} ${paper.lastName ?? ''}`.trim(),
-      veltoId: `VEL-${number}`,
-      mrn: `MRN${number}`,
+      veltoId,
+      mrn,
       allergies: [],
       isActive: true,
       isDeceased: false,

@@ -21,6 +21,7 @@ import {
 } from '#servers/shared/emergencyVisits';
 import { holdersOf, OWN_NUMBERS } from '#servers/shared/namesakes';
 import { presentEncounter } from '#servers/shared/patientNow';
+import { lastPatientNumber, nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { takenInUnit } from '#servers/shared/readings';
@@ -148,7 +149,7 @@ function arrive(call: Call, patient: Patient, fields: Fields): Visit {
 function newPatient(call: Call): Patient & Row {
   const { unidentified, firstName, lastName, gender, dateOfBirth, phoneNumber } = call.body;
   const patients = call.table<Patient>('patients');
-  const number = patients.size + 1;
+  const { number, mrn, veltoId } = nextPatientNumbers(call, unidentified === false ? undefined : 'TEMP');
   const typed = [firstName, lastName].filter(Boolean).join(' ');
   const fullName = typed || `Unknown ${String(number)}`;
   const _id = crypto.randomUUID();
@@ -164,8 +165,8 @@ function newPatient(call: Call): Patient & Row {
     lastName: String(lastName ?? (typed ? '' : number)),
     gender: String(gender ?? 'unknown'),
     isUnknownPatient: unidentified !== false,
-    veltoId: `${unidentified === false ? 'VEL' : 'TEMP'}-${100_000 + number}`,
-    mrn: `MRN${String(number).padStart(6, '0')}`,
+    veltoId,
+    mrn,
     isActive: true,
     isDeceased: false,
     facilityId: call.facilityId,
@@ -245,7 +246,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.get('/emergency/v2', call => list(call));
   ehr.get('/emergency/by-doctor/v2', call => list(call, call.user._id));
   ehr.get('/emergency/last-mrn-number', call => ({
-    lastMrnNumber: call.table<Patient>('patients').size,
+    lastMrnNumber: lastPatientNumber(call),
   }));
   ehr.get('/emergency/patients/:patientId/triage-history', call =>
     triagesOf(call)

@@ -14,6 +14,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
 import { needAlive } from '#servers/shared/patientNow';
+import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { isActiveStaff, leaveOn, refuseLeft } from '#servers/shared/staffPerson';
 import { leaveAsRead } from '#servers/shared/staffRights';
 
@@ -429,7 +430,7 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
     const row = need(call);
     if (!row.isProvisional) return shown(call, row);
     const patients = call.table<Patient>('patients');
-    const number = patients.size + 1;
+    const { mrn, veltoId } = nextPatientNumbers(call);
     const born = row.callerDob ? startOfDay(String(row.callerDob).slice(0, 10)) : undefined;
     const patient = patients.add({
       firstName: String(row.callerFirstName),
@@ -441,8 +442,8 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
       phoneNumber: row.callerPhone,
       phoneCountryCode: row.callerPhoneCountryCode,
       village: row.callerVillage,
-      veltoId: `VEL-${100_000 + number}`,
-      mrn: `MRN${String(number).padStart(6, '0')}`,
+      veltoId,
+      mrn,
       isActive: true,
       isDeceased: false,
       allergies: [],
@@ -450,7 +451,6 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
       currentFacilityIds: [call.facilityId],
     });
     patients.update(patient._id, { patientId: patient._id });
-    const { veltoId } = patient;
     // Somebody who comes hours late may have been missed by then; whoever comes days later is not expected on that day.
     const isLate =
       statusOf(row.status) === 'no_show' && dayThere(call, row.scheduledDate) >= addDays(todayOf(call), -1);

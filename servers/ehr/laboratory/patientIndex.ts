@@ -7,6 +7,7 @@ import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
+import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { register as takeIn } from '#servers/shared/referrals/steps';
 
 interface Candidate {
@@ -88,7 +89,7 @@ function match(call: Call) {
 
 function addPatient(call: Call, person: Fields) {
   const patients = call.table<Patient>('patients');
-  const number = patients.size + 1;
+  const { mrn, veltoId } = nextPatientNumbers(call);
   const fullName = `${String(person.firstName).trim()} ${String(person.lastName).trim()}`;
   const given = Object.fromEntries(Object.entries(person).filter(([, value]) => value !== ''));
   return patients.add({
@@ -97,8 +98,8 @@ function addPatient(call: Call, person: Fields) {
     name: fullName,
     allergies: [],
     chronicConditions: '',
-    veltoId: `VEL-${100_000 + number}`,
-    mrn: `MRN${String(number).padStart(6, '0')}`,
+    veltoId,
+    mrn,
     isActive: true,
     isDeceased: false,
     facilityId: call.facilityId,

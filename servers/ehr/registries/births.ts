@@ -12,6 +12,7 @@ import { recordBirthDoses } from '#servers/shared/birthDoses';
 import { tellOfExposed } from '#servers/shared/exposedBirths';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
+import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { followBirth, takeBackBirth } from '#servers/shared/pregnancyEnd';
 import { nextRegisterNumber } from '#servers/shared/registerNumbers';
 import { needRight } from '#servers/shared/rights';
@@ -174,7 +175,7 @@ function weighAtBirth(call: Call, entry: Entry, before: BirthEntry = entry): voi
 function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
   const { childFirstName = '', childLastName, childGender = 'unknown', birthOrderInSet } = call.body;
   const table = patientsOf(call);
-  const number = table.size + 1;
+  const { mrn, veltoId } = nextPatientNumbers(call);
   const _id = crypto.randomUUID();
   const lastName = String(childLastName ?? mother.lastName);
   const fullName = childFirstName ? `${childFirstName} ${lastName}` : `Baby of ${mother.fullName}`;
@@ -185,8 +186,8 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
     lastName,
     fullName,
     name: fullName,
-    veltoId: `VEL-${100_000 + number}`,
-    mrn: `MRN${String(number).padStart(6, '0')}`,
+    veltoId,
+    mrn,
     gender: childGender,
     dateOfBirth: `${dayThere(call, moment)}T00:00:00.000Z`,
     bornAt: moment,
