@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -23,7 +24,8 @@ const keyOf = ({ medicineId, description }: SaleLine) => `${medicineId} ${descri
 
 const medicineOf = ({ description, medicineId }: SaleLine) => ({ drug: description, medicineId });
 const orderedOf = ({ description: medicationName, medicineId }: SaleLine) => ({ medicationName, medicineId });
-const textOf = ({ message = '', advice = '' }: PrescribingWarning) => `${message} ${advice}`.trim();
+const textOf = ({ message = '', advice = '' }: PrescribingWarning) =>
+  warningInWords(`${message} ${advice}`.trim());
 
 /** What speaks against selling somebody what lies in their cart: nobody else looks at it before they take it. */
 export function useSaleWarnings(patient: FoundPatient | null, lines: readonly SaleLine[]) {

@@ -1,4 +1,5 @@
 import { isOnceOnly, type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { warningInWords } from '#core/clinical/patientWarnings';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
 import { normalizeCdsSeverity } from '../vocabulary';
 import { countedIn } from './countedUnits';
@@ -206,7 +207,7 @@ function issuesOf({ detectedIssue, detectedIssues }: Fields): DetectedIssue[] {
     recordsIn(found)
       .map(({ tier, severity, detail, code }) => ({
         tier: asText(firstOf(tier, severity)),
-        detail: asText(firstOf(detail, code)),
+        detail: warningInWords(asText(firstOf(detail, code))),
         isAllergy: /allerg/i.test(`${asText(code)} ${asText(detail)}`),
         kind: asText(code),
       }))
