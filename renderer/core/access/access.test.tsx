@@ -34,6 +34,20 @@ test('a receptionist is offered reception, and the grants are asked for once', a
   expect(await asked('/my-permissions')).toHaveLength(1);
 });
 
+test('until the server answers, somebody is offered what they were at their last start', async () => {
+  await signIn('frontdesk');
+  const { result, unmount } = await renderHook(() => usePermissions());
+  await vi.waitFor(() => expect(result.current.ready).toBe(true));
+  await unmount();
+  raise('velto:logout');
+  await signIn('frontdesk');
+  await world.fail({ mode: 'slow', path: 'my-permissions' });
+  const again = await renderHook(() => usePermissions());
+  expect(again.result.current.ready).toBe(false);
+  expect(['patients', 'audit'].map(again.result.current.canAccessScreen)).toEqual([true, false]);
+  await world.heal();
+});
+
 test('the next person on the same page gets their own grants, never those of the one before', async () => {
   await signIn('superadmin');
   const { result, rerender } = await renderHook(() => usePermissions());

@@ -3,6 +3,7 @@ import type { Role } from '#core/kit/roles';
 import { hasHealthRecordSession } from '#core/session/sessionStore';
 import { useFacilityFeatures } from './features';
 import {
+  lastPermissions,
   liveOperations,
   operations,
   type PermissionSnapshot,
@@ -48,8 +49,11 @@ export interface Permissions {
 export function usePermissions({ enabled = true }: AccessOptions = {}): Permissions {
   useFacilityFeatures();
   const snapshot = useSnapshot(permissions, enabled);
+  const userId = signedInUserId();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each person's own are kept on the device
   return useMemo(() => {
-    const has: HasGrant = (resource, action) => allows(snapshot, `${resource}:${action}`);
+    const known = snapshot ?? (enabled && hasHealthRecordSession() ? lastPermissions() : undefined);
+    const has: HasGrant = (resource, action) => allows(known, `${resource}:${action}`);
     return {
       ready: snapshot !== undefined,
       isSuperAdmin: snapshot?.isSuperAdmin ?? false,
@@ -58,7 +62,7 @@ export function usePermissions({ enabled = true }: AccessOptions = {}): Permissi
       canAccessScreen: screen => canAccessScreen(screen, has),
       canAccessTab: (screen, tab) => canAccessTab(screen, tab, has),
     };
-  }, [snapshot]);
+  }, [snapshot, enabled, userId]);
 }
 
 /** Single operations, such as approving a theatre booking; offline, those known last. */

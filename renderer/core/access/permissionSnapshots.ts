@@ -1,3 +1,4 @@
+import { keptItem } from '#core/cache/keptItem';
 import { listen } from '#core/events/windowEvents';
 import { apiClient } from '#core/http/apiClient';
 import { asText, entriesIn, idOf, isRecord, recordOf, recordsIn } from '#core/kit/answers';
@@ -114,6 +115,28 @@ export class SnapshotStore {
 export const permissions = new SnapshotStore('/access-control/my-permissions', readPermissions);
 export const operations = new SnapshotStore('/access-control/my-operations', readOperations);
 export const liveOperations = new SnapshotStore('/access-control/my-operations', readOperations, true);
+
+interface KeptGrants {
+  userId: string;
+  grants: readonly string[];
+  isSuperAdmin: boolean;
+}
+
+const kept = keptItem('velto_last_grants', stored => recordOf<KeptGrants>(stored));
+permissions.subscribe(() => {
+  const known = permissions.get();
+  if (!known || known.failOpen) return;
+  const { userId, set, isSuperAdmin } = known;
+  kept.write({ userId, grants: [...set], isSuperAdmin });
+});
+
+/** What the person had at the last start: a sidebar must not fold under the pointer once the server answers. */
+export function lastPermissions(): PermissionSnapshot | undefined {
+  const last = kept.read();
+  if (!last?.userId || last.userId !== signedInUserId()) return undefined;
+  const { userId, grants, isSuperAdmin } = last;
+  return { userId, set: new Set(grants), isSuperAdmin, roles: [], failOpen: false };
+}
 
 export const refreshPermissions = permissions.refresh;
 export const refreshMyOperations = liveOperations.refresh;

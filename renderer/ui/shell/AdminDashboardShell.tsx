@@ -31,7 +31,7 @@ import { ADMIN_NAV_ITEMS } from './navItems';
 import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
 import { ChatButton, ShellFrame } from './ShellFrame';
 import { Sidebar, type SidebarEntry } from './Sidebar';
-import { facilityModules, useResearchOffered } from './shellSlots';
+import { facilityModules } from './shellSlots';
 import { type ScreenPlace, StandingFrame } from './standingFrame';
 import { useAppEvent } from './useAppEvent';
 import { useFacilityName } from './useFacilityName';
@@ -149,7 +149,6 @@ function AdminFrame(props: AdminDashboardShellProps) {
   const scroll = useSidebarScroll();
   const presence = usePresence();
   const permissions = usePermissions();
-  const research = useResearchOffered(user, permissions);
   const facilityName = useFacilityName();
   const tasks = useBadgeCount('tasks');
   const formRequests = useBadgeCount('formRequests');
@@ -170,7 +169,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
     birthManagement: isBirthManagementEnabled(),
     deathManagement: isDeathManagementEnabled(),
     prnReview: prnReviewOffered(),
-    research,
+    research: facilityModules.showsResearch(user, permissions),
     facilityRequests: facilityModules.showsFacilityRequests(),
     myShifts: facilityModules.showsMyShifts(user),
     documentUpload: hasRoleGroup(user),

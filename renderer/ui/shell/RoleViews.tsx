@@ -11,7 +11,7 @@ import type { ShellNavItem } from './navItems';
 import { type BellNotification, notifiedPatient, notifiedView } from './notificationRules';
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
 import { Awaited } from './screen';
-import { facilityModules, useResearchOffered } from './shellSlots';
+import { facilityModules } from './shellSlots';
 import { StandingFrame, useStandingPlace } from './standingFrame';
 import { useAppEvent } from './useAppEvent';
 import { useViews } from './useViews';
@@ -103,7 +103,6 @@ export function RoleViews({
   };
 
   const permissions = usePermissions({ enabled: !frame?.isLab });
-  const isResearchOffered = useResearchOffered(user, permissions);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => watchFacilityManagementFlags(redraw), []);
   useAppEvent('velto:features-changed', redraw);
@@ -114,7 +113,9 @@ export function RoleViews({
     ...all.filter(item => isSharedDocuments(item) && shared > 0),
   ]
     .filter(({ id }) =>
-      id === 'researchDashboard' ? isResearchOffered : table[id as ViewName]?.offered?.() !== false,
+      id === 'researchDashboard'
+        ? facilityModules.showsResearch(user, permissions)
+        : table[id as ViewName]?.offered?.() !== false,
     )
     .map(item =>
       item.id === 'postmortem' && autopsies > 0

@@ -1,12 +1,13 @@
-import { useEffect } from 'react';
-import type { Permissions } from '#core/access/accessHooks';
 import { canSeeFacilityRequests } from '#core/access/facilityRequests';
 import { isFeatureVisible } from '#core/access/features';
 import { keptItem } from '#core/cache/keptItem';
-import { idOf, recordOf } from '#core/kit/answers';
-import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
-import { canUseMyShiftsPage, hasResearchRole } from './adminNavRules';
+import { getFacilityId } from '#core/session/sessionStore';
+import { canUseMyShiftsPage, hasResearchRole, type RoleHolder } from './adminNavRules';
 import { openResearchDashboard } from './researchHandover';
+
+interface Grants {
+  has: (resource: string, action: string) => boolean;
+}
 
 interface ResearchAnswer {
   facility: string;
@@ -32,24 +33,6 @@ export function provideResearchContext(active: boolean): void {
   if (isResearchActive() !== before) window.dispatchEvent(new Event('velto:features-changed'));
 }
 
-/** Who was let in to read studies here last, or was not. */
-const lastReader = keptItem('velto_research_reader', stored =>
-  recordOf<{ of: string; may: boolean }>(stored),
-);
-
-/** Whether somebody is offered the research dashboard; until their grants are known, as the last time. */
-export function useResearchOffered(user: StoredSessionUser, { ready, has }: Permissions): boolean {
-  const person = idOf(user);
-  const may = has('research_study', 'read');
-  useEffect(() => {
-    if (ready) lastReader.write({ of: person, may });
-  }, [ready, person, may]);
-  if (!isResearchActive()) return false;
-  if (hasResearchRole(user)) return true;
-  const last = ready ? undefined : lastReader.read();
-  return last?.of === person ? last.may : may;
-}
-
 function detailsOf(data: unknown): Record<string, unknown> {
   if (typeof data === 'object' && data) return data as Record<string, unknown>;
   try {
@@ -62,6 +45,9 @@ function detailsOf(data: unknown): Record<string, unknown> {
 
 /** What the administrators' frame asks about modules that have pages of their own. */
 export const facilityModules = {
+  showsResearch: (user: RoleHolder, grants: Grants) =>
+    isResearchActive() && (hasResearchRole(user) || grants.has('research_study', 'read')),
+
   showsMyShifts: canUseMyShiftsPage,
 
   showsFacilityRequests: canSeeFacilityRequests,
