@@ -3,6 +3,7 @@ import { readNumber } from '#core/kit/typedNumber';
 import { capital } from '#core/kit/words';
 import { isKnownMedicine } from './allergyComparison';
 import {
+  canBeTaken,
   checkDose,
   type DosedMedicine,
   type DosedPatient,
@@ -384,6 +385,15 @@ export function orderConcerns(
     ...weightConcerns(patient),
     ...(written && !given
       ? [doseConcern('warning', `The dose “${written}” was not checked.`, 'Nobody can reckon with it.')]
+      : []),
+    ...(given && !canBeTaken(medicine, given.dose, given.unit)
+      ? [
+          doseConcern(
+            'warning',
+            `${wordedDose(given.dose, given.unit)} cannot be taken from a ${medicine.form} of ${medicine.strength || 'this strength'}.`,
+            'Choose a liquid, or another strength.',
+          ),
+        ]
       : []),
     ...found,
   ];
