@@ -3,6 +3,7 @@ import { childrenBornHere } from './birthsHere';
 import { diedHere } from './diedHere';
 import { harbour, hilltop } from './facilities';
 import { INCOMING, OBSTETRICS, type Story } from './referralStories';
+import { soFar } from './soFar';
 import { ALLERGENS, FAMILY, FEMALE, ILLNESSES, MALE, PLACES, WORK } from './words';
 
 export interface Patient {
@@ -20,6 +21,8 @@ export interface Patient {
   isActive: boolean;
   isDeceased: boolean;
   condition: string;
+  /** When somebody judged it. */
+  conditionAt?: string;
   allergies: string[];
   chronicConditions: string;
   [more: string]: unknown;
@@ -205,7 +208,8 @@ export function patients(sample: Sample): Patient[] {
       currentFacilityIds: [facilityId],
     };
     const createdAt = withinLife(patient, `${registered}T02:00:00.000Z`);
-    return { ...patient, createdAt, updatedAt: createdAt };
+    const conditionAt = patient.condition && { conditionAt: soFar(sample.time(0, 7, 40)) };
+    return { ...patient, ...conditionAt, createdAt, updatedAt: createdAt };
   });
   const all = withBothHospitals(grown);
   if (count === 0) return all;

@@ -15,6 +15,7 @@ import { type FormerBed, leaveBed, type Stay, stateOf, takeBed } from './beds';
 import { tellBloodBank } from './bloodUnits';
 import { changeDoctor } from './careTeam';
 import { finalDiagnosisOf } from './codeSets';
+import { judgedAs } from './condition';
 import { deathsOf } from './deaths';
 import { departmentNamed, departmentOfVisit, takesPatient } from './departmentFigures';
 import { type Endable, endingWith, giveBack, orderedWhatEnded } from './endings';
@@ -89,7 +90,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   // "Stable" of a visit that is over was judged by nobody today; an alarming word stays until somebody has looked.
   const isOutdated = before === 'stable' && others.length === 0;
   if (fields.condition || isOutdated)
-    call.table('patients').update(patientId, { condition: fields.condition ?? '' });
+    call.table('patients').update(patientId, judgedAs(fields.condition, startedAt));
   for (const each of others) {
     const edStatus = each.type === 'ED' ? 'admitted' : undefined;
     const ended = { status: 'completed', endedAt: startedAt, ...(edStatus && { edStatus }) };

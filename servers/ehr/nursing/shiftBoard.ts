@@ -109,7 +109,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
   const doses = openDoses(call, patient._id);
   const due = doses.filter(at => at <= Date.now() + HOUR);
   const tasks = call.table('clinical-tasks').by('patientId', patient._id);
-  const { _id, fullName, mrn, gender, dateOfBirth, condition } = patient;
+  const { _id, fullName, mrn, gender, dateOfBirth, condition, conditionAt } = patient;
   const allergies = allergyEntriesOf(call, patient);
   return {
     patient: {
@@ -121,6 +121,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
       dateOfBirth,
       dateOfBirthEstimated: patient.dateOfBirthEstimated,
       condition,
+      conditionAt,
       allergies,
       diagnosis: stay?.diagnosis,
       pregnancy: pregnancyNow(call, _id),

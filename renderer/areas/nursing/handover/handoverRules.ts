@@ -1,7 +1,7 @@
 import { type ClinicalTask, patientIdOf, taskStatusOf } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
-import { addDays, parseMoment } from '#core/kit/dates';
+import { addDays, formatDateTime, parseMoment } from '#core/kit/dates';
 import { type ActiveShift, bedInWords, isPlace, type ShiftBed } from '../services/activeShift';
 import type { HandoverAutoSummary, HandoverNote } from '../services/handoverService';
 import type { CoveredBed } from '../services/nurseWardAssignmentService';
@@ -101,10 +101,16 @@ const noteOf = ({ notes }: HandoverDraft, bed: ShiftBed) => notes[bed.patientId]
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' | ');
 const nameOf = (bed: ShiftBed) => bed.patientName || 'Patient';
 
-/** A summary that names no condition means that nobody has judged it, whatever was said of them earlier. */
-export function conditionOf(summary: AutoSummary | undefined, bed: Pick<ShiftBed, 'condition'>): string {
+/** A summary that names no condition means that nobody has judged what was found since: the word of before is told as one. */
+export function conditionOf(
+  summary: AutoSummary | undefined,
+  { condition, patient }: Pick<ShiftBed, 'condition' | 'patient'>,
+): string {
   const isRead = typeof summary === 'object' && summary !== null;
-  return (isRead ? asText(summary.condition) : bed.condition) || 'Not recorded';
+  const said = isRead ? asText(summary.condition) : condition;
+  if (said || !condition) return said || 'Not recorded';
+  const at = asText(patient?.conditionAt);
+  return `earlier ${condition}${at && ` (${formatDateTime(at)})`}`;
 }
 
 /** What was found since, or still holds, is handed over with it. */

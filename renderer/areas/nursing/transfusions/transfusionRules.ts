@@ -1,7 +1,6 @@
 import type { BloodIssueRecord, BloodUnit } from '#areas/laboratory/services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import type { Patient } from '#areas/patients/services/patient';
-import { placeOf } from '#areas/patients/shared/presentVisit';
 import { goesWith } from '#core/clinical/bloodGroups';
 import { lengthText } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
@@ -94,9 +93,11 @@ export function byUrgency(
   );
 }
 
-/** "Medical Ward, Bed MW-07" */
+/** "Medical Ward · MW-07"; a line never ends within the bed. */
 export const placeIn = ({ transfusionRequest }: BloodIssueRecord): string =>
-  placeOf({ ward: asText(transfusionRequest?.ward), bed: asText(transfusionRequest?.bedNumber) });
+  [asText(transfusionRequest?.ward), asText(transfusionRequest?.bedNumber).replaceAll('-', '\u2011')]
+    .filter(Boolean)
+    .join(' · ');
 
 /** Out of the refrigerator for longer, blood is not begun with. */
 const MOST_BEFORE_START = 30 * 60_000;

@@ -185,8 +185,8 @@ test('a calm word reassures nobody with a colour, and names the critical result 
     },
   ]);
   await render(chartOf(patient));
-  const picker = button(/^Condition: Stable/);
-  await expect.element(picker).toHaveAttribute('title', 'Not answered yet: Potassium 7.4 mmol/L');
+  const picker = button(/^Earlier condition: Stable/);
+  await expect.element(picker).toHaveAttribute('title', 'Dangerous now: Potassium 7.4 mmol/L');
   expect(await seriousFindings()).toEqual([]);
   expect(getComputedStyle(picker.element()).backgroundColor).toBe('rgb(255, 255, 255)');
 });

@@ -1,6 +1,7 @@
 import { Button, Tabs } from '@mantine/core';
 import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
+import { dangersIn } from '#core/clinical/patientWarnings';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
@@ -90,10 +91,11 @@ function Chart(props: DoctorPatientChartProps) {
   if (!isLocating && !isLocated) setLocated(true);
   // What was found before stays to be written down: notes, forms, summaries.
   const isDead = isPatientDeceased(chart.patient);
-  const findings = [
+  const findings = new Set([
     ...(chart.criticals.data?.open ?? []).map(criticalInShort),
     ...chart.chips.filter(({ kind }) => kind === 'vital').map(({ label }) => label.replace(/^Critical /, '')),
-  ];
+    ...dangersIn(chart.patient.warnings),
+  ]);
   const onAddVitals = canMeasure && !isDead ? setMeasured : undefined;
   const [[overview, ...record] = [], ...others] = chartSections({
     chart,
@@ -115,7 +117,8 @@ function Chart(props: DoctorPatientChartProps) {
           <ConditionPicker
             patientId={patientId}
             condition={chart.patient.condition}
-            findings={findings}
+            at={chart.patient.conditionAt}
+            findings={[...findings]}
             readOnly={readOnly}
             onEscalate={props.onEscalate}
           />

@@ -187,6 +187,8 @@ export const patientFields = {
   away: text('away'),
   /** "stable", "warning" or "critical"; empty where nobody has judged it. */
   condition: code('condition'),
+  /** When somebody said so. */
+  conditionAt: text('conditionAt'),
   isDeceased: hasDied,
   deceasedDate: text('deceasedDate'),
   diagnosis: listed('diagnosis', 'activeDiagnosis'),

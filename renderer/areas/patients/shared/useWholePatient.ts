@@ -11,7 +11,8 @@ const IDENTITY = [
 ];
 /** What the record alone decides, also that it is empty. */
 const FACTS = [
-  ...(['dateOfBirthEstimated', 'isDeceased', 'deceasedDate', 'bloodGroup', 'condition'] as const),
+  ...(['dateOfBirthEstimated', 'isDeceased', 'deceasedDate', 'bloodGroup'] as const),
+  ...(['condition', 'conditionAt'] as const),
   ...(['chronicConditions', 'warnings', 'pregnancy', 'away'] as const),
 ];
 

@@ -2,6 +2,8 @@ import { Button, Menu } from '@mantine/core';
 import { IconCheck, IconChevronDown } from '@tabler/icons-react';
 import { useState } from 'react';
 import { warningInWords } from '#core/clinical/patientWarnings';
+import { readingWhen } from '#core/clinical/vitalLimits';
+import { serverNow } from '#core/http/serverTime';
 import { apiErrorMessage } from '#core/kit/errors';
 import { inCapitals } from '#core/kit/words';
 import { useAction } from '#ui/data/useAction';
@@ -21,6 +23,8 @@ interface ConditionPickerProps {
   patientId: string;
   /** The word that the record holds. */
   condition: unknown;
+  /** When somebody said so. */
+  at?: string;
   /** What was found and nobody has answered: "Potassium 7.4 mmol/L". */
   findings?: readonly string[];
   readOnly?: boolean;
@@ -33,13 +37,15 @@ const ERROR_MS = 5_000;
 /** How the patient is, in a word that lists and alarms go by. */
 export function ConditionPicker(props: ConditionPickerProps) {
   const { patientId, readOnly } = props;
-  const [chosen, setChosen] = useState<string>();
-  const current = chosen ?? keyOf(props.condition);
+  const [chosen, setChosen] = useState<{ word: string; at: string }>();
+  // What a colleague has said since counts.
+  const isNewest = chosen && !(props.at && props.at > chosen.at);
+  const { word: current, at } = isNewest ? chosen : { word: keyOf(props.condition), at: props.at };
   const { findings = [] } = props;
   const label = patientCondition.has(current) ? patientCondition.label(current) : inCapitals(current);
   const change = useAction(async (value: string) => {
     const before = chosen;
-    setChosen(value);
+    setChosen({ word: value, at: serverNow().toISOString() });
     try {
       await patientService.updateCondition(patientId, value);
     } catch (error) {
@@ -49,8 +55,9 @@ export function ConditionPicker(props: ConditionPickerProps) {
     }
     if (ALARMING.includes(value)) props.onEscalate?.({ patientId, value });
   });
-  // A calm word has no colour: it must not reassure anybody while findings wait for an answer.
+  // A calm word has no colour, and is one of before: it must not reassure anybody while findings wait for an answer.
   const isWorse = ALARMING.includes(current);
+  const name = findings.length > 0 && !isWorse ? 'Earlier condition' : 'Condition';
   const pick = (value: string) => {
     if (patientId && value !== current) void change.run(value);
   };
@@ -60,12 +67,12 @@ export function ConditionPicker(props: ConditionPickerProps) {
         <Button
           variant={isWorse ? 'light' : 'default'}
           color={isWorse ? patientCondition.color(current) : undefined}
-          title={findings.length > 0 ? `Not answered yet: ${warningInWords(findings.join(', '))}` : undefined}
+          title={findings.length > 0 ? `Dangerous now: ${warningInWords(findings.join(', '))}` : undefined}
           rightSection={!readOnly && <IconChevronDown size={14} />}
           loading={change.busy}
           disabled={readOnly || !patientId}
         >
-          {label ? `Condition: ${label}` : 'Set condition'}
+          {label ? `${name}: ${[label, at && readingWhen(at)].filter(Boolean).join(', ')}` : 'Set condition'}
         </Button>
       </Menu.Target>
       <Menu.Dropdown>

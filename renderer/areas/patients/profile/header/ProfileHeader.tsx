@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { dangersIn } from '#core/clinical/patientWarnings';
 import { Tag } from '#ui/badges/Tag';
 import { usualColor } from '#ui/badges/usualColors';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
@@ -21,8 +22,9 @@ interface ProfileHeaderProps {
 export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps) {
   const { view, encounter, visit, allergyState, allergies, criticals } = profile;
   const { type } = encounter;
-  // A calm word must not reassure anybody beside critical results that wait for an answer.
-  const isOvertaken = (criticals.data?.open.length ?? 0) > 0 && !isInDanger(view);
+  // A calm word must not reassure anybody beside critical results that wait for an answer, or a high early warning score.
+  const isFound = (criticals.data?.open.length ?? 0) > 0 || dangersIn(view.warnings).length > 0;
+  const isOvertaken = isFound && !isInDanger(view);
   const picture = useStoredPicture(view.profilePhoto).address;
   const isDead = isPatientDeceased(view);
   return (
