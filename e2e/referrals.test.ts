@@ -37,8 +37,9 @@ test('a patient goes from the small hospital to the large one and back, with thr
   const { world } = clinic;
   const facilities = await world.records<Fields>('ehr', 'facilities');
   const hilltop = facilities.find(each => each.name === 'Hilltop District Hospital')!;
+  const referred = (await world.records<Fields>('ehr', 'referrals')).map(each => each.patientId);
   const her = (await world.records<Fields>('ehr', 'patients')).find(
-    each => each.facilityId === hilltop._id && !each.isDeceased,
+    each => each.facilityId === hilltop._id && !each.isDeceased && !referred.includes(each._id),
   )!;
   const name = String(her.fullName);
   const visit = { patientId: her._id, type: 'OPD', status: 'completed', facilityId: hilltop._id };

@@ -109,7 +109,7 @@ function listBox(call: Call, box: Box) {
   const late = new Set(rows.filter(row => deadlinesOf(row).overdue));
   // Whom nobody has answered for is on the way already; late follow-ups must not push them down.
   const isEmergency = (row: StoredReferral) =>
-    row.priority === 'emergency' && UNDECIDED.includes(String(row.status));
+    row.priority === 'emergency' && [...UNDECIDED, 'info_requested'].includes(String(row.status));
   const urgency = (row: StoredReferral) => Number(isEmergency(row)) * 2 + Number(late.has(row));
   const shown = rows
     .filter(isWanted)
