@@ -42,6 +42,10 @@ test('a new summary lists what goes on and what was done, and counts the days', 
   expect(buildSummary({ ...about, admission: stayOf({}) }).medicationInstructions).toBe(
     'Allergies not asked',
   );
+  const warnings = [{ kind: 'count', text: 'Operated on: swab count does not fit', isUrgent: true }];
+  expect(buildSummary({ ...about, patient: patientOf({ warnings }), admission: stayOf({}) }).procedures).toBe(
+    '• Operated on: swab count does not fit',
+  );
   const ofTheWard = [
     { medicationName: 'Morphine 10 mg/mL', route: 'subcutaneous' },
     { medicationName: 'Ceftriaxone', route: 'IV' },

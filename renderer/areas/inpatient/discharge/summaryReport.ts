@@ -135,6 +135,10 @@ export const procedureLines = (bookings: readonly TheatreBooking[]): string =>
     .map(line => `• ${line}`)
     .join('\n');
 
+/** What went wrong here, and the next hospital can't see: a swab that may still be inside, a reaction to blood. */
+const leftBehind = ({ warnings = [] }: Patient): string[] =>
+  warnings.filter(({ kind }) => ['count', 'transfusion'].includes(kind)).map(({ text }) => `• ${text}`);
+
 function vitalsLine(vitals: LatestVitals | null): string {
   if (!vitals) return '';
   const { systolicBP, diastolicBP, heartRate, temperature, oxygenSaturation, respiratoryRate } = vitals;
@@ -232,7 +236,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     primaryDiagnosisCode: admission.finalDiagnosisCode,
     primaryDiagnosisCodeSet: admission.finalDiagnosisCodeSet,
     hospitalCourse: admission.dischargeSummary,
-    procedures: procedureLines(bookings),
+    procedures: [procedureLines(bookings), ...leftBehind(patient)].filter(Boolean).join('\n'),
     medications: medicationLines(medications),
     medicationInstructions: allergyLine(allergies),
     // The last condition that somebody noted says nothing of whoever died here.
