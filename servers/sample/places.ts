@@ -6,6 +6,7 @@ export interface Department {
   _id: string;
   id: string;
   name: string;
+  formerNames?: readonly string[];
   code: string;
   description: string;
   status: string;

@@ -32,11 +32,17 @@ const departmentNamed = async (name: string) => {
 
 test('a department that is called otherwise keeps its people and what it has asked for', async () => {
   const { _id, facilityId } = await departmentNamed('Outpatients');
-  const [request] = await world.put('ehr', 'catering-requests', [
-    { _id: 'tea', department: 'Outpatients', facilityId },
-  ]);
   const people = (await world.records('ehr', 'staff')).filter(each => each.departmentId === _id);
   const person = people.find(each => each.role === 'Doctor')!;
+  // A ward of another department has the same name.
+  await world.put('ehr', 'wards', [
+    { _id: 'other', name: 'Outpatients', departmentIds: ['other'], facilityId },
+  ]);
+  const asked = { department: 'Outpatients', facilityId };
+  await world.put('ehr', 'catering-requests', [
+    { ...asked, _id: 'tea', requestedBy: person.userId },
+    { ...asked, _id: 'of the ward', requestedBy: 'somebody' },
+  ]);
   expect(await ask('admin', 'PUT', `/departments/${_id}`, { name: 'Day Clinic' })).toMatchObject({
     status: 200,
   });
@@ -50,7 +56,8 @@ test('a department that is called otherwise keeps its people and what it has ask
   expect(staff.filter(each => each.departmentId === _id)).toHaveLength(people.length);
   expect(staff.find(each => each._id === person._id)).toMatchObject(named);
   const requests = await world.records('ehr', 'catering-requests');
-  expect(requests.find(each => each._id === request!._id)).toMatchObject({ department: 'Day Clinic' });
+  const placeOf = (id: string) => requests.find(each => each._id === id)?.department;
+  expect(['tea', 'of the ward'].map(placeOf)).toEqual(['Day Clinic', 'Outpatients']);
 });
 
 test('a department that patients depend on is not switched off, only closed to new ones', async () => {

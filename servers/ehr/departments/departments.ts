@@ -188,13 +188,16 @@ function unassign(call: Call<'id' | 'userId'>) {
 const NAMED = ['staff', 'encounters', 'appointments'];
 
 /** Called otherwise, it keeps its people and what it has asked for. */
-function rename(call: Call, { _id, name: former }: Department & Row, department: string): void {
+function rename(call: Call, place: Department & Row, department: string): void {
+  const { _id, name: former, formerNames = [] } = place;
   for (const name of NAMED) {
     const table = call.table(name);
     for (const row of table.by('departmentId', _id))
       if (row.department === former) table.update(row._id, { department });
   }
-  renameInRequests(call, former, department);
+  renameInRequests(call, { _id, name: former }, department);
+  // Referrals keep the name of their day.
+  call.table<Department>('departments').update(_id, { formerNames: [...new Set([...formerNames, former])] });
 }
 
 /** Two of one name would be taken for each other wherever only the name stands. */
