@@ -54,7 +54,10 @@ test('a referral to the HIV clinic is for its members, its sender and its receiv
     referredToDepartmentId: undefined,
     toDepartmentName: 'Art clinic',
   };
-  await world.put('ehr', 'referrals', [referral, back]);
+  // It was called otherwise on that day.
+  await world.put('ehr', 'departments', [{ _id: clinic._id, formerNames: ['Grace Clinic'] }]);
+  const former = { ...back, _id: 'former', toDepartmentName: 'Grace clinic' };
+  await world.put('ehr', 'referrals', [referral, back, former]);
   const { user } = await world.signIn('headnurse');
   await world.put('ehr', 'department-members', [
     { _id: 'm', departmentId: clinic._id, userId: user.id, memberRole: 'department_admin', status: 'active' },
@@ -68,6 +71,7 @@ test('a referral to the HIV clinic is for its members, its sender and its receiv
   ] as const) {
     expect(await sees(as, '/referrals/to-art'), as).toBe(isTold);
     expect(await sees(as, '/referrals/back'), as).toBe(isTold);
+    expect(await sees(as, '/referrals/former'), as).toBe(isTold);
     expect(await sees(as, '/referrals/inbox?limit=500'), as).toBe(isTold);
     expect(await sees(as, `/patient-medical-history/${patient._id}/referrals`), as).toBe(false);
   }

@@ -5,6 +5,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
+import type { Department } from '#servers/sample/places';
 import { referralEvents, referrals } from '#servers/sample/referrals';
 import type { StaffMember } from '#servers/sample/staff';
 import { isCarer } from '#servers/shared/carers';
@@ -19,6 +20,7 @@ import {
   casesOf,
   deadlinesOf,
   eventsOf,
+  isCalled,
   isConfidential,
   isVisible,
   nextNumber,
@@ -59,7 +61,10 @@ function isInScope(call: Call, box: Box): (row: StoredReferral) => boolean {
     return row => (box === 'inbox' ? row.assignedToUserId === own : row.referringClinician?.id === own);
   if (scope !== 'department') return () => true;
   const { departmentId, department } = call.table<StaffMember>('staff').first('userId', own) ?? {};
-  return row => row.referredToDepartmentId === departmentId || isSameName(row.toDepartmentName, department);
+  const theirs = call.table<Department>('departments').get(departmentId);
+  return row =>
+    row.referredToDepartmentId === departmentId ||
+    (theirs ? isCalled(theirs, row.toDepartmentName) : isSameName(row.toDepartmentName, department));
 }
 
 const inStates =

@@ -89,13 +89,17 @@ export function sidesOf(call: Call, row: StoredReferral): { sends: boolean; rece
   return { sends: !isTheirs || row.referringClinician?.id === user._id, receives: isTheirs };
 }
 
+/** By its name of now, or of the day of a referral. */
+export const isCalled = ({ name, formerNames = [] }: Department, said: unknown): boolean =>
+  [name, ...formerNames].some(each => isSameName(each, said));
+
 /** Departments that keep their patients to themselves, on either side of a referral. */
 const confidentialOf = (call: Call, row: StoredReferral): (Department & Row)[] => {
   const departments = call.table<Department>('ehr:departments');
   const at = (facilityId: unknown, id: unknown, named: unknown) =>
     departments
       .by('facilityId', facilityId)
-      .filter(({ _id, name, confidential }) => confidential && (_id === id || isSameName(name, named)));
+      .filter(each => each.confidential && (each._id === id || isCalled(each, named)));
   return [
     ...at(row.referredFromFacility, row.referralFromDepartment, row.fromDepartmentName),
     ...at(row.referredToFacility, row.referredToDepartmentId, row.toDepartmentName),
