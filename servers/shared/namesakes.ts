@@ -47,7 +47,8 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
   return [...new Set([...sameDay, ...guessed.filter(each => isAsOld(each, patient))])].filter(
     each =>
       each._id !== patient._id &&
-      !each.isDeceased &&
+      // A death may stand in the wrong one of two records, and the allergies too.
+      (!each.isDeceased || birthDayOf(each) === born) &&
       isSameName(each.firstName, patient.firstName) &&
       isSameName(each.lastName, patient.lastName) &&
       mayBeOfOneSex(each, patient),
@@ -89,11 +90,7 @@ export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Ro
     isNumber(patient[name]) ? table.by(name, patient[name]) : [],
   );
   return [...new Set(found)].filter(
-    each =>
-      each._id !== patient._id &&
-      !each.isDeceased &&
-      mayBeOfOneSex(each, patient) &&
-      !isOfOtherAge(each, patient),
+    each => each._id !== patient._id && mayBeOfOneSex(each, patient) && !isOfOtherAge(each, patient),
   );
 }
 

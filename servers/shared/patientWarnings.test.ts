@@ -189,6 +189,12 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       texts: ['Same name and birth date as MRN7, allergic to Latex'],
     },
     { gender: 'unknown', texts: ['Same name and birth date as MRN7'] },
+    // A death that was recorded for the wrong one of two records takes no allergy away from whoever lives.
+    {
+      isDeceased: true,
+      allergies: ['Latex'],
+      texts: ['Same name and birth date as MRN7 (recorded as deceased), allergic to Latex'],
+    },
     { gender: 'male', texts: [] },
     { dateOfBirth: '1982-04-02', texts: [] },
     { dateOfBirth: '1982-01-01', isGuess: true, texts: ['May have an older record: MRN7'] },
@@ -202,6 +208,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       gender = 'female',
       facilityId,
       allergies,
+      isDeceased,
     }): [string[], Record<string, object[]>] => [
       texts,
       {
@@ -212,6 +219,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
             firstName: 'Anna',
             lastName: 'Vagi',
             gender,
+            isDeceased,
             dateOfBirth: '1981-04-02',
             mrn: 'MRN7',
             facilityId,

@@ -98,7 +98,9 @@ const pregnancy: Tell = (call, patientId) => {
 
 function recordsTold(what: string, records: readonly Patient[]): PatientWarning[] {
   if (records.length === 0) return [];
-  const numbers = records.slice(0, 2).map(({ mrn }) => mrn);
+  const numbers = records
+    .slice(0, 2)
+    .map(({ mrn, isDeceased }) => (isDeceased ? `${mrn} (recorded as deceased)` : mrn));
   const more = records.length > 2 ? ` or ${records.length - 2} others` : '';
   return [{ kind: 'record', text: `${what} ${numbers.join(', ')}${more}`, isUrgent: false }];
 }
