@@ -51,7 +51,10 @@ test.each([
   ['Fetal heart', 90, 'under 110'],
 ])('after a birth, %s %s is told: %s', (label, value, limit) => {
   const asked = (name: string) => ({ code: name.toLowerCase(), label: name, type: 'number' });
-  expect(answerAlarm(asked(label), value, { beside: [asked('Blood loss')] })?.limit).toBe(limit);
-  // Of everybody else a pulse is judged by their age.
-  if (label === 'Pulse') expect(answerAlarm(asked(label), value)).toBeUndefined();
+  expect(answerAlarm(asked(label), value, { beside: ['Uterus', 'Blood loss'].map(asked) })?.limit).toBe(
+    limit,
+  );
+  // A theatre asks for the blood loss of everybody, and a pulse is judged by their age.
+  const inTheatre = { beside: ['Blood loss', 'Swabs'].map(asked) };
+  if (label !== 'Fetal heart') expect(answerAlarm(asked(label), value, inTheatre)).toBeUndefined();
 });

@@ -91,9 +91,13 @@ const pulseAfterBirthAlarm = (perMinute = 0): AnswerAlarm | undefined =>
 
 type AskedField = Parameters<typeof asksForFetalHeart>[0];
 
-/** Forms for operations ask for an estimated one. */
-export const asksForBloodLoss = ({ code, label, type }: AskedField): boolean =>
-  type === 'number' && /^(post.?partum |vaginal |pv )?blood[ _]?loss/i.test(label || code);
+const OF_A_BIRTH = /\b(uterus|fund(us|al)|lochia|vagina|perine|placenta|birth|deliver)/i;
+
+/** An operation's is asked for as well: it is that of a birth where the form says so, or asks for the womb beside it. */
+export const asksForBloodLoss = ({ code, label, type }: AskedField, beside: readonly AskedField[]): boolean =>
+  type === 'number' &&
+  (/^(post.?partum|vaginal|pv) blood loss/i.test(label) ||
+    (/^blood[ _]?loss/i.test(label || code) && beside.some(each => OF_A_BIRTH.test(each.label))));
 
 /**
  * What an answer says against a mother or her child; nothing of all fields that ask for something else. A pulse that is asked for
@@ -106,9 +110,11 @@ export function answerAlarm(
 ): AnswerAlarm | undefined {
   const number = asNumber(value);
   if (asksForFetalHeart(field)) return (isTyped ? typedFetalHeartAlarm : fetalHeartAlarm)(number);
-  if (asksForBloodLoss(field)) return bloodLossAlarm(number);
+  if (asksForBloodLoss(field, beside)) return bloodLossAlarm(number);
   const isPulse = field.type === 'number' && /^(maternal )?(pulse|heart rate)/i.test(field.label);
-  return isPulse && beside.some(asksForBloodLoss) ? pulseAfterBirthAlarm(number) : undefined;
+  return isPulse && beside.some(each => asksForBloodLoss(each, beside))
+    ? pulseAfterBirthAlarm(number)
+    : undefined;
 }
 
 /** Of the risks that a board names, those that somebody has to look at within the hour. */

@@ -189,9 +189,13 @@ interface NewObservationProps {
 
 const DAY = 86_400_000;
 /** Three times 200 mL are as dangerous as 600 at once. */
-function lostTogether(field: SheetField, typed: unknown, rows: readonly Fields[]) {
+function lostTogether(
+  field: SheetField,
+  typed: unknown,
+  { columns, rows }: Pick<NewObservationProps, 'columns' | 'rows'>,
+) {
   const now = asNumber(typed);
-  if (!now || !asksForBloodLoss(field)) return undefined;
+  if (!now || !asksForBloodLoss(field, columns)) return undefined;
   const isOfDay = ({ observedAt, entryDate }: Fields) =>
     !(Date.parse(asText(observedAt ?? entryDate)) < Date.now() - DAY);
   const before = rows.filter(isOfDay).map(row => asNumber(recordedValue(field, row)) ?? 0);
@@ -202,7 +206,7 @@ function lostTogether(field: SheetField, typed: unknown, rows: readonly Fields[]
 }
 
 function NewObservation(props: NewObservationProps) {
-  const { forms, formCode, patientId, admissionId, definition, columns, rows, onRecorded } = props;
+  const { forms, formCode, patientId, admissionId, definition, columns, onRecorded } = props;
   const [typed, setTyped] = useState<Fields>({});
   const [wrong, setWrong] = useState<Readonly<Record<string, string>>>({});
   const minute = useMinute();
@@ -244,7 +248,7 @@ function NewObservation(props: NewObservationProps) {
   const alarms = shown.flatMap(field => {
     const value = answers[field.code];
     const alarm = answerAlarm(field, value, { beside: columns, isTyped: true });
-    return (alarm ?? lostTogether(field, value, rows))?.advice ?? [];
+    return (alarm ?? lostTogether(field, value, props))?.advice ?? [];
   });
 
   return (
