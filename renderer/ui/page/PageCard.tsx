@@ -4,6 +4,8 @@ import { keepRoom } from './cardRooms';
 
 interface PageCardProps {
   title?: ReactNode;
+  /** By what its height is remembered, where the title names a patient or a day. */
+  room?: string;
   /** Beside the title: how many there are. */
   count?: number;
   /** At the right of the title. */
@@ -14,12 +16,12 @@ interface PageCardProps {
 }
 
 /** A white card of the page. */
-export function PageCard({ title, count, tools, flush = false, children }: PageCardProps) {
+export function PageCard({ title, room, count, tools, flush = false, children }: PageCardProps) {
   const id = useId();
   const card = useRef<HTMLElement>(null);
   // Whatever loads in it later, `InTurn` hides no card that somebody reads.
   useEffect(() => card.current?.setAttribute('data-seen', ''), []);
-  const name = typeof title === 'string' ? title : '';
+  const name = room ?? (typeof title === 'string' ? title : '');
   useLayoutEffect(() => (card.current ? keepRoom(card.current, name) : undefined), [name]);
   const headed = title !== undefined || tools !== undefined;
   return (

@@ -182,7 +182,10 @@ function Counter({ patient, onSold }: CounterProps) {
       <PageCard title="Medicines" flush>
         <MedicineSearch hasPatient={patientId !== ''} adding={sale.adding} onAdd={sale.add} />
       </PageCard>
-      <PageCard title={patient ? `Cart of ${patientName(patient)}` : 'Cart'}>
+      <PageCard
+        title={patient ? `Cart of ${patientName(patient)}` : 'Cart'}
+        room={patient ? 'Cart of a patient' : 'Cart'}
+      >
         <ActionError of={sale.problem} />
         {patient ? (
           <>

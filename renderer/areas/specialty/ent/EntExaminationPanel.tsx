@@ -55,6 +55,7 @@ export function EntExaminationPanel(props: EntExaminationPanelProps) {
     <>
       <PageCard
         title={latest ? `ENT examination · ${formatDay(latest.examinedOn)}` : 'ENT examination'}
+        room="ENT examination"
         tools={
           canEdit && (
             <Button

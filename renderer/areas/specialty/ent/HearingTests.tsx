@@ -57,6 +57,7 @@ export function HearingTests(props: HearingTestsProps) {
       ) : (
         <PageCard
           title={latest ? `Audiogram · ${formatDay(latest.testedOn)}` : 'Audiogram'}
+          room="Audiogram"
           tools={
             canEdit && (
               <Button size="xs" onClick={() => void enter('audiogram')}>

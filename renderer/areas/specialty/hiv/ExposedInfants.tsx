@@ -184,6 +184,7 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
   return (
     <PageCard
       title={infant.name || 'Infant'}
+      room="Infant"
       flush
       tools={
         <small className="gc-hint">

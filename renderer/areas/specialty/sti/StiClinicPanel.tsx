@@ -214,6 +214,7 @@ function Visit(props: StiVisitProps) {
     <>
       <PageCard
         title={`${isFirst ? 'First visit' : 'Review visit'} · ${formatDay(visit.visitDate)}`}
+        room="Visit"
         tools={<small className="gc-hint">Episode {episode.episodeNo}</small>}
       >
         {visit.voided && (

@@ -77,7 +77,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
   );
 
   return (
-    <PageCard title={`Bed for ${resolvePatientName(appointment)}`}>
+    <PageCard title={`Bed for ${resolvePatientName(appointment)}`} room="Bed">
       <Stack gap="md">
         <ActionError of={assign} mb={0} />
         <Loaded from={wards} failed="The wards could not be loaded." empty="This facility has no wards yet">
