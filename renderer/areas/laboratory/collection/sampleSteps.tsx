@@ -11,7 +11,7 @@ import { labPatientName } from '../shared/requests/LabPatientCell';
 import { labPatientInWords } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { SPECIMEN_CONDITIONS } from '../shared/samples/specimenChoices';
-import { canBeRejected, type SampleRow, takesCorrection, takesResults } from './sampleRules';
+import { canBeRejected, isCompleted, type SampleRow, takesCorrection, takesResults } from './sampleRules';
 
 export const aboutSample = ({ whose, testLabel, barcode }: SampleRow): string =>
   [labPatientInWords(whose), testLabel, barcode].filter(Boolean).join(' · ');
@@ -57,7 +57,13 @@ const rejectStep = step({
 const deleteStep = step({
   label: 'Delete',
   tone: 'critical',
-  when: ({ isWaiting, isUnsent }) => !isWaiting && !isUnsent,
+  // What was found in it would be lost with it.
+  when: row =>
+    !row.isWaiting &&
+    !row.isUnsent &&
+    !isCompleted(row) &&
+    row.requestStatus !== 'completed' &&
+    !row.requestDispatchedAt,
   title: 'Delete this sample?',
   warn: () => 'The sample leaves the list for good. To have it taken again, reject it instead.',
   submit: 'Delete sample',
