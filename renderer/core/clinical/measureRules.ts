@@ -1,5 +1,5 @@
 import { counted } from '#core/display/counts';
-import { NOT_A_NUMBER, readNumber, typedNumber } from '#core/kit/typedNumber';
+import { NOT_A_NUMBER, readNumber, type TypedNumber, typedNumber } from '#core/kit/typedNumber';
 import type { VitalJudgement } from './vitalLimits';
 
 /** The same reader under the name of measured values. */
@@ -29,6 +29,8 @@ export interface MeasureField {
   asks?: (value: number) => string;
   /** Only what somebody typed: such a field may hold "mode" or a note. */
   options?: readonly { value: string; label: string }[];
+  /** The value behind a word that instruments show in place of a number. */
+  wordValue?: (text: string) => number | undefined;
   /** A remark beside the values, in any words. */
   isText?: boolean;
 }
@@ -45,14 +47,16 @@ const rangeText = ([least, most]: MeasureRange) => `${least}–${most}`.replaceA
 export function checkMeasure(field: MeasureField, text: string): MeasureCheck {
   if (text.trim() === '') return { state: 'empty' };
   const { hard, typical, step = 1, judge } = field;
-  const read = readNumber(text);
+  const word = field.wordValue?.(text);
+  const read: TypedNumber = word === undefined ? readNumber(text) : { state: 'number', value: word };
   if ('message' in read && read.message !== NOT_A_NUMBER) return { state: 'refused', message: read.message };
   const value = read.state === 'number' ? read.value : undefined;
   const isOutside = (range?: MeasureRange) =>
     range !== undefined && value !== undefined && (value < range[0] || value > range[1]);
   if (value === undefined)
     return { state: 'refused', message: hard ? `Must be ${rangeText(hard)}` : NOT_A_NUMBER };
-  if (isOutside(hard)) return { state: 'refused', message: `Must be ${rangeText(hard!)}` };
+  if (word === undefined && isOutside(hard))
+    return { state: 'refused', message: `Must be ${rangeText(hard!)}` };
   const judgement = judge?.(value);
   if (judgement?.text)
     return { state: 'unusual', value, message: judgement.text, tone: judgement.tone as 'warning' };

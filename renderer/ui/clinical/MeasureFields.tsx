@@ -66,6 +66,7 @@ function OneField({ field, texts, onChange, problems = {}, person, disabled }: O
         onChange={typed => onChange(key, typed)}
         placeholder={placeholder}
         unit={unit}
+        isTaken={field.wordValue?.(text) !== undefined}
         error={wrong}
         asks={asks}
         description={

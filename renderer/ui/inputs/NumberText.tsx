@@ -9,6 +9,8 @@ export interface NumberTextProps extends Omit<TextInputProps, 'value' | 'onChang
   onChange: (text: string) => void;
   /** The one unit of the field, shown in it. */
   unit?: string;
+  /** What stands there is no number, and this field takes it all the same: a meter shows "HI". */
+  isTaken?: boolean;
   /** A number that this field can't take: the form is not sent with it. */
   isWrong?: boolean;
   /** What the number makes one ask, "Weight 26 kg? The last was 62 kg.": the form is not sent before somebody says yes. */
@@ -44,10 +46,11 @@ export const NumberChoice = ({
  * two ways is asked back here, and a form is not sent while a text in it is no number.
  */
 export function NumberText(props: NumberTextProps) {
-  const { value, onChange, unit, error, isWrong, asks = '', answered, onAnswered, ...field } = props;
+  const { value, onChange, unit, error, isWrong, isTaken, asks = '', answered, onAnswered, ...field } = props;
   const [answer, setAnswer] = useState('');
   const read = readNumber(value);
-  const isUnread = read.state === 'unclear' || read.state === 'refused';
+  const isRefused = read.state === 'refused' && !isTaken;
+  const isUnread = read.state === 'unclear' || isRefused;
   const isAsked = asks !== '' && read.state === 'number' && asks !== (answered ?? answer);
   const choice = read.state === 'unclear' && <NumberChoice of={read} onChoose={onChange} />;
   const question = isAsked && (
@@ -77,7 +80,7 @@ export function NumberText(props: NumberTextProps) {
       {...field}
       value={value}
       onChange={event => onChange(event.currentTarget.value)}
-      error={choice || error || (read.state === 'refused' && read.message) || question}
+      error={choice || error || (isRefused && read.message) || question}
       {...((isUnread || isWrong || isAsked) && { 'data-unread': true })}
     />
   );

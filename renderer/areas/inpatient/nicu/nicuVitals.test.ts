@@ -11,6 +11,11 @@ test('a newborn’s heart is judged as one', () => {
   expect(states).toEqual(['fine', 'unusual']);
 });
 
+test('a meter that shows LO alarms, also on the first day', () => {
+  const sugar = nicuVitalFields(1).find(({ key }) => key === 'bloodGlucoseMmol')!;
+  expect(checkMeasure(sugar, 'LO')).toMatchObject({ value: 0.6, tone: 'critical' });
+});
+
 test('a weight that changed places with a twin’s is asked back, and saved all the same', () => {
   const at = new Date(Date.now() - 2 * 86_400_000).toISOString();
   const weight = nicuVitalFields(6, { value: 1.45, at }).find(({ key }) => key === 'weightGrams')!;

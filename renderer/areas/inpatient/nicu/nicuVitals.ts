@@ -1,5 +1,6 @@
 import { askAboutGrowth, askAboutSlip, type FormerMeasure } from '#core/clinical/growth';
 import { type MeasureField, type MeasureTexts, typedMeasure } from '#core/clinical/measureRules';
+import { beyondMeter } from '#core/clinical/sugarMeters';
 import { ageDaysOf, judgeVital, type VitalJudgement, type VitalKind } from '#core/clinical/vitalLimits';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
@@ -11,6 +12,9 @@ import { nicuVitalsDue } from '../services/nicuRules';
 interface NicuVitalField extends MeasureField {
   kind?: VitalKind;
 }
+
+/** Limits of blood sugar are kept in mg/dL. */
+const MG_PER_MMOL = 18.016;
 
 const FIELDS: readonly NicuVitalField[] = [
   {
@@ -57,13 +61,14 @@ const FIELDS: readonly NicuVitalField[] = [
     step: 0.1,
     hard: [0, 30],
     kind: 'sugar',
+    wordValue: text => {
+      const beyond = beyondMeter(text);
+      return beyond && Math.round((beyond / MG_PER_MMOL) * 10) / 10;
+    },
   },
   { key: 'weightGrams', label: 'Weight', unit: 'g', placeholder: 'e.g. 2800', hard: [200, 8000] },
   { key: 'notes', label: 'Notes', unit: '', isText: true, placeholder: 'Optional clinical notes...' },
 ];
-
-/** Limits of blood sugar are kept in mg/dL. */
-const MG_PER_MMOL = 18.016;
 
 function judgeSugar(mmol: number, ageDays?: number): VitalJudgement | undefined {
   const judged = judgeVital('sugar', mmol * MG_PER_MMOL, { ageDays });

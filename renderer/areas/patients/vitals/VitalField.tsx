@@ -5,6 +5,7 @@ import { PRESSURE_RANGES } from './gaugeRules';
 import { TemperatureGauge } from './TemperatureGauge';
 import { ValueGauge } from './ValueGauge';
 import {
+  beyondMeterText,
   type EntryType,
   type SugarUnit,
   sugarInUnit,
@@ -29,6 +30,7 @@ function SugarField({
 }: Pick<VitalFieldProps, 'draft' | 'onChange'> & { label: string }) {
   const { sugar, sugarUnit: unit } = draft;
   const other = unit === 'mg/dL' ? 'mmol/L' : 'mg/dL';
+  const beyond = beyondMeterText(sugar, unit);
   const inOther = sugar.trim() && sugarInUnit(sugar, unit, other);
   return (
     <Group align="start" wrap="nowrap" gap="sm">
@@ -38,12 +40,14 @@ function SugarField({
         value={sugar}
         onChange={typed => onChange({ sugar: typed })}
         placeholder={unit === 'mg/dL' ? 'e.g. 110' : 'e.g. 6.1'}
+        isTaken={beyond !== ''}
         description={
-          inOther && inOther !== sugar
+          beyond ||
+          (inOther && inOther !== sugar
             ? `${inOther} ${other}`
             : unit === 'mg/dL'
               ? 'From 10 to 1000 mg/dL'
-              : 'From 0.6 to 55 mmol/L'
+              : 'From 0.6 to 55 mmol/L')
         }
         inputWrapperOrder={['label', 'input', 'description', 'error']}
         rightSection={unit}

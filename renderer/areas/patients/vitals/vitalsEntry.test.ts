@@ -93,6 +93,16 @@ test('sugar is recorded in mg/dL, whatever the meter shows, and the number chang
 });
 
 test.each([
+  ['HI', 600],
+  [' lo ', 10],
+])('a meter that shows "%s" is recorded and alarms, also of a newborn', (sugar, value) => {
+  expect(read({ sugar, sugarUnit: 'mmol/L' })).toMatchObject([
+    { value, notes: expect.stringContaining('beyond its range') },
+  ]);
+  expect(judgedText(draft({ sugar }), 'sugar', { ageDays: 1 })).toMatch(/critical/);
+});
+
+test.each([
   ['32', 'mmol/L', '3.2 mmol/L'],
   ['32.0', 'mmol/L', ''],
   ['9', 'mmol/L', ''],

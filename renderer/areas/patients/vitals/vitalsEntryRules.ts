@@ -1,3 +1,4 @@
+import { beyondMeter } from '#core/clinical/sugarMeters';
 import { judgeVital, type VitalContext } from '#core/clinical/vitalLimits';
 import { displayPreferences } from '#core/display/preferences';
 import { serverNow } from '#core/http/serverTime';
@@ -62,11 +63,19 @@ export type SugarUnit = 'mg/dL' | 'mmol/L';
 
 const SUGAR_LIMITS: Record<SugarUnit, Limits> = { 'mg/dL': [10, 1000], 'mmol/L': [0.6, 55] };
 
-/** The typed sugar in mg/dL; nothing for what is no number. */
+/** The typed sugar in mg/dL; nothing for what is neither a number nor what a meter shows for one. */
 const sugarInRecord = (text: string, unit: SugarUnit): number | undefined => {
   const typed = typedNumber(text);
-  return typed === undefined ? undefined : toMgPerDl(typed, unit);
+  return typed === undefined ? beyondMeter(text) : toMgPerDl(typed, unit);
 };
+
+/** "Meter shows HI: beyond its range, saved as 600 mg/dL"; empty for a number. */
+export function beyondMeterText(sugar: string, unit: SugarUnit = 'mg/dL'): string {
+  const level = beyondMeter(sugar);
+  if (level === undefined) return '';
+  const saved = unit === 'mg/dL' ? level : toOneDecimal(level / MG_PER_MMOL);
+  return `Meter shows ${sugar.trim().toUpperCase()}: beyond its range, saved as ${saved} ${unit}`;
+}
 
 /** What was typed, in the other unit: the number changes along with it. */
 export function sugarInUnit(text: string, from: SugarUnit, to: SugarUnit): string {
@@ -175,6 +184,8 @@ function enteredValue(draft: VitalsDraft, type: EntryType): VitalsReading['value
   if (type === 'sugar') {
     if (!draft.sugar.trim()) return null;
     const { sugarUnit: unit } = draft;
+    const beyond = beyondMeter(draft.sugar);
+    if (beyond !== undefined) return beyond;
     const [least, most] = SUGAR_LIMITS[unit];
     const typed = typedNumber(draft.sugar);
     if (typed === undefined || !isWithin(typed, [least, most])) {
@@ -210,11 +221,13 @@ export function readingsOf(
   const readings: VitalsReading[] = [];
   for (const { type, unit, ways: known, tab } of VITAL_KINDS) {
     const value = enteredValue(draft, type);
-    const notes = draft.notes[type]?.trim();
+    const own = draft.notes[type]?.trim();
     if (value === null) {
-      if (notes) throw new Error(`You wrote a note on ${tab} but no value. Enter it, or remove the note.`);
+      if (own) throw new Error(`You wrote a note on ${tab} but no value. Enter it, or remove the note.`);
       continue;
     }
+    // The number alone would look measured.
+    const notes = [type === 'sugar' && beyondMeterText(draft.sugar), own].filter(Boolean).join('. ');
     const measurementType = draft.ways[type] ?? known?.[0]?.value;
     readings.push({
       type,
