@@ -7,16 +7,19 @@ import { type DoctorIdentity, identityOf, isMine, momentOf } from '../appointmen
 /** Whoever was taken from the worklist, without "Start", has been seen all the same. */
 const PRESENT = ['in_progress', 'paused', 'checked_in'];
 
-/** The appointment that a visit of that day was for. */
+/** The appointment that a visit of that day was for: the doctor's own, or the only one of the patient if it names nobody. */
 export function appointmentSeen(
   rows: readonly Appointment[],
   me: DoctorIdentity,
   day = today(),
 ): Appointment | undefined {
-  const own = rows.filter(row => {
+  const present = rows.filter(row => {
     const moment = momentOf(row);
-    return isMine(row, me) && (!moment || toIsoDay(moment) === day);
+    return PRESENT.includes(row.status) && (!moment || toIsoDay(moment) === day);
   });
+  const own = present.filter(row => isMine(row, me));
+  const [only, ...others] = present;
+  if (only && others.length === 0 && only.doctorIds.length === 0 && !only.doctorName) return only;
   return PRESENT.map(status => own.find(row => row.status === status)).find(Boolean);
 }
 

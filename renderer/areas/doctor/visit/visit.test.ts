@@ -199,4 +199,8 @@ test.each([
   const ofColleague = appointmentOf({ _id: 'other', status: 'in_progress', scheduledDate, doctorId: 'd2' });
   const me = { ids: new Set(['d1']), name: '' };
   expect(appointmentSeen([ofColleague, ...rows], me)?._id).toBe(at?.toString());
+  // Of nobody, it was for whoever has seen the patient, unless a colleague waits for them as well.
+  const ofNobody = appointmentOf({ _id: 'open', status: 'checked_in', scheduledDate });
+  expect(appointmentSeen([ofNobody], me)?._id).toBe('open');
+  expect(appointmentSeen([ofNobody, ofColleague], me)).toBeUndefined();
 });
