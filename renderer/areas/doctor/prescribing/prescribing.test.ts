@@ -253,10 +253,22 @@ test.each<[string, Partial<PrescriptionDraft>, { ageDays: number; weightKg?: num
     { ageDays: 15_000 },
     /Every day it kills\. Usually once a week/,
   ],
+  [
+    'less than a capsule holds',
+    { drug: 'Amoxicillin (250 mg)', dose: '97' },
+    NEWBORN,
+    /^\(97 mg cannot be taken from a capsule of 250 mg\.\)$/,
+  ],
+  [
+    'half a tablet',
+    { drug: 'Furosemide (40 mg)', dosageForm: 'tablet', dose: '20' },
+    { ageDays: 15_000 },
+    /^$/,
+  ],
 ])('%s asks for a reason only where it has to', (_, change, patient, text) => {
   const found = doseWarnings({ ...amoxicillin, ...change }, patient);
-  const asked = found.filter(({ severity }) => severity === 'critical').map(({ message }) => message);
-  expect(asked.join(' ').replaceAll('\u00A0', ' ')).toMatch(text);
+  const said = found.map(({ severity, message }) => (severity === 'critical' ? message : `(${message})`));
+  expect(said.join(' ').replaceAll('\u00A0', ' ')).toMatch(text);
 });
 
 test('a dose at once goes out at once, unless somebody chose otherwise', () => {
