@@ -27,3 +27,9 @@ export function usualColor(word: string): string | undefined {
       .toLowerCase(),
   );
 }
+
+/** Of how far a visit is, in a list of patients: green would say that somebody is well whom nobody has looked at. */
+export function visitColor(state: string): string {
+  const color = usualColor(state) ?? 'neutral';
+  return color === 'good' ? 'info' : color;
+}

@@ -4,7 +4,7 @@ import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/sha
 import { asText } from '#core/kit/answers';
 import type { DateValue } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { usualColor } from '#ui/badges/usualColors';
+import { visitColor } from '#ui/badges/usualColors';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { CutText } from '#ui/page/CutText';
@@ -94,7 +94,7 @@ export const worklistColumns: Column<DoctorPatient>[] = [
       hasFindings(row) || isIll(row) ? (
         <ConditionTag of={row} />
       ) : (
-        <Tag color={usualColor(statusText(row)) ?? 'neutral'}>{statusText(row)}</Tag>
+        <Tag color={visitColor(statusText(row))}>{statusText(row)}</Tag>
       ),
   },
   badgeColumn('type', 'Type', row => row.type, encounterType),

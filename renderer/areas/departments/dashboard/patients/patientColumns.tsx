@@ -3,7 +3,7 @@ import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
-import { usualColor } from '#ui/badges/usualColors';
+import { visitColor } from '#ui/badges/usualColors';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
@@ -95,7 +95,7 @@ export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<
       const status = statusOf(row);
       return (
         <CellLines>
-          <span>{status ? <Tag color={usualColor(status) ?? 'neutral'}>{titled(status)}</Tag> : '--'}</span>
+          <span>{status ? <Tag color={visitColor(status)}>{titled(status)}</Tag> : '--'}</span>
           <small data-risk={row.riskLevel}>
             {row.riskLevel ? `${RISK_LEVELS.label(row.riskLevel)} risk` : 'Risk not set'}
           </small>
