@@ -109,6 +109,41 @@ test('a ward that signed on paper tells of a fast, too, and a fast that has ende
   expect((await nurse('dietOf', [patientId])).data).toMatchObject({ fasting: false, diet: 'normal' });
 });
 
+test('a count by hand follows who comes and leaves, and has a tray for each known diet', async () => {
+  const [kitchen, nurse] = [await as('catering'), await as('nurse')];
+  const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };
+  const ward = (await world.records('ehr', 'wards')).find(({ name }) => name === "Men's Ward")!;
+  const lunch = async () => {
+    const { wards } = (await kitchen('today', [], `?date=${date}&meal=lunch`)).data as unknown as {
+      wards: (Fields & { totals: Record<string, number> })[];
+    };
+    return wards.find(({ wardId }) => wardId === ward._id)!.totals;
+  };
+  const linesOf = async (wardId: string) =>
+    ((await nurse('wardMeals', [wardId])).data as unknown as { lines: Fields[] }).lines;
+  const before = await lunch();
+  const eats = ({ fasting, diet }: Fields) => !fasting && diet === 'normal';
+  const newcomer = (await linesOf(await surgicalWard())).find(eats)!.patientId;
+  const stays = await world.records<Fields>('ehr', 'encounters');
+  const stay = stays.find(each => each.patientId === newcomer && each.status === 'active')!;
+  const bed = { wardId: ward._id, ward: ward.name, bedNumber: 'MEN-99' };
+  await world.put('ehr', 'encounters', [{ ...stay, ...bed }] as never);
+  const { meals, normal, special } = before as Record<'meals' | 'normal' | 'special', number>;
+  expect(await lunch()).toMatchObject({ meals: meals + 1, normal: normal + 1 });
+  await nurse('setDiet', [String(newcomer)], {
+    ...NORMAL,
+    diet: 'special',
+    specialDiet: 'Low salt',
+    recommendedBy: 'Daniel Okuk',
+  });
+  expect(await lunch()).toMatchObject({ meals: meals + 1, normal, special: special + 1 });
+  await world.put('ehr', 'encounters', [stay] as never);
+  const leaver = (await linesOf(String(ward._id))).find(eats)!.patientId;
+  const last = stays.find(each => each.patientId === leaver && each.status === 'active')!;
+  await world.put('ehr', 'encounters', [{ ...last, status: 'completed' }] as never);
+  expect(await lunch()).toMatchObject({ meals: meals - 1, normal: normal - 1 });
+});
+
 test('a count of another day that stands in for a ward feeds whoever fasted then and eats now', async () => {
   const kitchen = await as('catering');
   const { date } = (await kitchen('bootstrap')).data.today as unknown as { date: string };

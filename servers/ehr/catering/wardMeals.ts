@@ -25,6 +25,7 @@ import {
   amendmentsFor,
   amendmentsOf,
   answerAmendment,
+  countedByHand,
   countOf,
   deliveriesOf,
   deliveryId,
@@ -159,6 +160,7 @@ function sign(call: Call<'ward' | 'date'>): Fields {
     signedBy: call.user._id,
     signedByName: accountName(call.user),
     paper: undefined,
+    counted: undefined,
     signedOffline: Date.now() - Date.parse(at) > 120_000,
     ...counted,
     told: former ? told : toldOnSigning(call, ward, date, told),
@@ -222,7 +224,8 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
   const meals = normal + soft + special;
   const specialByType = special > 0 ? { [String(call.body.specialDiet ?? 'Special')]: special } : {};
   const slots = servedMeals(call, date);
-  const { told } = signedFields(linesOf(call, ward, slots), slots);
+  const lines = linesOf(call, ward, slots);
+  const { told } = signedFields(lines, slots);
   const saved = statementsOf(call).add({
     _id: `${ward._id}.${date}`,
     wardId: ward._id,
@@ -234,6 +237,7 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
     signedAt: now(),
     signedByName: call.body.signedByName,
     paper: { patients: meals + fasting, meals, normal, soft, special, fasting, specialByType },
+    counted: countedByHand(lines, slots),
     enteredByName: accountName(call.user),
     told: toldOnSigning(call, ward, date, told),
   });
@@ -244,7 +248,7 @@ function paperStatement(call: Call<'ward' | 'date'>): Fields {
       type: 'meals',
       message: 'Catering has entered your paper statement. Please check it in Ward Meals.',
     });
-  return { ...saved, told: undefined };
+  return { ...saved, told: undefined, counted: undefined };
 }
 
 /** Whoever has beds of this ward now; where a bed has no nurse, everybody who cares for its patient. */
@@ -294,6 +298,7 @@ export default routes('everybody', ehr => {
         ...statement,
         ...(now && { lines: signedFields(now.lines, now.meals).lines }),
         told: undefined,
+        counted: undefined,
         totals: statement.paper ?? statement.totals?.[meal],
       },
       amendments: amendmentsFor(call, ward._id, date),

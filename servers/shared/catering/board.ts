@@ -18,6 +18,7 @@ import {
   mealFor,
   type ServedLine,
   type StoredDelivery,
+  type StoredStatement,
   servedMeals,
   statementOf,
   trayToFollow,
@@ -98,6 +99,45 @@ function asTheyFastNow(former: MealTotals, { fasting }: MealTotals, isByHand: bo
   return { ...former, meals: meals - more, normal: normal - more, fasting: former.fasting + more };
 }
 
+/** A count by hand names nobody: it follows who has come to the ward since, and who has left. */
+function asTheyComeAndGo(
+  { paper, counted }: Pick<StoredStatement, 'paper' | 'counted'>,
+  lines: readonly ServedLine[],
+  meal: string,
+): MealTotals | undefined {
+  if (!paper || !counted) return paper;
+  const come = lines.filter(({ patientId }) => !counted[patientId]);
+  const count = sumOf([paper, countOf(come, meal)]);
+  for (const [patientId, { [meal]: had }] of Object.entries(counted)) {
+    if (!had || lines.some(line => line.patientId === patientId)) continue;
+    // Babies on milk are in no count by hand.
+    if (had.meals + had.fasting === 0) continue;
+    const kind = (['fasting', 'soft', 'special'] as const).find(each => had[each] > 0 && count[each] > 0);
+    if (!kind && count.normal === 0) continue;
+    count.patients = Math.max(0, (count.patients ?? 0) - 1);
+    count[kind ?? 'normal'] -= 1;
+    if (kind !== 'fasting') count.meals -= 1;
+    const [diet] = kind === 'special' ? Object.keys(had.specialByType) : [];
+    if (diet && count.specialByType[diet]) count.specialByType[diet] -= 1;
+  }
+  return count;
+}
+
+/** A diet that is known needs its tray, whatever was counted by hand. */
+function withKnownDiets(byHand: MealTotals, now: MealTotals): MealTotals {
+  const count = { ...byHand, specialByType: { ...byHand.specialByType } };
+  const byType = count.specialByType;
+  const missing = (known: number, counted = 0) => Math.max(0, Math.min(known - counted, count.normal));
+  for (const [diet, known] of Object.entries(now.specialByType)) {
+    const more = missing(known, byType[diet]);
+    count.normal -= more;
+    count.special += more;
+    if (more > 0) byType[diet] = (byType[diet] ?? 0) + more;
+  }
+  const soft = missing(now.soft, count.soft);
+  return { ...count, soft: count.soft + soft, normal: count.normal - soft };
+}
+
 /** "Contact precautions: MW-03, MW-07" */
 const isolationNotes = (lines: readonly ServedLine[]): string[] =>
   [...new Set(lines.map(({ isolation }) => isolation))].filter(Boolean).map(isolation => {
@@ -130,8 +170,10 @@ export function wardRowOf(
   // What was counted by hand, or on another day, knows nothing of whoever fasts by now.
   const standing = (count: MealTotals | undefined, isByHand: boolean) =>
     count && isToday ? asTheyFastNow(count, countOf(lines, meal), isByHand) : count;
+  const byHand = isToday && statement ? asTheyComeAndGo(statement, lines, meal) : statement?.paper;
   const counted =
-    standing(statement?.paper, true) ?? (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
+    standing(byHand && isToday ? withKnownDiets(byHand, countOf(lines, meal)) : byHand, true) ??
+    (isToday ? countOf(lines, meal) : statement?.totals?.[meal]);
   const standIn = standing(former?.paper, true) ?? standing(former?.totals?.[meal], false);
   const delivery = deliveriesOf(call).get(deliveryId(ward._id, date, meal));
   const totals = delivery?.sent ?? (isSigned(statement) ? counted : standIn);

@@ -288,6 +288,8 @@ export interface StoredStatement {
   totals?: Record<string, MealTotals>;
   /** Counted by hand. */
   paper?: MealTotals;
+  /** Whom a count by hand holds, and what each had at each meal: who comes or leaves afterwards changes it. */
+  counted?: Record<string, Record<string, MealTotals>>;
 }
 export type Statement = StoredStatement & Row;
 
@@ -380,14 +382,27 @@ export function signedFields(
   };
 }
 
+export const countedByHand = (
+  lines: readonly ServedLine[],
+  meals: readonly Asked[],
+): StoredStatement['counted'] =>
+  Object.fromEntries(
+    lines.map(line => [
+      line.patientId,
+      Object.fromEntries(meals.map(({ meal }) => [meal, countOf([line], meal)])),
+    ]),
+  );
+
 export function statementOf(call: Call, ward: WardHere, date: string): Statement | undefined {
   const found = statementsOf(call).get(`${ward._id}.${date}`) as Statement | undefined;
   // Those of the sample are signed for what the ward held when somebody first looks.
   if (!found || found.told) return found;
   const meals = servedMeals(call, date);
-  const { told, ...counted } = signedFields(linesOf(call, ward, meals), meals);
+  const lines = linesOf(call, ward, meals);
+  const { told, ...signed } = signedFields(lines, meals);
   // What was counted by hand stays; who gets what is known all the same.
-  return statementsOf(call).update(found._id, { told, ...(!found.paper && counted) }) as Statement;
+  const fields = found.paper ? { counted: countedByHand(lines, meals) } : signed;
+  return statementsOf(call).update(found._id, { told, ...fields }) as Statement;
 }
 
 interface WardNow {
