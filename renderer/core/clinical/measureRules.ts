@@ -84,6 +84,12 @@ export function enteredMeasures(
     if (isFree && text.trim()) values[field.key] = text.trim();
     if (check && 'value' in check) values[field.key] = check.value;
   }
+  // The number behind a word would look measured: the remark says what the instrument has shown.
+  const remark = fields.find(({ isText }) => isText)?.key;
+  const shown = fields
+    .filter(({ key, wordValue }) => wordValue?.(texts[key] ?? '') !== undefined)
+    .map(({ key, label }) => `${label}: the meter showed ${texts[key]!.trim().toUpperCase()}`);
+  if (remark && shown.length > 0) values[remark] = [...shown, values[remark]].filter(Boolean).join('. ');
   return values;
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { registryService } from '#areas/registries/services/registryService';
-import { checkMeasure } from '#core/clinical/measureRules';
+import { checkMeasure, enteredMeasures } from '#core/clinical/measureRules';
 import { startWork } from '#ui/testing/startWork';
 import { nicuAdmissionOf } from '../services/nicuAdmission';
 import { nicuVitalsDue } from '../services/nicuRules';
@@ -11,9 +11,14 @@ test('a newborn’s heart is judged as one', () => {
   expect(states).toEqual(['fine', 'unusual']);
 });
 
-test('a meter that shows LO alarms, also on the first day', () => {
-  const sugar = nicuVitalFields(1).find(({ key }) => key === 'bloodGlucoseMmol')!;
+test('a meter that shows LO alarms, also on the first day, and the record says what it showed', () => {
+  const fields = nicuVitalFields(1);
+  const sugar = fields.find(({ key }) => key === 'bloodGlucoseMmol')!;
   expect(checkMeasure(sugar, 'LO')).toMatchObject({ value: 0.6, tone: 'critical' });
+  expect(enteredMeasures(fields, { bloodGlucoseMmol: 'lo', notes: 'Pale' })).toEqual({
+    bloodGlucoseMmol: 0.6,
+    notes: expect.stringMatching(/showed LO\. Pale$/),
+  });
 });
 
 test('a weight that changed places with a twin’s is asked back, and saved all the same', () => {
