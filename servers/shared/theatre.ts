@@ -134,6 +134,12 @@ function blockersOf(call: Call, booking: BookingRow, missing: string): Record<st
 export const openCountsOf = (call: Call, bookingId: string): string[] =>
   openCountTypes(call.table('ehr:theatre-counts').by('bookingId', bookingId).map(countOf));
 
+/** For papers that leave the hospital: whoever treats them next can't see that a swab may still be inside. */
+export function operationTold(call: Call, { _id, procedureNameSnapshot }: Row): string {
+  const open = openCountsOf(call, _id).map(type => `${type} count does not fit`);
+  return [String(procedureNameSnapshot ?? ''), ...open].filter(Boolean).join(', ');
+}
+
 /** A booking as screens get it: the patient is called as they are called now. */
 export function shownBooking(call: Call, booking: BookingRow): Fields {
   const patient = call.table<Patient>('ehr:patients').get(booking.patientId);

@@ -12,6 +12,7 @@ import { moreIllnesses } from '../diagnoses';
 import { nameWithDoubt } from '../laboratoryControls';
 import { currentMedicinesOf } from '../medicines';
 import { inUsualUnit, readingsAt } from '../readings';
+import { operationTold } from '../theatre';
 import type { StoredReferral } from './cases';
 import { categoriesFor, type Scope, SECTIONS, SENSITIVE, sectionsOf, sensitiveKind, spanOf } from './scope';
 
@@ -161,7 +162,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     procedures: () =>
       shared('theatre-bookings', 'scheduledStart').map(each => ({
         date: each.scheduledStart,
-        name: each.procedureNameSnapshot,
+        name: operationTold(call, each),
         status: each.status,
       })),
     vitals: () =>

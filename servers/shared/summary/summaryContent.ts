@@ -16,6 +16,7 @@ import { presentEncounter } from '../patientNow';
 import { inUsualUnit, readingsOf } from '../readings';
 import { recordRows } from '../recordRows';
 import { categoriesFor, sensitiveKind } from '../referrals/scope';
+import { operationTold } from '../theatre';
 
 /** What a client asks for; only the preset is certain. */
 export interface SummaryRequest {
@@ -197,7 +198,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
     operations: has('care')
       ? recent('theatre-bookings', 'scheduledStart')
           .filter(each => each.status === 'completed')
-          .map(each => ({ text: text(each.procedureNameSnapshot), at: text(each.scheduledStart) }))
+          .map(each => ({ text: operationTold(call, each), at: text(each.scheduledStart) }))
       : [],
     seasonal:
       request.preset === 'seasonal_worker'

@@ -59,6 +59,13 @@ test('another system reads of a patient what the paper says, and so do we', asyn
     { _id: 'v2', patientId, kind: 'weight', value: 71, recordedAt: at },
   ]);
 
+  await world.put('ehr', 'theatre-bookings', [
+    { _id: 'b1', patientId, procedureNameSnapshot: 'Laparotomy', status: 'completed', scheduledStart: at },
+  ]);
+  await world.put('ehr', 'theatre-counts', [
+    { _id: 's1', bookingId: 'b1', countType: 'swab', initialCount: 20, finalCount: 19, recordedAt: at },
+  ]);
+
   const options = { preset: 'full', sensitiveCategories: [] };
   const file = await patientSummaryService.export(patientId, options, 'fhir');
   const bundle: Bundle = JSON.parse(await file.text());
@@ -70,6 +77,8 @@ test('another system reads of a patient what the paper says, and so do we', asyn
     { manifestation: [{ text: 'Anaphylaxis' }], severity: 'severe' },
   ]);
   expect(of('Condition')[0]?.code).toMatchObject({ coding: [{ system: expect.stringContaining('icd-10') }] });
+  // The next hospital can't see what may still be inside.
+  expect(of('Procedure')[0]?.code).toMatchObject({ text: 'Laparotomy, swab count does not fit' });
   expect(of('Immunization').map(each => each.occurrenceDateTime)).toEqual(['2024-03-01', undefined]);
 
   const { review } = await overseasSummariesService.upload(patientId, new File([file], 'summary.json'));
