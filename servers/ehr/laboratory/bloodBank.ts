@@ -157,6 +157,8 @@ function release(call: Call, request: Row): void {
 }
 
 const WRONG_GROUP = { code: 'BLOOD_GROUP' };
+const BY_COMPUTER = 'computer_crossmatch';
+
 function misfit(call: Call, { unitNumber }: Unit, { patientId, bloodGroupRequired }: Row): string {
   const asked = `${String(bloodGroupRequired).replace('_POS', '+').replace('_NEG', '-')} was asked for`;
   const onRecord = groupOnRecord(call, patientId);
@@ -179,6 +181,12 @@ function crossmatch(call: Call<'id'>) {
     });
   const isCompatible = call.body.result === 'compatible';
   if (isCompatible && !isFit(call, unit, request)) refuse(422, misfit(call, unit, request), WRONG_GROUP);
+  if (isCompatible && call.body.method === BY_COMPUTER && !groupOnRecord(call, request.patientId))
+    refuse(
+      422,
+      'A computer only compares blood groups, and the record of this patient names none',
+      WRONG_GROUP,
+    );
   if (isCompatible && unit.component !== request.componentRequired)
     refuse(422, `Unit ${unit.unitNumber} is not what was asked for`);
   if (isCompatible && unfitFor(call, request).has(unit._id))

@@ -47,11 +47,14 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
   const unclear = useUnclear();
   const draft = useDraft({
     first: { bloodUnitId: idOf(unit), method: CROSSMATCH_METHODS[0] ?? '', result: '', notes: '' },
-    check: ({ bloodUnitId, result }) => ({
+    check: ({ bloodUnitId, method, result }) => ({
       ...(!isFree(bloodUnitId) && { bloodUnitId: 'Please select a candidate blood unit.' }),
       ...(!result && { result: 'Please select a crossmatch result.' }),
       ...(result === 'compatible' &&
         misfits(bloodUnitId) && { result: `Not with the record's group, ${groupOnRecord(request)}.` }),
+      ...(result === 'compatible' &&
+        method === COMPUTER &&
+        !isGroupKnown && { result: 'A computer only compares groups, and the record names none.' }),
     }),
     async save({ bloodUnitId, method, result, notes }) {
       await bloodBankService.performCrossmatch(idOf(request), {

@@ -146,6 +146,9 @@ test('no blood is kept for somebody whose record speaks against it, nor after it
     .find(fits('O_POS'))!;
   await expect(performCrossmatch(wrong._id, compatible(positive._id))).rejects.toThrow('the record says O-');
   expect((await getMatchingUnits(wrong._id)).map(idOf)).not.toContain(positive._id);
+  await world.put('ehr', 'patients', [{ ...patient, bloodGroup: '' }]);
+  const byComputer = { ...compatible(positive._id), method: 'computer_crossmatch' };
+  await expect(performCrossmatch(wrong._id, byComputer)).rejects.toThrow('names none');
 
   const bloodUnit = { _id: positive._id, unitNumber: positive.unitNumber };
   const { facilityId } = positive;
