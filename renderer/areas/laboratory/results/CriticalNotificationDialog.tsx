@@ -13,7 +13,7 @@ import type { SampleRow } from '../collection/sampleRules';
 import { labRequestsService } from '../services/labRequestsService';
 import { VALUE_FLAGS } from './FlagMark';
 import { flagColumn, rangeColumn, testColumn } from './resultColumns';
-import { isCritical, type ResultEntryRow } from './resultRules';
+import { isCritical, type ResultEntryRow, savedText } from './resultRules';
 import { SampleHead } from './SampleHead';
 import type { CriticalResultNotice, SavedResults } from './saveResults';
 
@@ -36,7 +36,7 @@ const columns: Column<ResultEntryRow>[] = [
     title: 'Result',
     cell: line => (
       <span className="lab-saved">
-        <strong>{line.value}</strong> {readableUnits(line.unit)}
+        <strong>{savedText(line)}</strong> {readableUnits(line.unit)}
       </span>
     ),
   },

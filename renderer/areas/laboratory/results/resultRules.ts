@@ -266,9 +266,12 @@ function sentValue(line: ResultEntryRow): string | number {
   return sign ? `${sign.trim()}${number}` : number;
 }
 
+/** A value as whoever asks the server reads it: "6,9" is 6.9. */
+export const savedText = (line: ResultEntryRow): string => asText(sentValue(line));
+
 /** Typed exactly as it was found while a control had failed: copied, it would pass for measured anew. */
 export const isAsDoubted = (line: ResultEntryRow): boolean =>
-  line.doubtedAt !== undefined && asText(sentValue(line)) === line.held;
+  line.doubtedAt !== undefined && savedText(line) === line.held;
 
 /** Whether the server has exactly this already, so that sending it again would only undo what followed. */
 export function isHeld(
@@ -297,7 +300,7 @@ export function criticalBefore(result: TestFindings, line: ResultEntryRow, colle
   const values = collectedAt ? heldValues(result, collectedAt) : (result.values ?? {});
   const before = asText(values[line.fieldName]);
   const { isCritical: wasCritical, unit } = markOf(result, line.fieldName);
-  if (wasCritical !== true || !before || before === asText(sentValue(line))) return '';
+  if (wasCritical !== true || !before || before === savedText(line)) return '';
   return readableUnits([before, asText(unit) || line.unit].filter(Boolean).join(' '));
 }
 
@@ -309,12 +312,12 @@ export function enteredMeanwhile(
   tried: readonly ResultEntryRow[] = [],
 ): string {
   const isOwn = ({ key }: ResultEntryRow, now: string) =>
-    tried.some(each => each.key === key && asText(sentValue(each)) === now);
+    tried.some(each => each.key === key && savedText(each) === now);
   for (const [result, lines] of pairs) {
     const values = heldValues(result, collectedAt);
     for (const line of lines) {
       const now = asText(values[line.fieldName]);
-      if (!now || now === line.held || now === asText(sentValue(line)) || isOwn(line, now)) continue;
+      if (!now || now === line.held || now === savedText(line) || isOwn(line, now)) continue;
       const who = result.enteredByName || 'Somebody else';
       const found = [line.testName, now, line.unit].filter(Boolean).join(' ');
       return `${who} has saved ${found} meanwhile. Close this form and open it again to see it.`;

@@ -39,7 +39,7 @@ const hasThree = (row: SampleRow) => takesResults(row) && row.testLabel === 'Pot
 
 test('a critical value that was saved is told, though the next one fails; saving again finishes the rest', async () => {
   const sample = await find(hasThree);
-  const entry = await entered(sample, '1');
+  const entry = await entered(sample, '1,0');
   const results = await labRequestsService.getResults(sample.requestId);
   await world.fail({
     server: 'lis',

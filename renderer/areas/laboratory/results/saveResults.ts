@@ -16,6 +16,7 @@ import {
   pairResults,
   type ResultEntryRow,
   resultFlag,
+  savedText,
   valuesOf,
 } from './resultRules';
 
@@ -103,7 +104,7 @@ function noticesOf(
       notifiedAt: answer.notifiedAt,
       hearerName: answer.hearerName,
       testName: line.testName,
-      value: line.value.trim(),
+      value: savedText(line),
       unit: line.unit,
       referenceRange: line.referenceRange,
       flag: isNow ? flag : '',
