@@ -117,6 +117,8 @@ test('what was typed is judged by the age before it is saved', () => {
   const judged = (ageDays?: number) =>
     (['heartRate', 'bp', 'temperature', 'spo2'] as const).map(type => judgedText(entered, type, { ageDays }));
   expect(judged(2)).toEqual(['', '', '↑ critical, 38 or more', '']);
+  const sugar = (sugarUnit: 'mg/dL' | 'mmol/L') => judgedText(draft({ sugar: '20', sugarUnit }), 'sugar');
+  expect([sugar('mg/dL'), sugar('mmol/L')]).toEqual(['↓ critical, under 54', '↑ critical, 13.9 or more']);
   expect(judged()).toEqual(['↑ critical, over 130', '↓ critical, under 80', '↑ critical, 39 or more', '']);
   const pressure = draft({ systolic: 165, diastolic: 100 });
   expect(

@@ -261,8 +261,12 @@ export function judgedText(
 ): string {
   const context = { ageDays, isPregnant, testType: draft.ways.sugar };
   switch (type) {
-    case 'sugar':
-      return judgeVital('sugar', sugarInRecord(draft.sugar, draft.sugarUnit), context)?.text ?? '';
+    case 'sugar': {
+      const { sugar, sugarUnit: unit } = draft;
+      const text = judgeVital('sugar', sugarInRecord(sugar, unit), context)?.text ?? '';
+      // The limit stands beside the number, in its unit.
+      return text.replace(/\d+/, limit => sugarInUnit(limit, 'mg/dL', unit));
+    }
     case 'bp':
       return judgeVital('bp', draft, context)?.text ?? '';
     case 'temperature': {
