@@ -4,6 +4,7 @@ import { paged, select } from '../kit/query';
 import { type Call, checkRequired, named, type ServerBuilder } from '../kit/routes';
 import { type Sample, sampleId } from '../kit/sample';
 import type { Fields } from '../kit/table';
+import { soFar } from '../sample/soFar';
 
 export interface Notification {
   _id: string;
@@ -141,7 +142,7 @@ export function sampleNotifications(sample: Sample, server: string): object[] {
     .flatMap(person =>
       NEWS.map(([title, message, type, priority], index) => {
         const _id = sampleId('notification', `${person._id} ${index}`);
-        const createdAt = sample.time(-index, 7, 10 * index);
+        const createdAt = soFar(sample.time(-index, 7, 10 * index));
         const isRead = index > 1;
         return {
           _id,
