@@ -30,7 +30,8 @@ function numberOf(text: string): string {
 }
 
 function keyOf(card: HTMLElement, title: string): string {
-  const view = document.querySelector('.sh-entry[aria-current] .sh-entry-label')?.textContent;
+  // Screens of two departments are called alike.
+  const view = document.querySelector('.sh-entry[aria-current]')?.getAttribute('data-view');
   const place = title || [...document.querySelectorAll('.ui-card')].indexOf(card);
   return numberOf([location.pathname, view, place].join('\n'));
 }

@@ -138,6 +138,7 @@ function Entry({ entry, active, folded, onChoose }: EntryProps) {
     <UnstyledButton
       className="sh-entry"
       data-sub={entry.sub || undefined}
+      data-view={entry.id}
       data-tall={typeof entry.label !== 'string' || undefined}
       aria-current={active ? 'page' : undefined}
       onClick={() => onChoose(entry.id)}
