@@ -66,7 +66,11 @@ const TABS: readonly [WorklistTab, string][] = [
   ['deceased', 'Deceased'],
 ];
 
-const columnsOf = (onDo: NurseWorklistProps['onDo'], isRosterKnown: boolean): Column<RowWithWork>[] => [
+const columnsOf = (
+  onDo: NurseWorklistProps['onDo'],
+  isRosterKnown: boolean,
+  isLoading: boolean,
+): Column<RowWithWork>[] => [
   {
     id: 'bed',
     title: 'Bed',
@@ -89,6 +93,7 @@ const columnsOf = (onDo: NurseWorklistProps['onDo'], isRosterKnown: boolean): Co
       <DueOfRow
         work={row.work}
         isHers={row.shiftBed !== undefined || (isRosterKnown ? false : undefined)}
+        isLoading={isLoading}
         onDo={work => onDo(work, row)}
       />
     ),
@@ -131,8 +136,11 @@ export function NurseWorklist(props: NurseWorklistProps) {
   const isRosterKnown = mine.data?.roster != null;
   const hasNobody = hasWards() && mine.data?.ids?.size === 0;
   const columns = useMemo(
-    () => columnsOf(onDo, isRosterKnown).filter(({ id }) => !isNarrow || !['allergies', 'next'].includes(id)),
-    [onDo, isRosterKnown, isNarrow],
+    () =>
+      columnsOf(onDo, isRosterKnown, mine.loading).filter(
+        ({ id }) => !isNarrow || !['allergies', 'next'].includes(id),
+      ),
+    [onDo, isRosterKnown, mine.loading, isNarrow],
   );
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;

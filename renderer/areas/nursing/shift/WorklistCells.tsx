@@ -185,11 +185,14 @@ interface DueProps {
   work: PatientWork;
   /** False for patients of other nurses: their doses are not on this nurse's board. Undefined where nobody knows. */
   isHers: boolean | undefined;
+  /** Her doses are on their way. */
+  isLoading: boolean;
   onDo: (work: Work) => void;
 }
 
 /** What is due, as the button that does it. */
-export function DueOfRow({ work: { due, more }, isHers, onDo }: DueProps) {
+export function DueOfRow({ work: { due, more }, isHers, isLoading, onDo }: DueProps) {
+  if (!due && isLoading) return <span className="ns-quiet ns-none">…</span>;
   if (!due && isHers === undefined) return <span className="ns-asked ns-none">Doses not known</span>;
   if (!due) return <span className="ns-quiet ns-none">{isHers ? 'Nothing due' : 'Not in your beds'}</span>;
   const Icon = ICONS[due.kind];
