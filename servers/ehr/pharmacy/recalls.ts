@@ -77,9 +77,15 @@ function exposure(call: Call<'id'>) {
   const recall = recallsOf(call).need(call.params.id);
   const batches = recall.batchNumbers.map(batchKey);
   const isAffected = isAffectedBy(recall);
-  // Whoever rings them has to know what they are called now.
-  const nameOf = (patientId: unknown, told: unknown) =>
-    call.table<Patient>('patients').get(patientId)?.fullName ?? told;
+  // Whoever rings them has to know the number, and what they are called now.
+  const personOf = (patientId: unknown, told?: unknown) => {
+    const known = call.table<Patient>('patients').get(patientId);
+    return {
+      patientName: known?.fullName ?? told,
+      phoneNumber: known?.phoneNumber,
+      phoneCountryCode: known?.phoneCountryCode,
+    };
+  };
   const exposedPatients = call
     .table('dispensings')
     .by('drugCode', recall.drugCode)
@@ -87,7 +93,7 @@ function exposure(call: Call<'id'>) {
       ((row.batchAllocations ?? []) as { batchNumber: string; quantity: number }[])
         .filter(({ batchNumber }) => isAffected(batchNumber))
         .map(({ batchNumber, quantity }) => ({
-          patientName: nameOf(row.patientId, row.patientName),
+          ...personOf(row.patientId, row.patientName),
           patientId: call.table<Patient>('patients').get(row.patientId)?.mrn ?? row.patientId,
           batchNumber,
           quantityDispensed: quantity,
@@ -110,7 +116,7 @@ function exposure(call: Call<'id'>) {
         .flatMap(line => line.batchAllocations ?? [])
         .filter(({ batchNumber }) => isAffected(batchNumber))
         .map(({ batchNumber, quantity }) => ({
-          patientName: nameOf(sale.patientId, sale.patientName) ?? 'Counter sale',
+          ...personOf(sale.patientId, sale.patientName ?? 'Counter sale'),
           patientId: sale.mrn ?? sale.patientId,
           batchNumber,
           quantityDispensed: quantity,
@@ -124,7 +130,7 @@ function exposure(call: Call<'id'>) {
     .filter(entry => entry.movementType === 'supply' && !entry.orderId && !entry.isVoided)
     .filter(entry => entry.quantityDispensed > 0 && String(entry.batchNumber).split(', ').some(isAffected))
     .map(({ patientName, patientId, batchNumber, quantityDispensed, createdAt }) => ({
-      patientName: nameOf(patientId, patientName),
+      ...personOf(patientId, patientName),
       patientId,
       batchNumber,
       quantityDispensed,
@@ -141,17 +147,14 @@ function exposure(call: Call<'id'>) {
         : isVaccine && batches.includes(batchKey(lotNumber)),
     )
     .filter(({ voidedAt }) => !voidedAt)
-    .map(dose => {
-      const child = call.table<Patient>('patients').get(dose.patientId);
-      return {
-        patientName: child?.fullName,
-        patientId: child?.mrn,
-        batchNumber: dose.lotNumber,
-        quantityDispensed: 1,
-        dispensedAt: dose.administeredDate,
-        source: 'immunization',
-      };
-    });
+    .map(dose => ({
+      ...personOf(dose.patientId),
+      patientId: call.table<Patient>('patients').get(dose.patientId)?.mrn,
+      batchNumber: dose.lotNumber,
+      quantityDispensed: 1,
+      dispensedAt: dose.administeredDate,
+      source: 'immunization',
+    }));
   const left = onWards(call, recall).map(batch => ({
     patientName: `On the ward: ${wardName(call, batch)}`,
     batchNumber: batch.batchNumber,

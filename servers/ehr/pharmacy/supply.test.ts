@@ -227,7 +227,7 @@ test('a recall finds buyers and wards, and what comes back stays in its recalled
   const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
   const { medicineId } = stock.find(each => each.drugCode === aspirin)!;
   const [patient] = await world.put('ehr', 'patients', [
-    { _id: 'buyer', fullName: 'Anna Vagi', isActive: true },
+    { _id: 'buyer', fullName: 'Anna Vagi', phoneNumber: '71234567', isActive: true },
   ]);
   await service.addToCart(String(medicineId), 30, patient!._id);
   await service.billingCheckout({ patientId: patient!._id, paymentMethod: 'cash' });
@@ -243,9 +243,9 @@ test('a recall finds buyers and wards, and what comes back stays in its recalled
   const { exposedPatients } = await procurement.getRecallExposure(recall!._id);
   const bags = exposedPatients.filter(each => each.patientName === 'Ben Tau');
   expect(bags.map(each => each.isWaiting).sort()).toEqual([false, true]);
-  const found = exposedPatients.map(each => [each.patientName, each.quantityDispensed]);
-  expect(found).toEqual(expect.arrayContaining([[patient!.fullName, 30]]));
-  expect(found).toEqual(expect.arrayContaining([[expect.stringContaining(ward!.name), 10]]));
+  const found = exposedPatients.map(each => [each.patientName, each.phoneNumber, each.quantityDispensed]);
+  expect(found).toEqual(expect.arrayContaining([[patient!.fullName, '71234567', 30]]));
+  expect(found).toEqual(expect.arrayContaining([[expect.stringContaining(ward!.name), undefined, 10]]));
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({
       title: 'Recalled medicine on the wards',

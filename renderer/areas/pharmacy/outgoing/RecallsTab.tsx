@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { formatPhoneForDisplay } from '#core/display/phones';
 import { asText, idOf } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { ActionError } from '#ui/data/ActionError';
@@ -18,7 +19,7 @@ import { badgeColumn, dayColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
-import { type StockRecall, stockProcurementApi } from '../services/stockProcurementApi';
+import { type ExposedPatient, type StockRecall, stockProcurementApi } from '../services/stockProcurementApi';
 import { MedicineName } from '../stock/stockColumns';
 import { RaiseRecallDialog } from './RaiseRecallDialog';
 import { batchesText, dispensedText, exposureCsv, exposureFileName } from './recallRules';
@@ -99,6 +100,9 @@ export function RecallsTab() {
   );
 }
 
+const phoneOf = ({ phoneNumber, phoneCountryCode }: ExposedPatient) =>
+  formatPhoneForDisplay(phoneNumber, { fallback: '', dialCode: phoneCountryCode || undefined });
+
 /** Everybody who has to be called. */
 function Exposure({ recall, onClose }: { recall: StockRecall; onClose: () => void }) {
   const exposure = useLoaded({
@@ -142,6 +146,7 @@ function Exposure({ recall, onClose }: { recall: StockRecall; onClose: () => voi
                 key={`${patient.patientId} ${patient.orderId} ${patient.dispensedAt} ${patient.batchNumber}`}
                 title={asText(patient.patientName) || 'Name not recorded'}
                 detail={[
+                  phoneOf(patient),
                   asText(patient.patientId),
                   dispensedText(patient),
                   patient.batchNumber && `batch ${patient.batchNumber}`,

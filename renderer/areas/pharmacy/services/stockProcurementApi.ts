@@ -93,6 +93,8 @@ export interface StockRecall extends Fields {
 export interface ExposedPatient extends Fields {
   patientName?: string;
   patientId?: string;
+  phoneNumber?: string;
+  phoneCountryCode?: string;
   batchNumber?: string;
   quantityDispensed?: number;
   dispensedAt?: string;
