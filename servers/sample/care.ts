@@ -1,5 +1,5 @@
 import { type Sample, sampleId } from '../kit/sample';
-import { childWeights, doseByWeight, usualWeight } from './childDoses';
+import { childWeights, doseByWeight, isDosedAsChild, usualWeight } from './childDoses';
 import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
 import { untilNow } from './soFar';
@@ -135,12 +135,17 @@ const MEDICINES: [name: string, dose: string, frequency: string, route: string][
   ['Amlodipine', '5 mg', 'once a day', 'oral'],
   ['Metformin', '500 mg', 'twice a day', 'oral'],
 ];
-const FOR_CHILDREN: [name: string, mgFor: (kilograms: number) => number, frequency: string, route: string][] =
-  [
-    ['Amoxicillin', kilograms => doseByWeight(25, kilograms), 'three times a day', 'oral'],
-    ['Paracetamol', kilograms => doseByWeight(10, kilograms), 'four times a day', 'oral'],
-    ['Zinc sulfate', kilograms => (kilograms < 7 ? 10 : 20), 'once a day', 'oral'],
-  ];
+const FOR_CHILDREN: [
+  name: string,
+  mgFor: (kilograms: number) => number,
+  frequency: string,
+  route: string,
+  syrup: string,
+][] = [
+  ['Amoxicillin', kilograms => doseByWeight(25, kilograms), 'three times a day', 'oral', '125 mg/5 mL'],
+  ['Paracetamol', kilograms => doseByWeight(10, kilograms), 'four times a day', 'oral', '120 mg/5 mL'],
+  ['Zinc sulfate', kilograms => (kilograms < 7 ? 10 : 20), 'once a day', 'oral', '10 mg/5 mL'],
+];
 const EXAMINATIONS = ['Chest X-ray', 'Abdominal ultrasound', 'Wrist X-ray', 'Head CT'];
 
 /** What doctors ordered: medicines, laboratory tests and pictures. */
@@ -150,13 +155,13 @@ export function orders(sample: Sample): object[] {
   const weightOf = childWeights(sample);
   return recentStays(sample).flatMap(stay => {
     const patient = patients.get(stay.patientId)!;
-    const isChild = yearsOf(patient) < 14;
+    const isChild = isDosedAsChild(patient);
     const count = stay.status === 'active' ? dice.int(1, 4) : 1;
     return Array.from({ length: count }, (_, n) => {
       const kind = dice.pick(['medication', 'medication', 'laboratory', 'imaging'] as const);
-      const [name, amount, frequency, route] = dice.pick<(typeof MEDICINES | typeof FOR_CHILDREN)[number]>(
-        isChild ? FOR_CHILDREN : MEDICINES,
-      );
+      const [name, amount, frequency, route, syrup] = dice.pick<
+        (typeof MEDICINES | typeof FOR_CHILDREN)[number]
+      >(isChild ? FOR_CHILDREN : MEDICINES);
       const dose = typeof amount === 'string' ? amount : `${amount(weightOf(patient))} mg`;
       const details = {
         medication: {
@@ -166,6 +171,7 @@ export function orders(sample: Sample): object[] {
           dosage: dose,
           frequency,
           route,
+          ...(syrup && { strength: syrup, form: 'suspension' }),
           signatureType: 'electronic',
           signedBy: stay.doctorName,
           signedAt: stay.startedAt,

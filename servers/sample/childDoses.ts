@@ -15,5 +15,8 @@ export function childWeights(sample: Sample): (patient: Patient) => number {
   return patient => infants.get(patient._id) ?? 0.9 * usualWeight(yearsOf(patient));
 }
 
+/** Until then a medicine is given by the weight, and as a syrup where there is one. */
+export const isDosedAsChild = (patient: Patient): boolean => yearsOf(patient) < 16;
+
 export const doseByWeight = (perKg: number, kilograms: number): number =>
   Number((perKg * kilograms).toPrecision(2));

@@ -1,10 +1,10 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
-import { childWeights, doseByWeight } from './childDoses';
+import { childWeights, doseByWeight, isDosedAsChild } from './childDoses';
 import type { Encounter } from './encounters';
 import { harbour, pharmacy } from './facilities';
 import { pickFor } from './fitting';
 import { sampleDrugs } from './formulary';
-import { type Patient, whoLived, yearsOf } from './patients';
+import { type Patient, whoLived } from './patients';
 import { doctorsOf } from './staff';
 
 const COUNT = 1_900;
@@ -63,7 +63,7 @@ function contentOf(kind: Kind, dice: Dice, patient: Patient, weightOf: (patient:
     const [studyDescription, modality, bodyPart] = dice.pick(PICTURES);
     return { name: studyDescription, studyDescription, modality, bodyPart };
   }
-  const isChild = yearsOf(patient) < 14;
+  const isChild = isDosedAsChild(patient);
   const drug = pickFor(dice, patient, isChild ? forChildren : tablets, wordsOf);
   const [whole = '', dosageUnit = ''] = drug.strength.split(/[ /]/);
   const dosage = isChild ? String(doseByWeight(FOR_CHILDREN[drug.genericName]!, weightOf(patient))) : whole;
@@ -72,6 +72,8 @@ function contentOf(kind: Kind, dice: Dice, patient: Patient, weightOf: (patient:
     name: medicationName,
     medicationName,
     medicineId: drug.pharmacyMedicineId,
+    strength: drug.strength,
+    dosageForm: drug.dosageForm,
     dosage,
     dosageUnit,
     frequency: dice.pick(FREQUENCIES),

@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '../kit/sample';
+import { isDosedAsChild } from './childDoses';
 import type { Encounter } from './encounters';
 import { harbour, pharmacy, waterfront } from './facilities';
 import { type Patient, whoLived, yearsOf } from './patients';
@@ -82,7 +83,7 @@ export function pharmacyOrders(sample: Sample): SampleOrder[] {
     each => each.userId !== sampleId('ehr user', 'doctor'),
   );
   if (patients.length === 0 || doctors.length === 0) return [];
-  const adults = patients.filter(each => yearsOf(each) > 12);
+  const adults = patients.filter(each => !isDosedAsChild(each));
   const allergic = adults.filter(each => each.allergies.includes('Penicillin'));
   const dice = sample.dice('pharmacy day');
   const now = Date.now();
@@ -95,10 +96,11 @@ export function pharmacyOrders(sample: Sample): SampleOrder[] {
     const isAgainstAllergy = AGAINST_ALLERGY.includes(place) && allergic.length > 0;
     const own = place === WRONG_CODE || place === WITNESSED ? adults : patients;
     const next = own[(at * 7) % own.length]!;
-    // These doses are too much for the smallest.
-    const anybody = yearsOf(next) < 2 ? (adults[at % adults.length] ?? next) : next;
+    // The doses of children are too much for the smallest, and too little for the big ones.
+    const isFit = !isDosedAsChild(next) || (yearsOf(next) >= 2 && yearsOf(next) < 12);
+    const anybody = isFit ? next : (adults[at % adults.length] ?? next);
     const patient = isAgainstAllergy ? allergic[nth % allergic.length]! : anybody;
-    const usual = yearsOf(patient) < 12 ? forChildren : forAdults;
+    const usual = isDosedAsChild(patient) ? forChildren : forAdults;
     const doctor = dice.pick(doctors);
     const waited = status === 'pending' ? dice.int(2, 45) : dice.int(5, 70);
     const createdAt =

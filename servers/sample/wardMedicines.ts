@@ -1,8 +1,8 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { doseTimes } from '../shared/doseTimes';
-import { childWeights, doseByWeight, infantWeights } from './childDoses';
+import { childWeights, doseByWeight, infantWeights, isDosedAsChild } from './childDoses';
 import type { Encounter } from './encounters';
-import { type Patient, yearsOf } from './patients';
+import type { Patient } from './patients';
 import type { StaffMember } from './staff';
 
 /** name | brand | strength | form | dose | unit | route | frequency | what the nurse has to know */
@@ -68,7 +68,7 @@ export function wardMedicines(sample: Sample): object[] {
   let number = 70_000;
   return inBeds(sample).flatMap(stay => {
     const patient = patients.get(stay.patientId)!;
-    const isChild = yearsOf(patient) < 14;
+    const isChild = isDosedAsChild(patient);
     const usual = infants.has(patient._id) ? forBabies : isChild ? forChildren : regular;
     const first = dice.int(0, usual.length - 1);
     const chosen = Array.from({ length: dice.int(2, 5) }, (_, at) => usual[(first + at * 3) % usual.length]!);
