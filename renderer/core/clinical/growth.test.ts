@@ -64,7 +64,7 @@ test.each<[number, number | undefined, boolean]>([
   [900, 27, false],
   [2600, 27, true],
   [900, undefined, false],
-  [250, undefined, true],
+  [320, undefined, true],
 ])('%s g at %s weeks: asked about is %s', (grams, weeks, isAsked) => {
   expect(askAboutBirthWeight(grams, weeks) !== '').toBe(isAsked);
 });

@@ -220,11 +220,15 @@ function usualAtBirth(weeks: number): number {
   return at <= 0 ? to : from + ((weeks - fromWeeks) / (toWeeks - fromWeeks)) * (to - from);
 }
 
+/** Hardly any baby is born alive with less. Source: WHO, which has births registered from here on. */
+const LIGHTEST_GRAMS = 500;
+
 /** The same for a baby that has just been born: "350 g at 39 weeks? Usual are about 3200 g." */
 export function askAboutBirthWeight(grams: number, weeks?: number): string {
-  const least = usualAtBirth(weeks ?? AT_BIRTH[0][0]);
-  const most = usualAtBirth(weeks ?? AT_BIRTH.at(-1)![0]);
-  if (grams >= least / 2 && grams <= most * 2) return '';
+  const usual = usualAtBirth(weeks ?? AT_BIRTH.at(-1)![0]);
+  // Without the weeks a tiny baby can be right, and 320 for 3200 cannot.
+  const least = weeks === undefined ? LIGHTEST_GRAMS : usual / 2;
+  if (grams >= least && grams <= usual * 2) return '';
   if (weeks === undefined) return `${grams}\u00A0g?`;
-  return `${grams}\u00A0g at ${counted(weeks, 'week')}? Usual are about ${Math.round(least / 100) * 100}\u00A0g.`;
+  return `${grams}\u00A0g at ${counted(weeks, 'week')}? Usual are about ${Math.round(usual / 100) * 100}\u00A0g.`;
 }
