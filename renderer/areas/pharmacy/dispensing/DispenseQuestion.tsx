@@ -28,18 +28,18 @@ interface DispenseQuestionProps {
   onClose: () => void;
 }
 
-/** The batch that is taken, or how little there is. */
+/** The batch that is taken, and how little there is. */
 function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: number }) {
   const excursion = excursionOf(useExcursions(), shelf?.batchNumber ?? '');
   if (shelf === null) return 'The stock could not be read';
   if (!shelf) return line.drugCode ? 'Not in stock' : 'Looked up by name';
   if (shelf.left === 0) return <b className="dq-none">None in stock</b>;
-  if (shelf.left < wanted) return <b className="dq-none">Only {countText(shelf.left, line.unit)} in stock</b>;
   return (
     <>
       <b>{shelf.batchNumber || 'Batch without a number'}</b>
       <small>expires {formatDay(shelf.expiryDate.slice(0, 10))}</small>
       {excursion && <b className="dq-none">{excursion}</b>}
+      {shelf.left < wanted && <p className="dq-none">Only {countText(shelf.left, line.unit)} in stock</p>}
     </>
   );
 }
@@ -54,7 +54,7 @@ export function DispenseQuestion({ offer, changes, recalls, onDispense, onClose 
     onShelf,
     stock: { loading },
   } = useShelf(lines, recalls);
-  const typed = quantitiesOnShelf(onShelf, offer.typed);
+  const typed = quantitiesOnShelf(onShelf, offer.typed, true);
   const ready = onShelf.filter(each => !each.obstacle).map(each => each.line);
   const concerns = openConcerns(row, allergies, ready);
   const short = shortLines(ready, typed);
@@ -128,7 +128,7 @@ export function DispenseQuestion({ offer, changes, recalls, onDispense, onClose 
                 </td>
                 <td>
                   {each.other && <p className="dq-none">Not called what was ordered: {each.other}</p>}
-                  {loading ? 'Looking…' : <Shelf of={each} wanted={wanted} />}
+                  {loading ? 'Looking…' : <Shelf of={each} wanted={quantityOf(line, offer.typed) ?? 0} />}
                 </td>
                 <td>
                   {outstandingOf(line)?.toLocaleString('en') ?? '—'}

@@ -10,7 +10,7 @@ import {
   quantityOf,
   shortLines,
 } from './queueRules';
-import { findInStock, isNamedAlike, obstacleOf, shelfOf } from './shelf';
+import { findInStock, isNamedAlike, obstacleOf, quantitiesOnShelf, shelfOf } from './shelf';
 
 const { lines } = prescriptionRowOf({
   _id: 'p',
@@ -140,7 +140,11 @@ test('the shelf offers what expires first, without expired and recalled batches'
     batch('OLD', '2020-01-01', 9),
     batch('SOON', '2090-01-01', 7),
   ];
-  expect(shelfOf(stock, 'P1', recalls)).toMatchObject({ batchNumber: 'SOON', left: 12 });
+  const shelf = shelfOf(stock, 'P1', recalls);
+  expect(shelf).toMatchObject({ batchNumber: 'SOON', left: 12 });
+  // Whatever was typed, the question before the last press offers what is there.
+  const onShelf = [{ line: lines[1]!, shelf, obstacle: '', other: '' }];
+  expect(quantitiesOnShelf(onShelf, { b: 15 }, true)).toEqual({ b: 12 });
   expect([
     isRecalled(recalls, 'P1'),
     isRecalled(recalls, 'X'),

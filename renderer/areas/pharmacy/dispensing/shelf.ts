@@ -6,10 +6,10 @@ import { today } from '#core/kit/dates';
 import { lettersIn } from '#core/kit/words';
 import { countedIn } from '../services/countedUnits';
 import { pharmacyService } from '../services/pharmacyService';
-import { outstandingOf, type PrescriptionLine } from '../services/prescriptionRows';
+import type { PrescriptionLine } from '../services/prescriptionRows';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
 import type { StockItem } from '../services/stockCalls';
-import type { TypedQuantities } from './queueRules';
+import { quantityOf, type TypedQuantities } from './queueRules';
 
 /** The product on the shelf that a line of a prescription gets. */
 export interface StockMatch {
@@ -314,13 +314,19 @@ export function onShelfOf(
   };
 }
 
-/** Nobody can hand out what is not there: an amount that nobody has typed begins with what is left. */
-export function quantitiesOnShelf(onShelf: readonly LineOnShelf[], typed: TypedQuantities): TypedQuantities {
+/**
+ * Nobody can hand out what is not there: an amount that nobody has typed begins with what is left. Where nothing more can be
+ * typed, `isFinal`, that counts for typed ones, too.
+ */
+export function quantitiesOnShelf(
+  onShelf: readonly LineOnShelf[],
+  typed: TypedQuantities,
+  isFinal = false,
+): TypedQuantities {
   const short = onShelf.flatMap(({ line, shelf }) => {
     const left = shelf?.left ?? 0;
-    return typed[line.orderId] === undefined && left > 0 && left < (outstandingOf(line) ?? 0)
-      ? [[line.orderId, left]]
-      : [];
+    const isOpen = isFinal || typed[line.orderId] === undefined;
+    return isOpen && left > 0 && left < (quantityOf(line, typed) ?? 0) ? [[line.orderId, left]] : [];
   });
   return { ...typed, ...Object.fromEntries(short) };
 }
