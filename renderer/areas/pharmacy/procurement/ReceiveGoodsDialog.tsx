@@ -31,6 +31,7 @@ import {
   receiptLineOf,
   receivedText,
   withReceived,
+  wrongBoxes,
 } from './purchaseOrderRules';
 
 interface ReceiveGoodsDialogProps {
@@ -116,6 +117,14 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
     change({ lines: [...values.lines, receiptLineOf({ drugCode, medicineName, unitCost: unitPrice })] });
   const addBatch = (line: GoodsReceiptLine) =>
     change({ lines: values.lines.flatMap(each => (each === line ? [each, anotherBatch(each)] : [each])) });
+  const { error } = field('lines');
+  const problem = error && (
+    <Text data-problem size="sm" c="red.7" mt={6} mb="sm">
+      {error}
+    </Text>
+  );
+  const wrong = (line: GoodsReceiptLine) => (error ? wrongBoxes(values, line) : []);
+  const firstWrong = values.lines.find(line => wrong(line).length > 0);
   return (
     <FormDialog
       title={order ? `Receive goods: ${asText(order.orderNumber)}` : 'Receive goods without an order'}
@@ -134,11 +143,7 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
           onChange={picked => picked && add(picked)}
         />
       )}
-      {field('lines').error && (
-        <Text data-problem size="sm" c="red.7" mb="sm">
-          {field('lines').error}
-        </Text>
-      )}
+      {values.lines.length === 0 && problem}
       {values.lines.map(line => (
         <fieldset className="ps-entry" key={line.key} aria-label={line.medicineName}>
           <div className="ps-entry-head">
@@ -161,6 +166,7 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
           <SimpleGrid cols={{ base: 2, xs: 4 }} spacing="sm">
             <NumberField
               label="Received now"
+              error={wrong(line).includes('quantityReceived')}
               min={0}
               decimals={0}
               value={line.quantityReceived}
@@ -168,11 +174,13 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
             />
             <TextInput
               label="Batch number"
+              error={wrong(line).includes('batchNumber')}
               value={line.batchNumber}
               onChange={event => setLine(line.key, { batchNumber: event.currentTarget.value })}
             />
             <DateInput
               label="Expiry date"
+              error={wrong(line).includes('expiryDate')}
               max=""
               value={line.expiryDate}
               onChange={event => setLine(line.key, { expiryDate: event.target.value })}
@@ -183,6 +191,7 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
               onChange={costPrice => setLine(line.key, { costPrice })}
             />
           </SimpleGrid>
+          {line === firstWrong && problem}
           <div className="po-damage">
             <Checkbox
               label="Damaged: logged, not added to stock"

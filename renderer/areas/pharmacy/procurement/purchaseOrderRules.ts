@@ -184,27 +184,36 @@ export const anotherBatch = (line: GoodsReceiptLine): GoodsReceiptLine => ({
 
 const cameOf = ({ lines }: ReceiptForm) => lines.filter(line => Number(line.quantityReceived) > 0);
 
-export function checkReceipt(form: ReceiptForm): Problems<ReceiptForm> {
+type ReceiptBox = 'quantityReceived' | 'batchNumber' | 'expiryDate';
+
+/** In which boxes of a line something is wrong or missing. */
+export function wrongBoxes(form: ReceiptForm, line: GoodsReceiptLine): ReceiptBox[] {
   const came = cameOf(form);
-  if (came.length === 0) return { lines: 'Enter a received quantity on at least one line.' };
-  const uncounted = form.lines.find(
-    line => !came.includes(line) && (line.batchNumber.trim() || line.expiryDate || line.damaged),
-  );
-  if (uncounted)
+  const isBegun = line.batchNumber.trim() !== '' || line.expiryDate !== '' || line.damaged;
+  if (!came.includes(line)) return came.length === 0 || isBegun ? ['quantityReceived'] : [];
+  const isOld = !line.damaged && line.expiryDate < today();
+  return [
+    ...(line.batchNumber.trim() ? [] : ['batchNumber' as const]),
+    ...(!line.expiryDate || isOld ? ['expiryDate' as const] : []),
+  ];
+}
+
+export function checkReceipt(form: ReceiptForm): Problems<ReceiptForm> {
+  if (cameOf(form).length === 0) return { lines: 'Enter a received quantity on at least one line.' };
+  const line = form.lines.find(each => wrongBoxes(form, each).length > 0);
+  if (!line) return {};
+  const { medicineName } = line;
+  const batch = line.batchNumber.trim();
+  if (wrongBoxes(form, line).includes('quantityReceived'))
     return {
-      lines: `How much came of ${[uncounted.medicineName, uncounted.batchNumber.trim()].filter(Boolean).join(', batch ')}? Enter it under "Received now", or empty the line.`,
+      lines: `How much came of ${[medicineName, batch].filter(Boolean).join(', batch ')}? Enter it under "Received now", or empty the line.`,
     };
-  const open = came.find(line => !line.batchNumber.trim() || !line.expiryDate);
-  if (open)
-    return {
-      lines: `Batch number and expiry date are required for every received line (missing on ${open.medicineName}).`,
-    };
-  const old = came.find(line => !line.damaged && line.expiryDate < today());
-  return old
-    ? {
-        lines: `${old.medicineName}, batch ${old.batchNumber}, has expired. Mark it as damaged, or correct the date.`,
-      }
-    : {};
+  return {
+    lines:
+      batch && line.expiryDate
+        ? `${medicineName}, batch ${batch}, has expired. Mark it as damaged, or correct the date.`
+        : `Batch number and expiry date are required for every received line (missing on ${medicineName}).`,
+  };
 }
 
 /** A zero too many puts medicines on the shelf that nobody has: "80 were ordered, 800 received". */
