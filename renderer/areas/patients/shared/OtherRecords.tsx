@@ -58,13 +58,16 @@ interface Asked {
   confirmLabel: string;
   /** What to do with an older record. */
   advice?: string;
+  /** Of a baby an adult of the same name is nobody to ask about. */
+  mayBe?: (record: Duplicate) => boolean;
 }
 
 /**
  * Asks before a person gets a second record, or a record the name of somebody who has one: allergies and medicines would
  * stand in two places. It asks only where somebody is found, and keeps nobody from going on.
  */
-export async function isNobodyElse({ queries, own, confirmLabel, advice }: Asked): Promise<boolean> {
+export async function isNobodyElse(asked: Asked): Promise<boolean> {
+  const { queries, own, confirmLabel, advice, mayBe = () => true } = asked;
   const signal = AbortSignal.timeout(LOOK_UP_MS);
   const answers = await Promise.all(
     queries.map(query => patientService.findDuplicates(query, signal).catch(() => undefined)),
@@ -72,7 +75,9 @@ export async function isNobodyElse({ queries, own, confirmLabel, advice }: Asked
   if (answers.includes(undefined)) Toast.warning(NOT_LOOKED_UP, 10_000);
   const found = new Map(answers.flatMap(each => each ?? []).map(each => [each._id, each]));
   // A family shares its telephone.
-  const others = [...found.values()].filter(({ _id, matchType }) => _id !== own && matchType !== 'phone');
+  const others = [...found.values()].filter(
+    each => each._id !== own && each.matchType !== 'phone' && mayBe(each),
+  );
   if (others.length === 0) return true;
   return askPerson({
     title: 'Is this the same person?',

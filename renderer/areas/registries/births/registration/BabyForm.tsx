@@ -49,13 +49,13 @@ import {
 import { BLOOD_GROUPS } from './bloodGroups';
 import { findApprovers, findAttendants } from './findApprovers';
 import { findMothers } from './findMothers';
-import { changeBirth, type RegisteredBaby, registerBaby } from './registerBirth';
+import { changeBirth, isNewHere, type RegisteredBaby, registerBaby } from './registerBirth';
 import './birth-form.css';
 
 interface BabyFormProps {
   desk: BirthDesk;
   title: ReactNode;
-  mother: KnownOfMother & { id: string; name: string; bloodGroup: string };
+  mother: KnownOfMother & { id: string; name: string; lastName: string; bloodGroup: string };
   birth?: Birth;
   operation?: BirthByOperation;
   begin: BirthForm;
@@ -121,6 +121,8 @@ export function BabyForm(props: BabyFormProps) {
       const disorder = doubtAboutOrder(form, babies.at(-1)?.form);
       if (disorder && !(await isThis(`baby ${order}`, disorder)))
         throw new Error('Nothing was registered. Check the time of birth.');
+      if (!(await isNewHere(form, mother.lastName)))
+        throw new Error('Nothing was registered. This child may have a record already.');
       return {
         baby: await registerBaby(form, { ...delivery, joinsOthers: order > 1 && babies.length === 0 }),
       };

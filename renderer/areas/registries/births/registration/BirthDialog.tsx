@@ -113,6 +113,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
         id: idOf(mother),
         bloodGroup: whole.bloodGroup,
         name: whole.name || birth?.motherName || '',
+        lastName: whole.lastName,
         pregnancy: whole.pregnancy,
         dateOfBirth: whole.dateOfBirth,
         lastBirthAt,

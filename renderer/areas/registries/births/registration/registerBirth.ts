@@ -1,7 +1,9 @@
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { patientService } from '#areas/patients/services/patientService';
+import { isNobodyElse } from '#areas/patients/shared/OtherRecords';
 import { ApiError, inOtherWords, statusOf } from '#core/http/ApiError';
 import { type Fields, isRecord } from '#core/kit/answers';
+import { dateOnly, daysBetween } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { isServerAvailable } from '#core/offline/availability';
 import { READING_TIME } from '#ui/data/tellDone';
@@ -94,6 +96,21 @@ const temporaryChild = () => {
   const word = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36)).join('');
   return `TEMP-${word.toUpperCase()}`;
 };
+
+/** A child whose birth is registered late may have been treated here long before, and gets a second record by it. */
+export async function isNewHere(form: BirthForm, motherLastName: string): Promise<boolean> {
+  const { firstName, birthDate, sex } = form;
+  if (form.outcome === 'stillbirth' || !firstName.trim() || !isLate(form)) return true;
+  const lastName = form.lastName.trim() || motherLastName;
+  return isNobodyElse({
+    queries: [{ firstName: firstName.trim(), lastName, dateOfBirth: birthDate, gender: sex }],
+    confirmLabel: 'Register it anyway',
+    advice:
+      'A birth that is registered gives the child a record of its own. The two stay apart: open the other one, too, before you treat the child.',
+    mayBe: ({ dateOfBirth }) =>
+      !dateOfBirth || Math.abs(daysBetween(dateOnly(dateOfBirth), birthDate)) < 366,
+  });
+}
 
 const isWaiting = (answer: unknown): boolean =>
   isRecord(answer) && Boolean(answer._offlineQueued || answer._isLocal);
