@@ -107,8 +107,7 @@ export async function isNewHere(form: BirthForm, motherLastName: string): Promis
     confirmLabel: 'Register it anyway',
     advice:
       'A birth that is registered gives the child a record of its own. The two stay apart: open the other one, too, before you treat the child.',
-    mayBe: ({ dateOfBirth }) =>
-      !dateOfBirth || Math.abs(daysBetween(dateOnly(dateOfBirth), birthDate)) < 366,
+    mayBe: ({ dateOfBirth }) => !dateOfBirth || Math.abs(daysBetween(dateOnly(dateOfBirth), birthDate)) < 366,
   });
 }
 
