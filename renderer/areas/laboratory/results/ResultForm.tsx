@@ -40,6 +40,7 @@ import {
   linesOfRequest,
   problemWith,
   type ResultEntryRow,
+  savedText,
   withResults,
 } from './resultRules';
 import { SampleHead } from './SampleHead';
@@ -367,7 +368,7 @@ export function ResultForm(props: ResultFormProps) {
         <>
           <span className="lab-foot-note" role="status">
             {critical.length > 0 &&
-              `${critical.map(line => [line.testName, line.value, readableUnits(line.unit)].filter(Boolean).join(' ')).join(', ')} ${
+              `${critical.map(line => [line.testName, savedText(line), readableUnits(line.unit)].filter(Boolean).join(' ')).join(', ')} ${
                 critical.length > 1 ? 'are' : 'is'
               } critical. Once saved, tell the clinician.`}
           </span>

@@ -250,7 +250,7 @@ export const hardlyPossible = (lines: readonly ResultEntryRow[]): string[] =>
     if (number === undefined || !range || line.value === line.held) return [];
     if (OTHER_FLUIDS.test(line.panel ?? '')) return [];
     if (number >= range[0] && number <= range[1]) return [];
-    const found = [line.testName, withoutUnit(line), readableUnits(line.unit)].filter(Boolean).join(' ');
+    const found = [line.testName, savedText(line), readableUnits(line.unit)].filter(Boolean).join(' ');
     return [`${found}, where living people have ${range[0]} to ${range[1]}`];
   });
 
