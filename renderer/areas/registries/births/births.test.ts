@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { nicuAdmissionOf } from '#areas/inpatient/services/nicuAdmission';
 import { babyMark } from '#core/display/babies';
-import { toIsoDay } from '#core/kit/dates';
+import { addDays, today, toIsoDay } from '#core/kit/dates';
 import { device, openPage } from '#core/offline/testing/device';
 import { openWorld } from '#servers/kit/testWorld';
 import { birthOf } from '../services/birth';
@@ -221,6 +221,38 @@ test('the second twin joins the first of a colleague, also where its number was 
   page.close();
   await device.clear();
   await world.close();
+});
+
+test('a birth registered late asks about a child who was treated here before, and about nobody else', async () => {
+  vi.doMock('#ui/dialogs/usePrompt', () => ({ askPerson: async () => false }));
+  const world = await openWorld();
+  const doctor = await world.signIn('doctor');
+  const page = await openPage(world.settings);
+  page.signIn(doctor);
+  const { createBirthFormDefaults } = await import('./registration/birthForm');
+  const { isNewHere } = await import('./registration/registerBirth');
+  const birthDate = addDays(today(), -200);
+  const late = {
+    ...createBirthFormDefaults(),
+    firstName: 'Mere',
+    sex: 'female',
+    birthDate,
+    birthTime: '08:00',
+  };
+  const isNewBeside = async (dateOfBirth: string, form = late) => {
+    const known = { firstName: 'Mere', lastName: 'Vuli', gender: 'female', facilityId: doctor.facilityId };
+    await world.put('ehr', 'patients', [
+      { _id: 'p1', ...known, dateOfBirth: `${dateOfBirth}T00:00:00.000Z` },
+    ]);
+    return isNewHere({ ...form, outcome: 'live_birth' }, 'Vuli');
+  };
+  expect(await isNewBeside(birthDate)).toBe(false);
+  expect(await isNewBeside('1990-03-05')).toBe(true);
+  expect(await isNewBeside(birthDate, { ...late, firstName: 'Ana' })).toBe(true);
+  page.close();
+  await device.clear();
+  await world.close();
+  vi.doUnmock('#ui/dialogs/usePrompt');
 });
 
 test('a baby admitted with a registration that waits here stands in the newborn unit, until the server has it', async () => {
