@@ -72,6 +72,7 @@ const orderStates = vocabulary({
   on_hold: ['On Hold'],
   completed: ['Completed'],
   dispensed: ['Dispensed'],
+  dispatched: ['Dispatched'],
   reported: ['Reported', 'neutral'],
   resulted: ['Resulted'],
   sample_collected: ['Sample Collected', 'info'],

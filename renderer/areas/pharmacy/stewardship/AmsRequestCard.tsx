@@ -131,6 +131,7 @@ export function AmsRequestCard({ request, mayDecide, reload }: AmsRequestCardPro
             <>
               {' '}
               · Stop date: {formatDay(stopDate)} · Review due: {formatDateTime(reviewDueAt)}
+              {isDue && <b> · overdue</b>}
             </>
           )}
         </small>
