@@ -1,11 +1,13 @@
+import { watchedAllergens } from '#areas/catering/services/allergyCheck';
 import type { MealTotals } from '#areas/catering/services/cateringRecords';
 import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import { mealInHand } from '#areas/catering/services/mealInHand';
+import type { FoodAllergen } from '#core/clinical/foodAllergens';
 import { addDaysIso, formatOpsDateShort } from '#core/display/facilityTime';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { countFor, type Told } from './counts';
-import { clockOf, servedWards, type WardHere } from './kitchen';
+import { clockOf, servedWards, settingsOf, type WardHere } from './kitchen';
 import {
   amendmentsFor,
   countOf,
@@ -64,7 +66,11 @@ export function sumOf(all: readonly MealTotals[]): MealTotals {
   return sum;
 }
 
-const alertOf = (line: ServedLine, finding: { flag: string; allergens: string[]; dish: string }) => ({
+const alertOf = (
+  line: ServedLine,
+  finding: { flag: string; allergens: string[]; dish: string },
+  watched: readonly FoodAllergen[],
+) => ({
   patientId: line.patientId,
   bedLabel: line.bedLabel,
   patientName: line.patientName,
@@ -72,7 +78,11 @@ const alertOf = (line: ServedLine, finding: { flag: string; allergens: string[];
   allergens: finding.allergens,
   dish: finding.dish,
   allergies: line.allergies,
-  reaction: line.entries.find(({ reaction }) => reaction)?.reaction,
+  // What aspirin does to somebody says nothing of milk.
+  reaction: line.entries.find(
+    ({ allergen, reaction }) =>
+      reaction && watchedAllergens(allergen, watched).some(name => finding.allergens.includes(name)),
+  )?.reaction,
 });
 
 const fastOf = (line: ServedLine, isNew: boolean) => ({
@@ -157,6 +167,7 @@ export function wardRowOf(
   const now = isToday ? wardNow(call, ward, slots) : { meals: slots, lines: [] };
   if (isToday) followWard(call, ward, undefined, now);
   const { lines } = now;
+  const watched = settingsOf(call).allergens;
   const statement = statementOf(call, ward, date);
   const former = isSigned(statement) ? undefined : formerStatement(call, ward, date);
   const slot = isToday ? slots.find(each => each.meal === meal) : undefined;
@@ -198,7 +209,7 @@ export function wardRowOf(
     },
     alerts: lines.flatMap(line => {
       const finding = findingFor(line, meal);
-      return finding?.flag && mealFor(line, meal).serve !== 'none' ? alertOf(line, finding) : [];
+      return finding?.flag && mealFor(line, meal).serve !== 'none' ? alertOf(line, finding, watched) : [];
     }),
     fastingBeds: lines
       .filter(line => mealFor(line, meal).serve === 'none')

@@ -6,6 +6,7 @@ import { NO_ALLERGENS } from './cateringWords';
 
 interface Finding {
   flag: '' | 'clash' | 'check';
+  /** What the meal holds, and then what else must not be in the one that is cooked instead. */
   allergens: string[];
   /** The dish that holds it, or that has to be asked about. */
   dish: string;
@@ -41,8 +42,13 @@ export function compareWithMeal(
     return { dish, allergens: found.flat(), isUnclear: found.some(names => names.length === 0) };
   });
   const holding = (name: string) => held.find(({ allergens }) => allergens.includes(name));
-  const clashes = [...new Set(known.flatMap(({ is }) => is))].filter(holding);
-  if (clashes[0]) return { flag: 'clash', allergens: clashes, dish: holding(clashes[0])?.dish ?? '' };
+  const foods = [...new Set(known.flatMap(({ is }) => is))];
+  const clashes = foods.filter(holding);
+  if (clashes[0]) {
+    const unclear = known.filter(({ isUnclear }) => isUnclear).map(({ text }) => text);
+    const allergens = [...new Set([...clashes, ...foods, ...unclear])];
+    return { flag: 'clash', allergens, dish: holding(clashes[0])?.dish ?? '' };
+  }
   const asked = known.some(({ isUnclear }) => isUnclear) ? held[0] : held.find(({ isUnclear }) => isUnclear);
   return asked ? { flag: 'check', allergens: [], dish: asked.dish } : nothing;
 }

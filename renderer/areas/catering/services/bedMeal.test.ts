@@ -50,6 +50,7 @@ test.each([
   [['Amoxicillin/clavulanate'], '', []],
   [['Hydrocortisone cream', 'Aqueous cream'], '', []],
   [['Ice cream'], 'clash', ['Milk']],
+  [['Egg', 'Bread', 'Milk', 'Penicillin'], 'clash', ['Milk', 'Egg', 'Bread']],
 ])('%o and satay chicken: "%s"', (allergies, flag, allergens) => {
   const dishes = [
     { dish: 'Rice', allergens: ['None'] },

@@ -86,7 +86,7 @@ export function wardAttentionItems(
       add('c', {
         tone: 'critical',
         lead: `${bedLabel}:`,
-        text: ` ${what} allergy and ${mealWord(meal)} has ${what}. Catering is sending a safe meal. Check the tray on arrival.`,
+        text: ` ${what} allergy and ${mealWord(meal)} has ${check?.dish.toLowerCase() || what}. Catering is sending a safe meal. Check the tray on arrival.`,
       });
     } else if (serve === 'check')
       add('k', {
