@@ -286,6 +286,11 @@ test.each([
   expect(canBeTaken({ drug: 'amoxicillin', strength, form }, dose, 'mg')).toBe(can);
 });
 
+test('a newborn whom nobody has weighed is not shown the limit of the heaviest', () => {
+  const { limit, unchecked } = checkDose({ drug: 'amoxicillin (250 mg)' }, 97, 'mg', { ageDays: 25 });
+  expect([limit, unchecked]).toEqual(['', expect.stringContaining('Weigh the patient')]);
+});
+
 test('what is ordered already counts towards the limit of a day', () => {
   const paracetamol = { drug: 'paracetamol (500 mg)', frequency: 'four_times_daily' };
   const others = [

@@ -699,7 +699,8 @@ export function checkDose(
       ]),
     ],
     unchecked,
-    limit: shown.text,
+    // Without its weight a child would be shown the most that anybody gets.
+    limit: isChild && needsWeight ? '' : shown.text,
     note: entry.note,
   };
 }
