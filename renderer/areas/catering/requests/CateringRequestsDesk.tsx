@@ -96,12 +96,14 @@ export function CateringRequestsDesk({ onNavigate, requestId }: CateringRequests
           )
         }
       >
-        <PageCard flush>
-          <Toolbar
-            right={
-              <SearchBox value={search} onChange={setSearch} placeholder="Search department..." width={220} />
-            }
-          >
+        <PageCard
+          title="Catering requests"
+          tools={
+            <SearchBox value={search} onChange={setSearch} placeholder="Search department..." width={220} />
+          }
+          flush
+        >
+          <Toolbar>
             <ViewTabs
               label="Catering requests"
               value={filter}
