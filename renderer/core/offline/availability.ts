@@ -107,13 +107,21 @@ let looking = false;
 /** When each server has answered last, on this page's own clock. */
 const answeredAt = new Map<string, number>();
 
+/** By the wall clock, which goes on while the machine sleeps. */
+let lastAnswerAt = 0;
+/** When any server has answered last; 0 before the first answer. */
+export const getLastAnswerAt = (): number => lastAnswerAt;
+
 /** For how many milliseconds a server has said nothing. */
 export const silentFor = (source: string): number =>
   performance.now() - (answeredAt.get(source) ?? Number.NEGATIVE_INFINITY);
 
 /** A call met the opposite of what is believed here: looks now, so that nobody reads "Online" over "no connection". */
 export function noteCall(reached: boolean, source = ''): void {
-  if (reached) answeredAt.set(source, performance.now());
+  if (reached) {
+    answeredAt.set(source, performance.now());
+    lastAnswerAt = Date.now();
+  }
   if (typeof window === 'undefined' || reached === isServerAvailable(source) || looking) return;
   looking = true;
   void forceCheck().finally(() => {

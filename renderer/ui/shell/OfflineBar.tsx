@@ -6,9 +6,10 @@ import { useDataChanged } from '#core/events/useDataChanged';
 import { apiClient } from '#core/http/apiClient';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncSource } from '#core/offline/store';
-import { getLastSyncedAt, recordSyncTimestamp } from '#core/offline/syncEngine';
+import { recordSyncTimestamp } from '#core/offline/syncEngine';
 import { clockTime } from './ageTexts';
 import { useAppEvent } from './useAppEvent';
+import { useLastSync } from './useLastSync';
 import { useIsServerAvailable } from './usePresence';
 import './shell.css';
 
@@ -129,13 +130,10 @@ export function PharmacyOfflineBanner({ children }: { children: ReactNode }) {
 /** The nurse page's bar, which also tells when this device was last in step with the server. */
 export function NurseOfflineBanner({ children }: { children: ReactNode }) {
   const connection = useConnectionBanner();
-  const [lastSync, setLastSync] = useState(() => getLastSyncedAt() ?? Date.now());
   const inStep = connection.online && !connection.syncing && connection.pending === 0;
+  const lastSync = useLastSync(connection.online) ?? Date.now();
   useEffect(() => {
-    if (!inStep) return;
-    const now = Date.now();
-    setLastSync(now);
-    recordSyncTimestamp(now);
+    if (inStep) recordSyncTimestamp();
   }, [inStep]);
   const bar = bannerText(connection);
   const text = `${bar?.text} · Last synced at ${clockTime(lastSync)}`;
