@@ -39,6 +39,17 @@ const inLabour = {
   startedAt: `${today}T00:10:00Z`,
   reasonForVisit: 'Labour',
 };
+const slowHeart = {
+  _id: 'count',
+  formCode: 'RECORD_OF_LABOUR',
+  patientId: _id,
+  fetalHeart: 84,
+  observedAt: new Date().toISOString(),
+  // Known once the world is open.
+  get facilityId() {
+    return facilityId;
+  },
+};
 const phq9 = {
   ...own,
   _id: 'm1',
@@ -88,6 +99,15 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   [
     [expect.stringMatching(/^Gave birth /)],
     { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },
+  ],
+  [['Fetal heart 84 bpm', 'Pregnant'], { encounters: [inLabour], 'clinical-form-entries': [slowHeart] }],
+  // Once the child is born its heart is counted as its own.
+  [
+    [expect.stringMatching(/^Gave birth /)],
+    {
+      'clinical-form-entries': [slowHeart],
+      births: [{ _id: 'b', motherId: _id, dateOfBirth: new Date().toISOString() }],
+    },
   ],
   [['Thoughts of suicide, not assessed yet'], { 'psych-measures': [phq9] }],
   [
