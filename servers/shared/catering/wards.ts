@@ -343,8 +343,9 @@ export const deliveryId = (wardId: string, date: string, meal: string): string =
 
 function mealText({ serve, diet, specialDiet, without }: BedMeal): string {
   if (serve === 'milk') return 'milk only, no tray';
-  if (serve === 'safe') return `safe meal without ${without.join(', ').toLowerCase()}`;
-  const tray = diet === 'normal' ? 'normal tray' : dietLabel(diet, specialDiet).toLowerCase();
+  const kind = diet === 'normal' ? '' : dietLabel(diet, specialDiet).toLowerCase();
+  if (serve === 'safe') return `safe meal without ${without.join(', ').toLowerCase()}${kind && ` (${kind})`}`;
+  const tray = kind || 'normal tray';
   return serve === 'tray' ? tray : `${tray}, allergy to check`;
 }
 

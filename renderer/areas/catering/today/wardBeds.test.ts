@@ -28,11 +28,13 @@ test('the ward’s list begins with who must not eat, and leaves out the usual t
   });
   const lines = [
     line('01'),
-    line('02'),
+    line('02', { diet: 'soft' }),
     line('09'),
     line('06', { diet: 'special', specialDiet: 'Diabetic' }),
   ];
-  expect(bedsOfWard(row, lines, { today }).map(({ bed: at, what }) => [at, what])).toEqual([
+  const beds = bedsOfWard(row, lines, { today });
+  expect(beds[1]!.why).toMatch(/^Light or soft · No peanut/);
+  expect(beds.map(({ bed: at, what }) => [at, what])).toEqual([
     ['SW-09', 'NO MEAL'],
     ['SW-02', 'SAFE MEAL'],
     ['SW-07', 'Check with ward'],

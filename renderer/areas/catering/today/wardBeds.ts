@@ -87,7 +87,10 @@ export function bedsOfWard(
       // "Pureed only": a tray with a note is no standard tray.
       const note = served.serve === 'none' || hasLeft ? '' : eats?.note;
       const tray = trayOf(served);
+      // Whoever can swallow only soft food gets a soft safe meal.
+      const isToAsk = ['safe', 'check', 'unchecked'].includes(served.serve);
       const why = [
+        isToAsk && served.diet !== 'normal' && dietLabel(served.diet, served.specialDiet),
         note,
         hasLeft && 'Has left the ward',
         fast && fastInWords(fast, zone, today),
