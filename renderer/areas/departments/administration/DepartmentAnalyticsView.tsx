@@ -61,7 +61,7 @@ const columns: Column<AnalyticsRow>[] = [
           {row.occupancy}%
         </span>
       ),
-    align: 'center',
+    align: 'left',
   },
 ];
 

@@ -19,7 +19,7 @@ const Occupancy = ({ pct }: { pct: number }) => (
     <span className="bw-bar">
       <span style={{ width: `${pct}%` }} />
     </span>
-    {pct}%
+    <span className="bw-share">{pct}%</span>
   </span>
 );
 
