@@ -3,6 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
+import { bloodLossDanger } from './bloodLoss';
 import { fetalHeartDanger } from './fetalHeart';
 import { news2, news2Text } from './news2';
 import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
@@ -103,9 +104,12 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
 
 /** All that whoever looks after somebody has to hear of at once. */
 export const bedsideAlarmsOf = (call: Call, patient: Patient): BedsideAlarm[] =>
-  [...criticalVitalsOf(call, patient), fetalHeartDanger(call, patient), earlyWarningOf(call, patient)].filter(
-    each => each !== undefined,
-  );
+  [
+    ...criticalVitalsOf(call, patient),
+    bloodLossDanger(call, patient),
+    fetalHeartDanger(call, patient),
+    earlyWarningOf(call, patient),
+  ].filter(each => each !== undefined);
 
 /** A pharmacy's queue asks for the same patients again and again. */
 function askedOnce<T>(tell: (call: Call, patient: Patient) => T) {

@@ -70,7 +70,7 @@ export function bloodLossAlarm(millilitres = 0, isTogether = false): AnswerAlarm
   if (millilitres < much) return undefined;
   const isSevere = millilitres >= severe;
   const said = isTogether
-    ? `With the lines above ${Math.round(millilitres)} mL, unless they count the same blood`
+    ? `${Math.round(millilitres)} mL of blood lost, counting the lines above as well`
     : `Blood loss of ${isSevere ? severe : much} mL or more after a birth`;
   const call = isSevere ? 'call for help and a doctor at once' : 'call a doctor at once';
   return {

@@ -120,7 +120,7 @@ test('what was measured together is one alert, and a value that is measured anew
   expect(await titles(nurse)).toEqual(['Heart rate 230 bpm']);
 });
 
-test('a high early warning score and a slow fetal heart are one alert each, until a better one', async () => {
+test('a high early warning score, a slow fetal heart and a haemorrhage are one alert each', async () => {
   const [spo2] = await world.records('ehr', 'patient-vitals');
   await world.put('ehr', 'patients', [{ _id: 'boy', fullName: 'Ada Leka', dateOfBirth: '1996-11-20' }]);
   const { patientId, facilityId } = spo2!;
@@ -148,6 +148,12 @@ test('a high early warning score and a slow fetal heart are one alert each, unti
   ]);
   await heard(132, -1);
   expect(await titles(nurse)).toEqual([]);
+
+  const lost = { ...count, formCode: 'POST_DELIVERY_OBSERVATION', observedAt: now() };
+  await world.put('ehr', 'clinical-form-entries', [{ ...lost, bloodLoss: 300 }]);
+  expect(await titles(nurse)).toEqual([]);
+  await world.put('ehr', 'clinical-form-entries', [{ ...lost, bloodLoss: 800 }]);
+  expect(await titles(nurse)).toEqual(['Blood loss 800 mL']);
 });
 
 test('where nobody covers the bed, or there is none yet, the head nurse hears of it', async () => {
