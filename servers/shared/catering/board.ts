@@ -1,8 +1,7 @@
-import { watchedAllergens } from '#areas/catering/services/allergyCheck';
 import type { MealTotals } from '#areas/catering/services/cateringRecords';
 import { CATERING_MEALS } from '#areas/catering/services/cateringWords';
 import { mealInHand } from '#areas/catering/services/mealInHand';
-import type { FoodAllergen } from '#core/clinical/foodAllergens';
+import { type FoodAllergen, foodAllergyOf } from '#core/clinical/foodAllergens';
 import { addDaysIso, formatOpsDateShort } from '#core/display/facilityTime';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -79,10 +78,8 @@ const alertOf = (
   dish: finding.dish,
   allergies: line.allergies,
   // What aspirin does to somebody says nothing of milk.
-  reaction: line.entries.find(
-    ({ allergen, reaction }) =>
-      reaction && watchedAllergens(allergen, watched).some(name => finding.allergens.includes(name)),
-  )?.reaction,
+  reaction: line.entries.find(({ allergen, reaction }) => reaction && foodAllergyOf(allergen, watched))
+    ?.reaction,
 });
 
 const fastOf = (line: ServedLine, isNew: boolean) => ({
