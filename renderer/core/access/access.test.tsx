@@ -40,6 +40,10 @@ test('until the server answers, somebody is offered what they were at their last
   await vi.waitFor(() => expect(result.current.ready).toBe(true));
   await unmount();
   raise('velto:logout');
+  // A colleague was at the same workstation in between.
+  await signIn('superadmin');
+  await refreshPermissions();
+  raise('velto:logout');
   await signIn('frontdesk');
   await world.fail({ mode: 'slow', path: 'my-permissions' });
   const again = await renderHook(() => usePermissions());

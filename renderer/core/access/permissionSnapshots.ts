@@ -122,18 +122,21 @@ interface KeptGrants {
   isSuperAdmin: boolean;
 }
 
-const kept = keptItem('velto_last_grants', stored => recordOf<KeptGrants>(stored));
+/** Many sign in at one workstation, one after the other; who came last stands last. */
+const kept = keptItem('velto_last_grants', stored => recordsIn(stored) as unknown as KeptGrants[]);
+const MOST_PEOPLE = 20;
 permissions.subscribe(() => {
   const known = permissions.get();
   if (!known || known.failOpen) return;
   const { userId, set, isSuperAdmin } = known;
-  kept.write({ userId, grants: [...set], isSuperAdmin });
+  const others = kept.read().filter(each => each.userId !== userId);
+  kept.write([...others, { userId, grants: [...set], isSuperAdmin }].slice(-MOST_PEOPLE));
 });
 
 /** What the person had at the last start: a sidebar must not fold under the pointer once the server answers. */
 export function lastPermissions(): PermissionSnapshot | undefined {
-  const last = kept.read();
-  if (!last?.userId || last.userId !== signedInUserId()) return undefined;
+  const last = kept.read().find(each => each.userId && each.userId === signedInUserId());
+  if (!last) return undefined;
   const { userId, grants, isSuperAdmin } = last;
   return { userId, set: new Set(grants), isSuperAdmin, roles: [], failOpen: false };
 }
