@@ -29,7 +29,8 @@ export function bloodLossDanger(
       const lost = asNumber(bloodLoss);
       const at = Date.parse(String(observedAt ?? entryDate ?? createdAt));
       return bloodLossAlarm(lost) && at > Date.now() - DAY
-        ? { id, text: `Blood loss ${lost} mL`, recordedAt: new Date(at).toISOString() }
+        ? // Corrected to more after somebody took note, it alarms anew.
+          { id: `${id} ${lost}`, text: `Blood loss ${lost} mL`, recordedAt: new Date(at).toISOString() }
         : [];
     })
     .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt))

@@ -19,5 +19,7 @@ export function fetalHeartDanger(
   if (!isPresentReading(heart.at, presentEncounter(call, patientId)?.startedAt)) return undefined;
   const ends = [lastBirth(call, patientId)?.at, ...pregnancies.map(({ closedAt }) => closedAt)];
   if (ends.some(at => at && dayThere(call, at) >= heart.on)) return undefined;
-  return { id: heart.id, text: `Fetal heart ${heart.perMinute} bpm`, recordedAt: heart.at };
+  const { id, perMinute, at: recordedAt } = heart;
+  // Whoever took note of 108 has not heard of the 80 that it is corrected to.
+  return { id: `${id} ${perMinute}`, text: `Fetal heart ${perMinute} bpm`, recordedAt };
 }

@@ -152,8 +152,14 @@ test('a high early warning score, a slow fetal heart and a haemorrhage are one a
   const lost = { ...count, formCode: 'POST_DELIVERY_OBSERVATION', observedAt: now() };
   await world.put('ehr', 'clinical-form-entries', [{ ...lost, bloodLoss: 300 }]);
   expect(await titles(nurse)).toEqual([]);
-  await world.put('ehr', 'clinical-form-entries', [{ ...lost, bloodLoss: 800 }]);
-  expect(await titles(nurse)).toEqual(['Blood loss 800 mL']);
+  for (const bloodLoss of [800, 1800]) {
+    // The same line, corrected after somebody took note of it.
+    await world.put('ehr', 'clinical-form-entries', [{ ...lost, _id: 'line', bloodLoss }]);
+    const [found] = await ask(nurse);
+    expect(found?.title).toBe(`Blood loss ${bloodLoss} mL`);
+    await ask(nurse, `${encodeURIComponent(found!.id)}/acknowledge`);
+    expect(await titles(nurse)).toEqual([]);
+  }
 });
 
 test('where nobody covers the bed, or there is none yet, the head nurse hears of it', async () => {
