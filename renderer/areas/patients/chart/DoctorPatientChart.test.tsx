@@ -168,8 +168,12 @@ test('a refused condition goes back, an accepted one stays', async () => {
   await expect.element(button(/^Condition: Stable/)).toBeEnabled();
   await choose('Warning');
   await expect.element(button(/^Condition: Warning/)).toBeEnabled();
-  const saved = (await world.records('ehr', 'patients')).find(row => row._id === patient._id);
-  expect(saved?.condition).toBe('warning');
+  const saved = async () => (await world.records('ehr', 'patients')).find(row => row._id === patient._id);
+  const first = await saved();
+  expect(first?.condition).toBe('warning');
+  // Judged once more, and no other word: it is of now.
+  await choose('Warning');
+  await vi.waitFor(async () => expect((await saved())?.conditionAt).not.toBe(first?.conditionAt));
 });
 
 test('a calm word reassures nobody with a colour, and names the critical result that waits for an answer', async () => {

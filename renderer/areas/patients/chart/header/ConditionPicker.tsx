@@ -45,6 +45,7 @@ export function ConditionPicker(props: ConditionPickerProps) {
   const label = patientCondition.has(current) ? patientCondition.label(current) : inCapitals(current);
   const change = useAction(async (value: string) => {
     const before = chosen;
+    const isOther = value !== current;
     setChosen({ word: value, at: serverNow().toISOString() });
     try {
       await patientService.updateCondition(patientId, value);
@@ -53,14 +54,11 @@ export function ConditionPicker(props: ConditionPickerProps) {
       Toast.error(apiErrorMessage(error, 'Failed to update condition.'), ERROR_MS);
       return;
     }
-    if (ALARMING.includes(value)) props.onEscalate?.({ patientId, value });
+    if (isOther && ALARMING.includes(value)) props.onEscalate?.({ patientId, value });
   });
   // A calm word has no colour, and is one of before: it must not reassure anybody while findings wait for an answer.
   const isWorse = ALARMING.includes(current);
   const name = findings.length > 0 && !isWorse ? 'Earlier condition' : 'Condition';
-  const pick = (value: string) => {
-    if (patientId && value !== current) void change.run(value);
-  };
   return (
     <Menu position="bottom-end">
       <Menu.Target>
@@ -81,7 +79,8 @@ export function ConditionPicker(props: ConditionPickerProps) {
           <Menu.Item
             key={option.value}
             leftSection={<IconCheck size={14} opacity={option.value === current ? 1 : 0} />}
-            onClick={() => pick(option.value)}
+            // The same word again is a judgement of now: "still stable".
+            onClick={() => void change.run(option.value)}
           >
             {option.label}
           </Menu.Item>
