@@ -5,7 +5,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { departmentActivity } from '#servers/sample/departmentWork';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
-import { criticalVitalsOf } from '#servers/shared/criticalVitals';
+import { bedsideAlarmsOf } from '#servers/shared/criticalVitals';
 import {
   accessIn,
   departmentAsked,
@@ -151,7 +151,7 @@ function overview(call: Call) {
     const isHere = () => presentEncounter(call, row.patientId, row.facilityId) !== undefined;
     // Who was measured in a clinic an hour ago, or thinks of suicide at home, is in danger without a visit, too.
     const isInDanger = () =>
-      riskLevelOf(call, row._id) === 'critical' || criticalVitalsOf(call, patient!).length > 0;
+      riskLevelOf(call, row._id) === 'critical' || bedsideAlarmsOf(call, patient!).length > 0;
     if (!patient || !(isHere() || isInDanger())) return [];
     // Whoever was called stable this morning may have a critical result since.
     const criticalFindings = dangersOf(call, patient);

@@ -20,7 +20,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { clockOf, settingsOf } from '#servers/shared/catering/kitchen';
 import { dietNow, type StoredDiet } from '#servers/shared/catering/wards';
-import { criticalVitalsOf } from '#servers/shared/criticalVitals';
+import { bedsideAlarmsOf } from '#servers/shared/criticalVitals';
 import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf, isDispensed, isEnded } from '#servers/shared/medicines';
 import { news2, news2Shown } from '#servers/shared/news2';
@@ -334,9 +334,10 @@ function autoSummary(call: Call<'patientId'>): Fields {
   // Those wait for a call to the pharmacy, and not for a nurse.
   const unsent = lateOf(order => !isDispensed(order));
   const atPharmacy = unsent > 0 ? `, ${unsent < late ? `${unsent} ` : ''}not dispensed yet` : '';
+  const atBed = bedsideAlarmsOf(call, patient).map(({ text }) => text);
   const dangers = [
     ...openCriticals(call, undefined, patient._id).map(({ text }) => `Critical, not noted yet: ${text}.`),
-    ...criticalVitalsOf(call, patient).map(({ text }) => `Critical: ${text}.`),
+    ...atBed.map(text => `Critical: ${text}.`),
     // Somebody knows of it, but not the next shift.
     ...notedCriticals(call, patient._id).map(
       ({ testName, value }) => `Critical, noted, and not measured again: ${testName} ${value}.`,
@@ -345,7 +346,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const diet = dietNow(call, patient._id, stay?._id);
   const fast = fastOf(call, diet);
   const told = patientWarnings(call, patient._id).filter(
-    ({ kind }) => !['result', 'noted', 'reading'].includes(kind),
+    ({ kind, text }) => !['result', 'noted'].includes(kind) && !atBed.includes(text),
   );
   const tasks = call
     .table('clinical-tasks')

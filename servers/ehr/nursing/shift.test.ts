@@ -183,6 +183,12 @@ test('a handover says who may have nothing by mouth and which dose was held; a l
     /^Fasting: nothing by mouth\. Food: “Pureed only”\. 2 doses are more than an hour late, 1 not dispensed yet\. Metformin held at \d\d:\d\d, fasting\./,
   );
   expect(handover).toMatchObject({ condition: 'stable', recommendations: 'Vital signs every 4 hours' });
+  const lost = { formCode: 'POST_DELIVERY_OBSERVATION', bloodLoss: 800, observedAt: stay.startedAt };
+  await world.put('ehr', 'clinical-form-entries', [{ ...lost, patientId, facilityId }]);
+  expect((await ask('GET', `/handover/auto-summary/${patientId}`)).data).toMatchObject({
+    aiNarrative: expect.stringMatching(/^Critical: Blood loss 800 mL\. Fasting/),
+    recommendations: 'Vital signs every hour',
+  });
 });
 
 test('a medicine round is listed once, and closes with its last dose', async () => {
