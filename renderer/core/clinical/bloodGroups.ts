@@ -28,6 +28,9 @@ function groupIn(value: unknown): { abo: string; isPositive: boolean } | undefin
   return abo && rhesus ? { abo: abo.toUpperCase(), isPositive: /^(\+|p)/i.test(rhesus) } : undefined;
 }
 
+/** "Unknown" on a record, or "A" without its rhesus factor, is no group that anything can be compared with. */
+export const isBloodGroup = (value: unknown): value is string => groupIn(value) !== undefined;
+
 /**
  * Whether a patient may get blood of a group; `undefined` where one of the groups is not known. A component that no
  * table knows is taken for red cells, which are the strictest but for whole blood.

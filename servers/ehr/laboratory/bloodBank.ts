@@ -1,6 +1,6 @@
 import { donationProblem, restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { goesWith } from '#core/clinical/bloodGroups';
+import { goesWith, isBloodGroup } from '#core/clinical/bloodGroups';
 import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -94,8 +94,10 @@ function addUnit(call: Call, fields: Fields) {
   });
 }
 
-const groupOnRecord = (call: Call, patientId: unknown) =>
-  call.table<Patient>('patients').get(patientId)?.bloodGroup;
+function groupOnRecord(call: Call, patientId: unknown): string | undefined {
+  const bloodGroup = call.table<Patient>('patients').get(patientId)?.bloodGroup;
+  return isBloodGroup(bloodGroup) ? bloodGroup : undefined;
+}
 
 /** The group that was asked for may be a slip: the patient's record has to agree. */
 function isFit(call: Call, unit: Unit, { patientId, bloodGroupRequired }: Row): boolean {

@@ -44,6 +44,9 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
     return candidate !== undefined && goesWith(candidate, groupOnRecord(request)) === false;
   };
   const isGroupKnown = groupOnRecord(request) !== '';
+  /** What one bag has shown says nothing of another; what a computer compares is known at once. */
+  const resultWith = (method: string, id: string) =>
+    method === COMPUTER ? computerResult(request, candidateOf(id)) : '';
   const unclear = useUnclear();
   const draft = useDraft({
     first: { bloodUnitId: idOf(unit), method: CROSSMATCH_METHODS[0] ?? '', result: '', notes: '' },
@@ -93,8 +96,9 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
         data={candidates.map(candidate => ({ value: idOf(candidate), label: nameOf(candidate) }))}
         {...draft.field('bloodUnitId')}
         value={isFree(draft.values.bloodUnitId) ? draft.values.bloodUnitId : null}
-        // What one bag has shown says nothing of another.
-        onChange={chosen => draft.change({ bloodUnitId: chosen ?? '', result: '' })}
+        onChange={chosen =>
+          draft.change({ bloodUnitId: chosen ?? '', result: resultWith(draft.values.method, chosen ?? '') })
+        }
       />
       <Select
         label="Method"
@@ -104,10 +108,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
         data={CROSSMATCH_METHODS}
         value={draft.values.method}
         onChange={method =>
-          draft.change({
-            method: method ?? '',
-            result: method === COMPUTER ? computerResult(request, candidateOf(draft.values.bloodUnitId)) : '',
-          })
+          draft.change({ method: method ?? '', result: resultWith(method ?? '', draft.values.bloodUnitId) })
         }
       />
       {isGroupInDoubt(request) && (
@@ -122,7 +123,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
           it. Group a sample of the patient first.
         </Alert>
       )}
-      {draft.values.method === COMPUTER && isGroupKnown && (
+      {resultWith(draft.values.method, draft.values.bloodUnitId) && (
         <Alert color="yellow" mb="md">
           {PREFILLED}
         </Alert>

@@ -72,7 +72,7 @@ test.each([
 test.each([
   ['AB+', 'AB_POS', 'compatible'],
   ['O-', 'AB_POS', ''],
-  ['', 'AB_POS', ''],
+  ['Unknown', 'AB_POS', ''],
 ])('with "%s" on the record a computer says of %s: "%s"', (bloodGroup, unit, result) => {
   const request = { bloodGroupRequired: 'AB_POS', patient: { bloodGroup } };
   expect(computerResult(request, { bloodGroup: unit, component: 'packed_red_cells' })).toBe(result);

@@ -1,5 +1,5 @@
 import { patientOf } from '#areas/patients/services/patient';
-import { goesWith } from '#core/clinical/bloodGroups';
+import { goesWith, isBloodGroup } from '#core/clinical/bloodGroups';
 import { nameWithMark } from '#core/display/babies';
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
@@ -253,7 +253,7 @@ export const groupAsked = ({ bloodGroup, bloodGroupRequired }: TransfusionReques
 
 /** The group that the patient's record holds, where the server tells it. */
 export const groupOnRecord = ({ patient }: TransfusionRequest): string =>
-  asText(fromBloodGroupCode(isRecord(patient) ? patient.bloodGroup : ''));
+  isRecord(patient) && isBloodGroup(patient.bloodGroup) ? asText(fromBloodGroupCode(patient.bloodGroup)) : '';
 
 /** Asked for is another group than the record's: one of the two is wrong, and nobody here knows which. */
 export const isGroupInDoubt = (request: TransfusionRequest): boolean =>

@@ -146,7 +146,7 @@ test('no blood is kept for somebody whose record speaks against it, nor after it
     .find(fits('O_POS'))!;
   await expect(performCrossmatch(wrong._id, compatible(positive._id))).rejects.toThrow('the record says O-');
   expect((await getMatchingUnits(wrong._id)).map(idOf)).not.toContain(positive._id);
-  await world.put('ehr', 'patients', [{ ...patient, bloodGroup: '' }]);
+  await world.put('ehr', 'patients', [{ ...patient, bloodGroup: 'Unknown' }]);
   const byComputer = { ...compatible(positive._id), method: 'computer_crossmatch' };
   await expect(performCrossmatch(wrong._id, byComputer)).rejects.toThrow('names none');
 
