@@ -142,6 +142,27 @@ test('a count by hand follows who comes and leaves, and has a tray for each know
   const last = stays.find(each => each.patientId === leaver && each.status === 'active')!;
   await world.put('ehr', 'encounters', [{ ...last, status: 'completed' }] as never);
   expect(await lunch()).toMatchObject({ meals: meals - 1, normal: normal - 1 });
+
+  // The form has one name for all special diets of a ward: they are no others than those that are known.
+  const [one, other] = (await linesOf(String(ward._id))).filter(eats);
+  for (const [line, specialDiet] of [
+    [one, 'Renal'],
+    [other, 'Low salt'],
+  ] as const)
+    await nurse('setDiet', [String(line!.patientId)], {
+      ...NORMAL,
+      diet: 'special',
+      specialDiet,
+      recommendedBy: 'Daniel Okuk',
+    });
+  const isSpecial = ({ diet, fasting }: Fields) => diet === 'special' && !fasting;
+  const known = (await linesOf(String(ward._id))).filter(isSpecial).length;
+  const byHand = { patients: 30, meals: 30, normal: 30 - known, soft: 0, special: known, fasting: 0 };
+  const statements = await world.records<Fields>('ehr', 'bed-statements');
+  const signed = statements.find(each => each.wardId === ward._id && each.date === date)!;
+  const paper = { ...byHand, specialByType: { Renal: known } };
+  await world.put('ehr', 'bed-statements', [{ ...signed, told: null, counted: null, paper }] as never);
+  expect(await lunch()).toMatchObject({ special: known, specialByType: { 'Low salt': 1 } });
 });
 
 test('a count of another day that stands in for a ward feeds whoever fasted then and eats now', async () => {

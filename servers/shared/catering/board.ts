@@ -106,6 +106,21 @@ function asTheyFastNow(former: MealTotals, { fasting }: MealTotals, isByHand: bo
   return { ...former, meals: meals - more, normal: normal - more, fasting: former.fasting + more };
 }
 
+/** A count by hand has one name for all special diets of a ward: what was known of them then tells the others. */
+function withMixedDiets(paper: MealTotals, known: MealTotals): MealTotals {
+  const specialByType = { ...paper.specialByType };
+  const [named] = Object.keys(specialByType);
+  if (!named) return paper;
+  for (const [diet, count] of Object.entries(known.specialByType)) {
+    const spare = specialByType[named]! - Math.max(1, known.specialByType[named] ?? 0);
+    const others = Math.min(count, spare);
+    if (diet === named || others <= 0) continue;
+    specialByType[named]! -= others;
+    specialByType[diet] = (specialByType[diet] ?? 0) + others;
+  }
+  return { ...paper, specialByType };
+}
+
 /** A count by hand names nobody: it follows who has come to the ward since, and who has left. */
 function asTheyComeAndGo(
   { paper, counted }: Pick<StoredStatement, 'paper' | 'counted'>,
@@ -114,7 +129,8 @@ function asTheyComeAndGo(
 ): MealTotals | undefined {
   if (!paper || !counted) return paper;
   const come = lines.filter(({ patientId }) => !counted[patientId]);
-  const count = sumOf([paper, countOf(come, meal)]);
+  const known = sumOf(Object.values(counted).flatMap(({ [meal]: had }) => had ?? []));
+  const count = sumOf([withMixedDiets(paper, known), countOf(come, meal)]);
   for (const [patientId, { [meal]: had }] of Object.entries(counted)) {
     if (!had || lines.some(line => line.patientId === patientId)) continue;
     // Babies on milk are in no count by hand.
