@@ -96,6 +96,14 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   // Whoever comes in labour may have seen no clinic before.
   [['Pregnant'], { encounters: [inLabour] }],
   [['Pregnant'], { encounters: [{ ...inLabour, type: 'IPD', reasonForVisit: 'In labour: waters broke' }] }],
+  // The admission keeps the reason of the visit before it, in which the pregnancy has ended.
+  [
+    [],
+    {
+      encounters: [inLabour, { ...inLabour, _id: 'stay', type: 'IPD', startedAt: `${today}T00:30:00Z` }],
+      pregnancies: [{ _id: 'p', patientId: _id, status: 'terminated', closedAt: `${today}T00:20:00Z` }],
+    },
+  ],
   [
     [expect.stringMatching(/^Gave birth /)],
     { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },

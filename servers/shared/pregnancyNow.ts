@@ -114,11 +114,14 @@ const IN_LABOUR = /^(in )?labour\b/i;
 /** Who comes in labour has often seen no clinic. As long as no birth is recorded, she is in danger either way. */
 function cameInLabour(call: Call, patientId: string, today: string): Running | undefined {
   if (/^m/i.test(call.table<Patient>('ehr:patients').get(patientId)?.gender ?? '')) return undefined;
-  const visit = call
+  // An admission keeps the reason of the visit before it: what has ended since the first of them counts.
+  const [visit] = call
     .table<Encounter>('ehr:encounters')
     .by('patientId', patientId)
-    .findLast(({ type, reasonForVisit }) => type !== 'OPD' && IN_LABOUR.test(reasonForVisit));
-  if (!visit || addDays(dayThere(call, visit.startedAt), AFTER_BIRTH) < today) return undefined;
+    .filter(({ type, reasonForVisit }) => type !== 'OPD' && IN_LABOUR.test(reasonForVisit))
+    .filter(({ startedAt }) => addDays(dayThere(call, startedAt), AFTER_BIRTH) >= today)
+    .sort((a, b) => a.startedAt.localeCompare(b.startedAt));
+  if (!visit) return undefined;
   const ended = call
     .table<Pregnancy>('ehr:pregnancies')
     .by('patientId', patientId)
