@@ -52,12 +52,10 @@ const usual = wordsOf(FOOD_ALLERGENS);
 
 /** What is on record as an allergy, as far as a kitchen can tell what it means. */
 export interface FoodAllergy {
-  /** As it was written. */
-  text: string;
   /** What it is for certain. */
   is: string[];
-  /** It may be about food, and nobody can tell from the words what it is. */
-  isUnclear: boolean;
+  /** What may be about food, as it was written, where nobody can tell from the words what it is. */
+  unclear: string[];
 }
 
 const APART = /[,;/&+]|\band\b/i;
@@ -76,9 +74,8 @@ export function foodAllergyOf(text: string, watched: readonly FoodAllergen[]): F
   const found = (parts.length > 0 ? parts : [text]).flatMap(part => partOf(part, watched) ?? []);
   if (found.length === 0) return undefined;
   return {
-    text,
     is: [...new Set(found.flatMap(each => each.is))],
-    isUnclear: found.some(each => each.isUnclear),
+    unclear: found.flatMap(each => each.unclear),
   };
 }
 
@@ -87,13 +84,17 @@ const NO_FOOD = /\b(?:aqueous|barrier|face|hand|skin|sun|shaving) creams?\b|\bmi
 const withoutRemedies = (text: string): string =>
   (isKnownMedicine(text) ? text.replace(/\bcreams?\b/gi, '') : text).replace(NO_FOOD, '');
 
+/** "Severe nut allergy" is one to "nut". */
+const AROUND = /^\s*((severe|mild)\s+)?|(\s+allerg(y|ies))?\s*$/gi;
+
 function partOf(written: string, watched: readonly FoodAllergen[]): FoodAllergy | undefined {
   const text = withoutRemedies(written);
   const found = [...new Set(namesWithin(text, wordsOf(watched)).map(({ name }) => name))];
   const isDoubted = text.includes('?');
-  if (found.length > 0) return { text, is: isDoubted ? [] : found, isUnclear: isDoubted };
+  const unclear = [text.replace(AROUND, '')];
+  if (found.length > 0) return isDoubted ? { is: [], unclear } : { is: found, unclear: [] };
   // A food that this kitchen does not mark in its dishes.
   const isFood = namesWithin(text, usual).length > 0;
   if (!isFood && !isDoubted && isKnownAllergen(text)) return undefined;
-  return medicineWords(text).length > 0 ? { text, is: [], isUnclear: true } : undefined;
+  return medicineWords(text).length > 0 ? { is: [], unclear } : undefined;
 }

@@ -45,10 +45,11 @@ export function compareWithMeal(
   const foods = [...new Set(known.flatMap(({ is }) => is))];
   const clashes = foods.filter(holding);
   if (clashes[0]) {
-    const unclear = known.filter(({ isUnclear }) => isUnclear).map(({ text }) => text);
-    const allergens = [...new Set([...clashes, ...foods, ...unclear])];
+    const allergens = [...new Set([...clashes, ...foods, ...known.flatMap(({ unclear }) => unclear)])];
     return { flag: 'clash', allergens, dish: holding(clashes[0])?.dish ?? '' };
   }
-  const asked = known.some(({ isUnclear }) => isUnclear) ? held[0] : held.find(({ isUnclear }) => isUnclear);
+  const asked = known.some(({ unclear }) => unclear.length > 0)
+    ? held[0]
+    : held.find(({ isUnclear }) => isUnclear);
   return asked ? { flag: 'check', allergens: [], dish: asked.dish } : nothing;
 }

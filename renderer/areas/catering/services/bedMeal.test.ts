@@ -51,6 +51,7 @@ test.each([
   [['Hydrocortisone cream', 'Aqueous cream'], '', []],
   [['Ice cream'], 'clash', ['Milk']],
   [['Egg', 'Bread', 'Milk', 'Penicillin'], 'clash', ['Milk', 'Egg', 'Bread']],
+  [['Milk, severe nut allergy'], 'clash', ['Milk', 'nut']],
 ])('%o and satay chicken: "%s"', (allergies, flag, allergens) => {
   const dishes = [
     { dish: 'Rice', allergens: ['None'] },
