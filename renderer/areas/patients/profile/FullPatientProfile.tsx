@@ -152,11 +152,11 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       <div className="pfp-oldness">{profile.record.data && <Oldness from={profile.record} />}</div>
       <div ref={body} className="pfp-body">
         <ProfileSidebar profile={profile} readOnly={readOnly}>
-          {patientId && (
+          {(patientId || loading) && (
             <CareTeamPanel
               patientId={patientId}
               bedId={profile.visit?.bedId}
-              readOnly={readOnly}
+              readOnly={readOnly || !patientId}
               onAssignDoctor={assignStaff}
               userId={idOf(user) || asText(user.userId)}
             />

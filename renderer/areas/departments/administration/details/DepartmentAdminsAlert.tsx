@@ -1,6 +1,7 @@
 import { Alert, Button, Group } from '@mantine/core';
 import { useLoaded } from '#ui/data/useLoaded';
 import { staffDisplayName } from '#ui/inputs/staffDirectory';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 
 interface DepartmentAdminsAlertProps {
@@ -12,32 +13,35 @@ interface DepartmentAdminsAlertProps {
 /** Who runs a department's workspace, or that nobody does. */
 export function DepartmentAdminsAlert(props: DepartmentAdminsAlertProps) {
   const { departmentId, onOpenAccess, onAppoint } = props;
-  const { data: admins } = useLoaded({
+  const { data: admins, loading } = useLoaded({
     choice: [departmentId],
     load: signal => departmentWorkspaceService.listAdmins(departmentId, signal),
     changes: ['enrolments'],
   });
-  if (!admins) return null;
   const appoint = onAppoint ?? onOpenAccess;
-  const [act, label] = admins.length > 0 ? [onOpenAccess, 'Manage access'] : [appoint, 'Appoint one'];
+  const [act, label] = admins?.length ? [onOpenAccess, 'Manage access'] : [appoint, 'Appoint one'];
   return (
-    <Alert color={admins.length > 0 ? 'green' : 'yellow'} mb="md">
-      <Group justify="space-between" wrap="nowrap">
-        <span>
-          {admins.length > 0 ? (
-            <>
-              Department admins: <b>{admins.map(staffDisplayName).join(', ')}</b>
-            </>
-          ) : (
-            'This department has no Department Admin. The Super Admin manages its access until one is appointed.'
-          )}
-        </span>
-        {act && (
-          <Button variant="subtle" size="compact-sm" onClick={act} flex="none">
-            {label}
-          </Button>
-        )}
-      </Group>
-    </Alert>
+    <NoticeRoom name="department admins" awaited={loading}>
+      {admins && (
+        <Alert color={admins.length > 0 ? 'green' : 'yellow'} mb="md">
+          <Group justify="space-between" wrap="nowrap" mih={26}>
+            <span>
+              {admins.length > 0 ? (
+                <>
+                  Department admins: <b>{admins.map(staffDisplayName).join(', ')}</b>
+                </>
+              ) : (
+                'This department has no Department Admin. The Super Admin manages its access until one is appointed.'
+              )}
+            </span>
+            {act && (
+              <Button variant="subtle" size="compact-sm" onClick={act} flex="none">
+                {label}
+              </Button>
+            )}
+          </Group>
+        </Alert>
+      )}
+    </NoticeRoom>
   );
 }
