@@ -29,3 +29,23 @@ test('whoever was seen without a connection waits no longer once their visit has
   await endSeenAppointments();
   expect(await status()).toEqual(['completed']);
 });
+
+test.each([
+  ['medicine', 'completed'],
+  ['physiotherapy', 'checked_in'],
+])(
+  'an appointment of nobody by name, in %s, is %s once a doctor of medicine has seen the patient',
+  async (departmentId, status) => {
+    const { world, user } = await startWork('doctor', { sample: false });
+    const { facilityId } = user as { facilityId?: string };
+    const scheduledDate = new Date().toISOString();
+    const me = (await world.records('ehr', 'staff')).find(each => each.userId === user.id);
+    await world.put('ehr', 'staff', [{ ...me, departmentId: 'medicine' }]);
+    await world.put('ehr', 'patients', [{ _id: 'ada', fullName: 'Ada Low', facilityId }]);
+    await world.put('ehr', 'appointments', [
+      { _id: 'a1', patientId: 'ada', status: 'checked_in', departmentId, scheduledDate, facilityId },
+    ]);
+    await endAppointmentOf({ patientId: 'ada', name: 'Ada Low', visitId: 'v1', day: today() });
+    expect(await world.records('ehr', 'appointments')).toMatchObject([{ status }]);
+  },
+);

@@ -25,11 +25,20 @@ export function appointmentSeen(
 
 const live = { noOffline: true };
 
+/** Whoever waits for the physiotherapist, too, must not vanish from that list. */
+async function isForOthers({ departmentId, doctorIds, doctorName }: Appointment, me: DoctorIdentity) {
+  if (!departmentId || doctorIds.length > 0 || doctorName) return false;
+  const doctors = await appointmentsService.getDoctorAvailability();
+  const own = doctors.find(({ doctorId }) => me.ids.has(doctorId))?.departmentId;
+  return Boolean(own) && own !== departmentId;
+}
+
 /** The visit has ended, and with it the appointment that it was for: others wait for their turn. */
 export async function endAppointment(patientId: string, day: string): Promise<void> {
   const rows = await appointmentsService.getByPatient(patientId, undefined, live);
-  const seen = appointmentSeen(rows, identityOf({ ...getCurrentUser() }), day);
-  if (!seen) return;
+  const me = identityOf({ ...getCurrentUser() });
+  const seen = appointmentSeen(rows, me, day);
+  if (!seen || (await isForOthers(seen, me))) return;
   if (seen.status === 'checked_in') await appointmentsService.start(seen._id, {}, live);
   await appointmentsService.complete(seen._id, {}, live);
 }

@@ -264,6 +264,7 @@ export const doctorAvailabilityOf = recordReader('doctor', {
   doctorId: reference('doctorId', 'userId', 'providerId', 'user', 'id', '_id'),
   name: (doctor): string => nameOfDoctor(doctor) || getUserDisplayName(doctor),
   specialization: text('specialty', 'specialization'),
+  departmentId: reference('departmentId', 'department._id', 'department.id'),
   facilityId: reference('facilityId', 'facility'),
   date: text('date'),
   status: text('status'),
