@@ -1,3 +1,4 @@
+import { Group } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -22,20 +23,11 @@ interface WorkToolsProps<Tab extends string> {
 /** Above each list of examinations: its tabs, counted once all of them are there, and the search. */
 export function WorkTools<Tab extends string>(props: WorkToolsProps<Tab>) {
   const { work, rows, label, tabs, tab, onTab, fits, search, onSearch, children } = props;
+  const finding = (
+    <SearchBox value={search} onChange={onSearch} placeholder="Patient, number or body part" width={250} />
+  );
   return (
-    <Toolbar
-      right={
-        <>
-          <SearchBox
-            value={search}
-            onChange={onSearch}
-            placeholder="Patient, number or body part"
-            width={250}
-          />
-          {children}
-        </>
-      }
-    >
+    <Toolbar right={!children && finding}>
       <ViewTabs
         label={label}
         value={tab}
@@ -45,6 +37,9 @@ export function WorkTools<Tab extends string>(props: WorkToolsProps<Tab>) {
           count: work.isGrowing ? undefined : rows.filter(row => fits(row, option.value)).length,
         }))}
       />
+      {/* Where all don't fit in one line, they go below the tabs and leave those in theirs. */}
+      {children && finding}
+      {children && <Group gap="sm">{children}</Group>}
     </Toolbar>
   );
 }
