@@ -109,6 +109,22 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },
   ],
   [['Fetal heart 84 bpm', 'Pregnant'], { encounters: [inLabour], 'clinical-form-entries': [slowHeart] }],
+  // The first twin is born, and the second one is in danger.
+  [
+    ['Fetal heart 84 bpm', expect.stringMatching(/^Gave birth /)],
+    {
+      'clinical-form-entries': [slowHeart],
+      births: [
+        {
+          _id: 'first',
+          motherId: _id,
+          isMultipleBirth: true,
+          multipleDeliveryGroupId: 'twins',
+          dateOfBirth: new Date(Date.now() - 600_000).toISOString(),
+        },
+      ],
+    },
+  ],
   // Once the child is born its heart is counted as its own.
   [
     [expect.stringMatching(/^Gave birth /)],
