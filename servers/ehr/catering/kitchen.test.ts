@@ -162,7 +162,14 @@ test('a count by hand follows who comes and leaves, and has a tray for each know
   const signed = statements.find(each => each.wardId === ward._id && each.date === date)!;
   const paper = { ...byHand, specialByType: { Renal: known } };
   await world.put('ehr', 'bed-statements', [{ ...signed, told: null, counted: null, paper }] as never);
-  expect(await lunch()).toMatchObject({ special: known, specialByType: { 'Low salt': 1 } });
+  const onPaper = await lunch();
+  expect(onPaper).toMatchObject({ special: known, specialByType: { 'Low salt': 1 } });
+  // Whoever fasts loses the tray that was theirs, and has it back once the fast is over.
+  const fasts = { ...NORMAL, diet: 'special', specialDiet: 'Low salt', recommendedBy: 'Daniel Okuk' };
+  await nurse('setDiet', [String(other!.patientId)], { ...fastingNow, ...fasts, fasting: true });
+  expect(await lunch()).toMatchObject({ special: known - 1, normal: onPaper.normal });
+  await nurse('setDiet', [String(other!.patientId)], fasts);
+  expect(await lunch()).toEqual(onPaper);
 });
 
 test('a count of another day that stands in for a ward feeds whoever fasted then and eats now', async () => {

@@ -128,11 +128,20 @@ function asTheyComeAndGo(
   meal: string,
 ): MealTotals | undefined {
   if (!paper || !counted) return paper;
-  const come = lines.filter(({ patientId }) => !counted[patientId]);
   const known = sumOf(Object.values(counted).flatMap(({ [meal]: had }) => had ?? []));
+  /** A fast that begins or ends takes or brings the tray of this very patient. One that nobody had entered was counted. */
+  const isAsCounted = (line: ServedLine) => {
+    const had = counted[line.patientId]?.[meal];
+    const fasts = countOf([line], meal).fasting > 0;
+    return had
+      ? had.fasting > 0 === fasts || (fasts && paper.fasting > known.fasting)
+      : counted[line.patientId] !== undefined;
+  };
+  const stay = new Set(lines.filter(isAsCounted).map(({ patientId }) => patientId));
+  const come = lines.filter(({ patientId }) => !stay.has(patientId));
   const count = sumOf([withMixedDiets(paper, known), countOf(come, meal)]);
   for (const [patientId, { [meal]: had }] of Object.entries(counted)) {
-    if (!had || lines.some(line => line.patientId === patientId)) continue;
+    if (!had || stay.has(patientId)) continue;
     // Babies on milk are in no count by hand.
     if (had.meals + had.fasting === 0) continue;
     const kind = (['fasting', 'soft', 'special'] as const).find(each => had[each] > 0 && count[each] > 0);
