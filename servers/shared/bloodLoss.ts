@@ -15,12 +15,12 @@ interface Observation extends Row {
   bloodLoss?: unknown;
 }
 
-/** What a woman has lost at once in the day after a birth, where it is too much. */
-export function bloodLossDanger(
+/** What a woman has lost at once in the day after a birth, each time that it was too much. */
+export function bloodLossDangers(
   call: Call,
   { _id: patientId, isDeceased }: Pick<Patient, '_id' | 'isDeceased'>,
-): { id: string; text: string; recordedAt: string } | undefined {
-  if (isDeceased) return undefined;
+): { id: string; text: string; recordedAt: string }[] {
+  if (isDeceased) return [];
   return call
     .table<Observation>('ehr:clinical-form-entries')
     .by('patientId', patientId)
@@ -33,6 +33,5 @@ export function bloodLossDanger(
           { id: `${id} ${lost}`, text: `Blood loss ${lost} mL`, recordedAt: new Date(at).toISOString() }
         : [];
     })
-    .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt))
-    .at(-1);
+    .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt));
 }

@@ -3,7 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
-import { bloodLossDanger } from './bloodLoss';
+import { bloodLossDangers } from './bloodLoss';
 import { fetalHeartDanger } from './fetalHeart';
 import { news2, news2Text } from './news2';
 import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
@@ -106,7 +106,7 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
 export const bedsideAlarmsOf = (call: Call, patient: Patient): BedsideAlarm[] =>
   [
     ...criticalVitalsOf(call, patient),
-    bloodLossDanger(call, patient),
+    ...bloodLossDangers(call, patient),
     fetalHeartDanger(call, patient),
     earlyWarningOf(call, patient),
   ].filter(each => each !== undefined);

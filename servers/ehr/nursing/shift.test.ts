@@ -184,9 +184,17 @@ test('a handover says who may have nothing by mouth and which dose was held; a l
   );
   expect(handover).toMatchObject({ condition: 'stable', recommendations: 'Vital signs every 4 hours' });
   const lost = { formCode: 'POST_DELIVERY_OBSERVATION', bloodLoss: 800, observedAt: stay.startedAt };
-  await world.put('ehr', 'clinical-form-entries', [{ ...lost, patientId, facilityId }]);
+  // A smaller loss after it takes nothing away.
+  const before = { ...lost, bloodLoss: 1500, observedAt: doseTimes[0] };
+  await world.put(
+    'ehr',
+    'clinical-form-entries',
+    [before, lost].map(line => ({ ...line, patientId, facilityId })),
+  );
   expect((await ask('GET', `/handover/auto-summary/${patientId}`)).data).toMatchObject({
-    aiNarrative: expect.stringMatching(/^Critical: Blood loss 800 mL\. Fasting/),
+    aiNarrative: expect.stringMatching(
+      /^Critical: Blood loss 800 mL\. Critical: Blood loss 1500 mL\. Fasting/,
+    ),
     recommendations: 'Vital signs every hour',
   });
 });
