@@ -481,7 +481,7 @@ function MenuCard({ slot, meal, zone, isCopy }: MenuCardProps) {
                 {allergens
                   .filter(name => name !== NO_ALLERGENS)
                   .map(name => (
-                    <Tag key={name} color="critical">
+                    <Tag key={name} color="neutral">
                       {name}
                     </Tag>
                   ))}

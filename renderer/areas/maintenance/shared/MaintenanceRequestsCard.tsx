@@ -28,14 +28,15 @@ const SCOPES = [
   { value: 'department', label: 'My department' },
 ];
 
-function progressColor({ status, stage }: MaintenanceRequest): string {
-  if (status === 'completed') return 'good';
-  if (status === 'cancelled') return 'neutral';
-  return stage === 'request' || status === 'waiting_parts' ? 'warning' : 'info';
-}
-
 /** Nobody has to do anything about it any more. */
 const isOver = ({ confirmedAt, status }: MaintenanceRequest) => confirmedAt !== '' || status === 'cancelled';
+
+function progressColor(request: MaintenanceRequest): string {
+  const { status, stage } = request;
+  if (isOver(request)) return 'neutral';
+  if (status === 'completed') return 'good';
+  return stage === 'request' || status === 'waiting_parts' ? 'warning' : 'info';
+}
 
 const columns: Column<MaintenanceRequest>[] = [
   { id: 'number', title: 'Number', width: 110, value: row => row.number || 'Not sent' },
