@@ -150,7 +150,7 @@ const BESIDE_FOOD = /^(.+?),? \(?(ac|pc)\)?$/;
 const FOOD: Record<string, string> = { ac: 'before food', pc: 'after food' };
 
 /** "1-0-1", one dose in the morning and one in the evening. "2-0-1" has doses of several sizes: nobody guesses. */
-const BY_PARTS = /^[01](?: ?[-–] ?[01]){2,3}$/;
+const BY_PARTS = /^(?=.*1)[01](?: ?[-–] ?[01]){2,3}$/;
 const PARTS = ['in the morning', 'at noon', 'in the evening', 'at night'];
 const ALIKE: Record<string, string> = {
   101: 'twice daily',
