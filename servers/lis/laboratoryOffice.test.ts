@@ -43,6 +43,10 @@ test('a failed control keeps results back until somebody who may takes it on', a
     await scientist('PATCH', '/laboratory/results/r1/values', values);
     expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
   }
+  // What was found so far would be lost with its sample.
+  const samples = await world.records<Fields>('lis', 'samples');
+  const { _id: sample } = samples.find(each => each.requestId === request._id)!;
+  expect((await scientist('DELETE', `/laboratory/samples/${String(sample)}`)).status).toBe(409);
   const override = `/laboratory/quality-control/runs/${String(run)}/override`;
   expect((await scientist('POST', override, { overrideReason: 'Calibrated' })).status).toBe(403);
   expect((await manager('POST', override, { overrideReason: ' ' })).status).toBe(400);

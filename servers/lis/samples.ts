@@ -200,7 +200,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
   lis.delete('/laboratory/samples/:id', call => {
     const sample = own(call);
     const request = requestsOf(call).get(sample.requestId);
-    if (request?.dispatchedAt || request?.status === 'completed')
+    if (request?.dispatchedAt || ['in_progress', 'completed'].includes(String(request?.status)))
       refuse(409, 'Results were found in this sample');
     samplesOf(call).remove(sample._id);
     // Without its sample the request waits for another one, and the ward has to know.

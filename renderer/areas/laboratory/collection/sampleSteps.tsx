@@ -62,7 +62,7 @@ const deleteStep = step({
     !row.isWaiting &&
     !row.isUnsent &&
     !isCompleted(row) &&
-    row.requestStatus !== 'completed' &&
+    !['in_progress', 'completed'].includes(row.requestStatus) &&
     !row.requestDispatchedAt,
   title: 'Delete this sample?',
   warn: () => 'The sample leaves the list for good. To have it taken again, reject it instead.',
