@@ -176,7 +176,7 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
           people
           search="Medicine, code, barcode or batch"
           tiles={tiles}
-          late={row => isUnusable(row, recalls.keys)}
+          critical={row => isUnusable(row, recalls.keys)}
           onOpen={row => setOpened({ name: 'edit', row })}
           openLabel="Edit"
           next={row => (isShort(row) ? reorder : mustLeave(row) ? writeOff(row) : undefined)}
