@@ -101,7 +101,8 @@ test('"In theatre" stands at the bed of whoever is there, also after a move, and
   const left = (hours: number) => ({ actualEndTime: new Date(Date.now() - hours * 3_600_000).toISOString() });
   await world.put('ehr', 'theatre-bookings', [{ _id: operation, ...left(2) }]);
   expect(await back()).toBe(true);
-  await world.put('ehr', 'theatre-bookings', [{ _id: operation, ...left(0.1) }]);
+  // After any reading that the sample hospital has of them.
+  await world.put('ehr', 'theatre-bookings', [{ _id: operation, ...left(0) }]);
   expect(await back()).toBe(false);
   // Measured where they have arrived, be it intensive care.
   const [icuAdmissionId, recordedAt] = [stay._id, new Date().toISOString()];
