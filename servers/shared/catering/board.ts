@@ -77,9 +77,14 @@ const alertOf = (
   allergens: finding.allergens,
   dish: finding.dish,
   allergies: line.allergies,
-  // What aspirin does to somebody says nothing of milk.
-  reaction: line.entries.find(({ allergen, reaction }) => reaction && foodAllergyOf(allergen, watched))
-    ?.reaction,
+  // What aspirin does to somebody says nothing of milk. Of two foods the rash of one must not hide the collapse of the other.
+  reaction: [
+    ...new Set(
+      line.entries.flatMap(({ allergen, reaction }) =>
+        reaction && foodAllergyOf(allergen, watched) ? reaction : [],
+      ),
+    ),
+  ].join(', '),
 });
 
 const fastOf = (line: ServedLine, isNew: boolean) => ({
