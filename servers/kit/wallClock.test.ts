@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';
-import { clockThere, dayThere, todayOf, yearsFromToday } from './wallClock';
+import { clockThere, dayThere, momentThere, todayOf, yearsFromToday } from './wallClock';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -22,6 +22,9 @@ test.each([
     time,
   ]);
   expect(dayThere(from(zone), '2026-12-31')).toBe('2026-12-31');
+  // As a form has it, and as a program writes it.
+  for (const written of [`${day}T${time}`, moment])
+    expect(momentThere(from(zone), written)).toBe(Date.parse(moment));
   expect(yearsFromToday(from(zone), 1)).toBe(day.replace(/^\d+/, year => String(Number(year) + 1)));
 });
 

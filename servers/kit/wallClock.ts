@@ -34,6 +34,12 @@ export const yearsFromToday = (call: Asking, years: number): string => addMonths
 export const clockThere = (call: Asking, moment: Moment): string =>
   wallTime(new Date(moment), zoneOf(call)).slice(11, 16);
 
+/** When something was, in milliseconds: forms hold "2026-12-31T14:05" as it was typed, by the hospital's clock. */
+export const momentThere = (call: Asking, written: unknown): number =>
+  /T\d\d:\d\d$/.test(String(written))
+    ? momentAt(Date.parse(`${String(written)}Z`), zoneOf(call))
+    : Date.parse(String(written));
+
 const moments = new Map<string, number>();
 /** An hour of a calendar day there, by the clock on the wall. */
 export function hourOf(day: string, hour: number, zone = OWN_ZONE): number {

@@ -2,6 +2,7 @@ import { bloodLossAlarm } from '#core/clinical/pregnancy';
 import { asNumber } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
+import { momentThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 
 const DAY = 86_400_000;
@@ -27,7 +28,7 @@ export function bloodLossDangers(
     .filter(each => each.formCode === 'POST_DELIVERY_OBSERVATION' && each.facilityId === call.facilityId)
     .flatMap(({ _id: id, bloodLoss, observedAt, entryDate, createdAt }) => {
       const lost = asNumber(bloodLoss);
-      const at = Date.parse(String(observedAt ?? entryDate ?? createdAt));
+      const at = momentThere(call, observedAt ?? entryDate ?? createdAt);
       return bloodLossAlarm(lost) && at > Date.now() - DAY
         ? // Corrected to more after somebody took note, it alarms anew.
           { id: `${id} ${lost}`, text: `Blood loss ${lost} mL`, recordedAt: new Date(at).toISOString() }

@@ -14,7 +14,7 @@ import { asNumber } from '#core/kit/answers';
 import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
-import { dayThere } from '../kit/wallClock';
+import { dayThere, momentThere } from '../kit/wallClock';
 import type { Reading } from '../sample/care';
 import { BUILT_IN_FORMS } from '../sample/formsBuiltIn';
 import type { Patient } from '../sample/patients';
@@ -133,7 +133,7 @@ export function latestFetalHeart(
       const counted = Object.values(readColumnBindings(form, entry)).flatMap(value => asNumber(value) ?? []);
       // Of twins, whoever is in danger.
       const perMinute = counted.find(each => fetalHeartAlarm(each)) ?? counted[0];
-      const at = Date.parse(String(entry.observedAt ?? entry.entryDate ?? entry.createdAt));
+      const at = momentThere(call, entry.observedAt ?? entry.entryDate ?? entry.createdAt);
       return perMinute === undefined || Number.isNaN(at) ? [] : { id: entry._id, at, perMinute };
     })
     .sort((a, b) => a.at - b.at);
