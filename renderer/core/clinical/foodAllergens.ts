@@ -58,7 +58,7 @@ export interface FoodAllergy {
   unclear: string[];
 }
 
-const APART = /[,;/&+]|\band\b/i;
+const APART = /[,;/&+]|\b(?:and|or)\b/i;
 /** What an allergy does, behind the comma: no food of which to ask. "Severe nut allergy" and "hives from nuts" name one. */
 const REACTION =
   /^\W*((severe|mild|unknown) )?(reaction|asthma|nausea|rash|hives|swell|swollen|itch|vomit|diarrh|wheez|breath|cough|anaphyla|collaps|severe\W*$|(other )?products?\b)(?!.*\b(from|after|to|with)\b)/i;

@@ -45,6 +45,7 @@ test.each([
   [['ground nut (rash and swelling)'], 'clash', ['Peanut']],
   [['Prawns and swelling'], '', []],
   [['Egg and strawberries'], 'check', []],
+  [['Egg or strawberries'], 'check', []],
   [['Severe peanut allergy'], 'clash', ['Peanut']],
   [['Egg, severe nut allergy'], 'check', []],
   [['Amoxicillin/clavulanate'], '', []],
