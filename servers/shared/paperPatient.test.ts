@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ReviewDraft } from '#areas/patients/services/documentReviewRecord';
 import type { Call } from '../kit/routes';
 import { Table } from '../kit/table';
-import { checkPatient } from './paperPatient';
+import { checkPatient, detailsOnPaper } from './paperPatient';
 
 const ada = { firstName: 'Ada', lastName: 'Low', gender: 'female' };
 const patients = new Table('patients', [
@@ -23,4 +23,12 @@ test.each([
   const instance = { instanceId: '1', templateCode: 'PATIENT_DETAILS', included: true, fields };
   const check = checkPatient(call, { instances: [instance] } as unknown as ReviewDraft, undefined);
   expect(check.possibleDuplicates?.map(({ id }) => id)).toEqual(ids);
+});
+
+test('the number of a printed card is kept as typed ones are, by which the other record is found', () => {
+  const fields = [{ code: 'nationalId', value: 'nid 12-345' }];
+  const instance = { instanceId: '1', templateCode: 'PATIENT_DETAILS', included: true, fields };
+  expect(detailsOnPaper({ instances: [instance] } as unknown as ReviewDraft)).toEqual({
+    nationalId: 'NID12345',
+  });
 });

@@ -6,6 +6,7 @@ import type {
   TemplateInstance,
 } from '#areas/patients/services/documentReviewRecord';
 import { isSameDetail, parsePaperDate } from '#areas/patients/services/paperValues';
+import { storedText } from '#areas/patients/services/patientRecord';
 import { matchOption, textOf } from '#areas/patients/services/templateRules';
 import type { Call } from '../kit/routes';
 import { isSameName } from '../kit/searchText';
@@ -19,7 +20,7 @@ export type Details = Record<string, string>;
 const detailsInstance = ({ instances }: ReviewDraft): TemplateInstance | undefined =>
   instances.find(({ templateCode, included }) => templateCode === 'PATIENT_DETAILS' && included);
 
-/** The patient as the paper describes them, in the record's own forms of dates and choices. */
+/** The patient as the paper describes them, in the record's own forms of dates, choices and numbers. */
 export function detailsOnPaper(draft: ReviewDraft): Details {
   const template = templateOf('PATIENT_DETAILS')!;
   const instance = detailsInstance(draft);
@@ -30,7 +31,7 @@ export function detailsOnPaper(draft: ReviewDraft): Details {
         ? parsePaperDate(written)
         : field.type === 'choice'
           ? matchOption(field, written)
-          : written;
+          : storedText(field.code, written);
     return value ? [[field.code, value]] : [];
   });
   return Object.fromEntries(read);

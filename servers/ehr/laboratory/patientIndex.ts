@@ -1,3 +1,4 @@
+import { storedText } from '#areas/patients/services/patientRecord';
 import { plainText } from '#core/kit/words';
 import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
@@ -91,7 +92,11 @@ function addPatient(call: Call, person: Fields) {
   const patients = call.table<Patient>('patients');
   const { mrn, veltoId } = nextPatientNumbers(call);
   const fullName = `${String(person.firstName).trim()} ${String(person.lastName).trim()}`;
-  const given = Object.fromEntries(Object.entries(person).filter(([, value]) => value !== ''));
+  const given = Object.fromEntries(
+    Object.entries(person)
+      .filter(([, value]) => value !== '')
+      .map(([name, value]) => [name, typeof value === 'string' ? storedText(name, value) : value]),
+  );
   return patients.add({
     ...given,
     fullName,

@@ -1,7 +1,7 @@
 import { Select, TextInput } from '@mantine/core';
 import { recordIdOf } from '#areas/patients/services/patient';
+import { storedText } from '#areas/patients/services/patientRecord';
 import { patientService } from '#areas/patients/services/patientService';
-import { storedText } from '#areas/patients/shared/governmentIds';
 import { isNobodyElse } from '#areas/patients/shared/OtherRecords';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';

@@ -1,3 +1,4 @@
+import { storedText } from '#areas/patients/services/patientRecord';
 import { ageText } from '#core/display/ages';
 import { asText, type Fields } from '#core/kit/answers';
 import { ageOf } from '#core/kit/dates';
@@ -100,7 +101,10 @@ export function patientBody(form: PatientForm): Fields {
     dateOfBirth: dateOfBirth.includes('T') ? dateOfBirth : `${dateOfBirth}T00:00:00.000Z`,
     gender: oneOf(['male', 'female', 'other', 'unknown'], gender, 'unknown'),
     ...filled({ village, regionCode, districtCode }),
-    ...filled({ chronicConditions: chronicConditions.trim(), nationalId: nationalId.trim() }),
+    ...filled({
+      chronicConditions: chronicConditions.trim(),
+      nationalId: storedText('nationalId', nationalId),
+    }),
     ...(allergies.length > 0 && { allergies }),
     ...(hasPlace && { lat, long }),
   };

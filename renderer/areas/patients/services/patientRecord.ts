@@ -23,6 +23,10 @@ export const normalizeGovernmentId = (type: GovernmentIdType, typed: string): st
   // Registrars write these with slashes, hyphens and the year: only the blanks vary.
   type === 'birthCertificateNumber' ? typed.trim().replace(/\s+/g, ' ').toUpperCase() : closedNumber(typed);
 
+/** Any text of a patient's record as it is stored. By its numbers another record of theirs is found, and the allergies in it. */
+export const storedText = (field: string, typed: string): string =>
+  isGovernmentId(field) ? normalizeGovernmentId(field, typed) : typed.trim();
+
 /** What a registration may say. Anything else that a caller's record holds stays here. */
 export const PATIENT_WRITABLE_FIELDS = [
   'firstName',

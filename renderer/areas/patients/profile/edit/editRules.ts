@@ -3,9 +3,8 @@ import { dateOnly } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { isSameText } from '#core/kit/words';
 import type { Patient } from '../../services/patient';
-import { PATIENT_UPDATE_FIELDS } from '../../services/patientRecord';
+import { PATIENT_UPDATE_FIELDS, storedText } from '../../services/patientRecord';
 import type { ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
-import { storedText } from '../../shared/governmentIds';
 import { digitsOf, splitPhone } from '../../shared/phoneNumbers';
 
 const TEXT_FIELDS = [
