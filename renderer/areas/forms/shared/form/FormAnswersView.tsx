@@ -13,13 +13,15 @@ interface FormAnswerViewProps {
   field: FormField;
   value: unknown;
   band?: string | null;
+  /** The questions around it: whose blood loss or pulse it is, they tell. */
+  beside?: readonly FormField[];
 }
 
 /** Of a saved entry nothing more will be worked out: an answer was missing. */
 const NO_RESULT = 'Not worked out';
 
 /** One answer to read; a question that nobody answered says so. */
-export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
+export function FormAnswerView({ field, value, band, beside }: FormAnswerViewProps) {
   const Own = useContext(FormInputsContext)[field.type];
   const { signature } = useContext(FormPatientContext);
   // What has an input of its own has no words: it is read there, too.
@@ -49,7 +51,7 @@ export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
     );
   }
   const text = savedAnswerText(field, value, { signature });
-  const alarm = answerAlarm(field, value);
+  const alarm = answerAlarm(field, value, { beside });
   return (
     <div className="cf-answer" data-width={widthOf(field)}>
       <span>{field.label}</span>

@@ -85,7 +85,15 @@ export function FormSectionView(props: FormSectionViewProps) {
               const value = answerOf(worked.values, field.code);
               const band = answerOf(worked.bands, field.code) as string | null | undefined;
               if (mode === 'read')
-                return <FormAnswerView key={field.code} field={field} value={value} band={band} />;
+                return (
+                  <FormAnswerView
+                    key={field.code}
+                    field={field}
+                    value={value}
+                    band={band}
+                    beside={group.fields}
+                  />
+                );
               const isHidden = !isShown(field);
               return (
                 <FieldPlace
