@@ -48,18 +48,6 @@ export const toBloodComponentCode = converter(componentCodes);
 export const fromBloodComponentCode = converter(turned(componentCodes));
 export const toCrossmatchMethodCode = converter(crossmatchCodes);
 
-/** How far a request is, from its arrival to the result that has left the laboratory. */
-export const LAB_REQUEST_STATUSES = vocabulary({
-  pending: ['Pending'],
-  approved: ['Approved'],
-  sample_collected: ['Sample Collected'],
-  in_progress: ['In Progress'],
-  completed: ['Completed'],
-  dispatched: ['Dispatched', 'good'],
-  rejected: ['Rejected'],
-  cancelled: ['Cancelled'],
-});
-
 /** What a laboratory is there for. */
 export const LAB_TYPES = [
   { value: 'clinical', label: 'Clinical laboratory' },
