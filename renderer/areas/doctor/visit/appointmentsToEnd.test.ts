@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { apiClient } from '#core/http/apiClient';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { Toast } from '#ui/feedback/Toast';
 import { startWork } from '#ui/testing/startWork';
 import { endAppointmentOf, endSeenAppointments } from './appointmentsToEnd';
 
@@ -45,7 +46,9 @@ test.each([
     await world.put('ehr', 'appointments', [
       { _id: 'a1', patientId: 'ada', status: 'checked_in', departmentId, scheduledDate, facilityId },
     ]);
+    const told = vi.spyOn(Toast, 'error').mockReturnValue({} as HTMLElement);
     await endAppointmentOf({ patientId: 'ada', name: 'Ada Low', visitId: 'v1', day: today() });
     expect(await world.records('ehr', 'appointments')).toMatchObject([{ status }]);
+    expect(told).toHaveBeenCalledTimes(status === 'completed' ? 0 : 1);
   },
 );

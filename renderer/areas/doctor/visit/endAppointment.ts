@@ -38,7 +38,9 @@ export async function endAppointment(patientId: string, day: string): Promise<vo
   const rows = await appointmentsService.getByPatient(patientId, undefined, live);
   const me = identityOf({ ...getCurrentUser() });
   const seen = appointmentSeen(rows, me, day);
-  if (!seen || (await isForOthers(seen, me))) return;
+  if (!seen) return;
+  // Nobody knows whether the visit was what they had come for: the doctor hears of it, and decides.
+  if (await isForOthers(seen, me)) throw new Error('The appointment may be for another department');
   if (seen.status === 'checked_in') await appointmentsService.start(seen._id, {}, live);
   await appointmentsService.complete(seen._id, {}, live);
 }
