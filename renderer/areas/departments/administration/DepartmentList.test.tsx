@@ -42,13 +42,17 @@ test('a department that the server refused says why, and is put right where it s
     await expect.element(refusal.or(queued).first()).toBeVisible();
   } while (!refusal.query());
 
-  await choose('Edit');
-  await page.getByRole('textbox', { name: 'Department', exact: true }).fill('Pain service');
   const save = page.getByRole('button', { name: 'Update Department' });
-  await save.click();
-  await expect
-    .element(page.getByRole('dialog').getByRole('alert'))
-    .toHaveTextContent('Failed to update department: This name is taken');
+  const refused = page.getByRole('dialog').getByRole('alert');
+  const waits = page.getByText(/^Department updated offline/);
+  do {
+    await expect.element(waits).not.toBeInTheDocument();
+    await choose('Edit');
+    await page.getByRole('textbox', { name: 'Department', exact: true }).fill('Pain service');
+    await save.click();
+    await expect.element(refused.or(waits).first()).toBeVisible();
+  } while (!refused.query());
+  await expect.element(refused).toHaveTextContent('Failed to update department: This name is taken');
   await world.heal();
   await save.click();
   await expect.element(page.getByText('Department updated successfully.')).toBeVisible();
