@@ -41,7 +41,7 @@ const words = (text: string) => text.trim().split(/\s+/);
 /** Of two copies of one order the one that has come further counts; what has ended has come furthest. */
 const RANKS: [number, string[]][] = [
   [10, words('completed resulted reported cancelled revoked discontinued rejected entered_in_error')],
-  [9, words('dispensed referred_out')],
+  [9, words('dispensed dispatched referred_out')],
   [8, words('approved auto_approved in_progress')],
   [7, words('sample_collected')],
   [1, words('pending requested draft scheduled')],
@@ -100,7 +100,7 @@ export const ORDER_STATUS_GROUPS = {
   approved: words(
     'approved active auto_approved in_progress on_hold results_pending processing sample_collected routed sent stock_unavailable referred_out',
   ),
-  completed: words('completed dispensed reported resulted'),
+  completed: words('completed dispensed reported resulted dispatched'),
 };
 
 /** What to ask the server for: some states are told only by what else an order says. */

@@ -15,6 +15,9 @@ test('an order that both servers know stands once, as far as it has come', () =>
   expect(merged([requested], [{ id: 'b', requestNumber: 'R1', status: 'resulted' }])).toEqual([
     ['b', 'resulted'],
   ]);
+  expect(merged([requested], [{ id: 'b', requestNumber: 'R1', status: 'dispatched' }])).toEqual([
+    ['b', 'dispatched'],
+  ]);
   expect(merged([requested], [{ id: 'a', status: 'resulted' }])).toEqual([['a', 'requested']]);
   // What was cancelled stays so, whatever an older copy says.
   expect(
@@ -79,6 +82,8 @@ test('a result that has not left the laboratory is not completed', () => {
     'Blood cultures',
   );
   expect(fitsFilters(row, { ...all, group: 'completed' })).toBe(false);
+  const sent = toOrderRow(doctorOrderOf({ orderType: 'Imaging', status: 'dispatched' }));
+  expect(fitsFilters(sent, { ...all, group: 'completed' })).toBe(true);
   expect(fitsFilters(row, { ...all, group: 'approved', text: 'blood full', from: '2026-03-01' })).toBe(true);
   expect(fitsFilters(row, { ...all, to: '2026-03-01' })).toBe(false);
 });
