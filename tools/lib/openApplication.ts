@@ -32,6 +32,8 @@ export interface OpenApplication {
 /** Opens the built application, host and all, in a tab of a browser, as a person with an own device would. */
 export async function openApplication(browser: Browser, opening: Opening): Promise<OpenApplication> {
   const { distPath, world, as, args, size = { width: 1440, height: 900 } } = opening;
+  // Known beforehand: the first page must not have loaded when the session is put there, or it takes the link along.
+  const session = as && (await sessionKeys(opening.page, as, world));
   const userData = await mkdtemp(join(tmpdir(), 'velto-profile-'));
   const [host, context] = await Promise.all([
     serveForBrowser({ distPath, userData, settings: world.settings, args, port: 0 }),
@@ -42,9 +44,9 @@ export async function openApplication(browser: Browser, opening: Opening): Promi
   context.setDefaultTimeout(90_000);
   const page = await context.newPage();
   const { origin } = new URL(host.address);
-  const goTo = async (name: PageName, as?: string) => {
+  const goTo = async (name: PageName, as?: string, known?: Record<string, string>) => {
     if (as) {
-      const keys = await sessionKeys(name, as, world);
+      const keys = known ?? (await sessionKeys(name, as, world));
       await page.evaluate(all => {
         for (const [key, value] of Object.entries(all)) localStorage.setItem(key, value);
       }, keys);
@@ -59,7 +61,7 @@ export async function openApplication(browser: Browser, opening: Opening): Promi
   // The address carries the key to the host; the browser keeps it from then on.
   await page.goto(host.address, { waitUntil: 'commit' });
   opening.watch?.(page);
-  await goTo(opening.page, as);
+  await goTo(opening.page, as, session || undefined);
   return {
     page,
     goTo,
