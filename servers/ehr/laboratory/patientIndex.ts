@@ -1,4 +1,4 @@
-import { storedText } from '#areas/patients/services/patientRecord';
+import { closedNumber, storedText } from '#areas/patients/services/patientRecord';
 import { plainText } from '#core/kit/words';
 import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
@@ -22,15 +22,12 @@ interface Candidate {
   reasons: string[];
 }
 
+const numberOf = ({ nationalId }: Fields) => closedNumber(plainText(nationalId));
 const digits = (value: unknown) => String(value ?? '').replace(/\D/g, '');
 
 /** What two records have in common, and how much it says. What one of them lacks says nothing. */
 const SIGNS: [reason: string, weight: number, isSame: (a: Fields, b: Fields) => boolean][] = [
-  [
-    'Same national ID',
-    0.9,
-    (a, b) => plainText(a.nationalId) === plainText(b.nationalId) && plainText(a.nationalId) !== '',
-  ],
+  ['Same national ID', 0.9, (a, b) => numberOf(a) === numberOf(b) && numberOf(a) !== ''],
   ['Same last name', 0.25, (a, b) => isSameName(a.lastName, b.lastName)],
   ['Same first name', 0.2, (a, b) => isSameName(a.firstName, b.firstName)],
   [
