@@ -219,6 +219,10 @@ test('a patient of the emergency department leaves a bed there: their visit ends
   const bed = (await world.records('ehr', 'beds')).find(
     each => each.type === 'emergency' && each.status === 'occupied',
   )!;
+  // What the sample measured of them changes with the hour of the day.
+  const low = { kind: 'oxygen-saturation', value: 82, saturation: 82, unit: '%' };
+  const recordedAt = new Date().toISOString();
+  await world.put('ehr', 'patient-vitals', [{ _id: 'low', patientId: bed.patientId, recordedAt, ...low }]);
   await open();
   await button(/^Emergency Department/).click();
   await button(`Actions for bed ${bed.bedNumber}`).click();
@@ -226,6 +230,7 @@ test('a patient of the emergency department leaves a bed there: their visit ends
   await page.getByRole('combobox', { name: 'Outcome' }).click();
   await page.getByRole('option', { name: 'Discharged', exact: true }).click();
   await button('Release and discharge').click();
+  await button('Discharge anyway').click();
   await expect.element(page.getByText(/was discharged and the bed released/)).toBeVisible();
   const held = async (table: string, id: unknown) =>
     (await world.records('ehr', table)).find(each => each._id === id);
