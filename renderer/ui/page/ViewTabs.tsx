@@ -1,6 +1,6 @@
 import { SegmentedControl } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import './page.css';
 
 interface ViewTab<Value extends string> {
@@ -62,21 +62,45 @@ function labelOf(option: ViewTab<string>, keepsRoom: boolean) {
   );
 }
 
-/** Chooses one of a few views of the same list. */
+const { root, control, input, label: labelClass, innerLabel } = SegmentedControl.classes;
+const ROOT = `mantine-SegmentedControl-root ui-tabs ${root}`;
+const LABEL = `mantine-SegmentedControl-label ${labelClass}`;
+
+/**
+ * Chooses one of a few views of the same list. It looks like a `SegmentedControl`, which measures where its white field
+ * has to stand: nearly every view begins with these tabs, and the browser would lay out each of them twice.
+ */
 export function ViewTabs<Value extends string>({ label, value, onChange, options }: ViewTabsProps<Value>) {
   // Once the numbers have come, too, even if one of them is none: the tabs stay where they are.
   const [awaited] = useState(() => options.filter(isAwaited).map(option => option.value));
   const hasNumbers = options.some(({ count }) => count !== undefined && count !== null);
+  const name = useId();
   return (
-    <SegmentedControl
-      className="ui-tabs"
-      aria-label={label}
-      value={value}
-      onChange={chosen => onChange(chosen as Value)}
-      data={options.map(option => ({
-        value: option.value,
-        label: labelOf(option, isAwaited(option) || (hasNumbers && awaited.includes(option.value))),
-      }))}
-    />
+    <div className={ROOT} role="radiogroup" aria-label={label} data-with-items-borders>
+      {options.map(option => {
+        const isChosen = option.value === value;
+        const active = isChosen ? true : undefined;
+        const id = `${name}-${option.value}`;
+        return (
+          <div key={option.value} className={control} data-active={active}>
+            <input
+              className={input}
+              type="radio"
+              name={name}
+              id={id}
+              value={option.value}
+              checked={isChosen}
+              onChange={() => onChange(option.value)}
+              data-focus-ring="auto"
+            />
+            <label className={LABEL} htmlFor={id} data-active={active}>
+              <span className={innerLabel}>
+                {labelOf(option, isAwaited(option) || (hasNumbers && awaited.includes(option.value)))}
+              </span>
+            </label>
+          </div>
+        );
+      })}
+    </div>
   );
 }
