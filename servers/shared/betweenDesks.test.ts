@@ -389,8 +389,10 @@ test('what a surgeon who leaves the hospital had taken on waits for somebody els
 });
 
 test('a nurse who falls ill leaves beds and tasks to those who are there, also without a shift on the roster', async () => {
-  const staff = await held('staff');
-  const nurse = staff.find(each => each.role === 'Nurse' && each.username !== 'nurse')!;
+  const known = (await held('staff')).find(each => each.role === 'Nurse')!;
+  // Nobody on the sample's roster: whoever is at work at this hour keeps the beds.
+  const nurse = { ...known, _id: 'ill', userId: 'ill', username: 'ill' } as typeof known;
+  await world.put('ehr', 'staff', [nurse]);
   const { bedId, wardId, patientId } = await inpatient();
   const shift = getCurrentShift();
   await world.put('ehr', 'nurse-ward-assignments', [
