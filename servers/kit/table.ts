@@ -6,6 +6,9 @@ import { searchForm } from './searchText';
 export type Row = { readonly _id: string; readonly [field: string]: unknown };
 export type Fields = Record<string, unknown>;
 
+/** What records are found by, where no field holds it as it is asked for. */
+export type Read = (row: Row) => readonly string[];
+
 type Key = string | number;
 interface Order {
   field: string;
@@ -70,7 +73,7 @@ export class Table<T extends object = Row> {
   readonly touched = new Set<string>();
   readonly fields = new Set<string>();
   private rows = new Map<string, Row>();
-  private indexes = new Map<string, Map<string, Set<Row>>>();
+  private indexes = new Map<string | Read, Map<string, Set<Row>>>();
   private orders = new Map<string, Order>();
   private texts = new Map<string, WeakMap<Row, string>>();
 
@@ -108,6 +111,11 @@ export class Table<T extends object = Row> {
   first(field: keyof T & string, value: unknown): (T & Row) | undefined {
     for (const row of this.having(field, String(value))) return row as T & Row;
     return undefined;
+  }
+
+  /** The records in which `read` finds this value. It has to be one function that stays: it stands for its index. */
+  found(read: Read, value: string): (T & Row)[] {
+    return [...this.indexed(read, value)] as (T & Row)[];
   }
 
   add(fields: Partial<T> | Fields): T & Row {
@@ -183,13 +191,7 @@ export class Table<T extends object = Row> {
   }
 
   having(field: string, value: string): ReadonlySet<Row> {
-    let index = this.indexes.get(field);
-    if (!index) {
-      index = new Map();
-      this.indexes.set(field, index);
-      for (const row of this.rows.values()) addToIndex(index, field, row);
-    }
-    return index.get(value) ?? NONE;
+    return this.indexed(field, value);
   }
 
   /** What a search looks in: these fields, or every text and number of the record, as `typedWords` are. */
@@ -228,6 +230,16 @@ export class Table<T extends object = Row> {
     }
   }
 
+  private indexed(by: string | Read, value: string): ReadonlySet<Row> {
+    let index = this.indexes.get(by);
+    if (!index) {
+      index = new Map();
+      this.indexes.set(by, index);
+      for (const row of this.rows.values()) addToIndex(index, by, row);
+    }
+    return index.get(value) ?? NONE;
+  }
+
   private complete(fields: object): Row {
     const given = fields as Fields;
     const id = String(given._id ?? given.id ?? randomUUID());
@@ -242,7 +254,7 @@ export class Table<T extends object = Row> {
   private store(row: Row): void {
     this.rows.set(row._id, row);
     for (const field of Object.keys(row)) this.fields.add(field);
-    for (const [field, index] of this.indexes) addToIndex(index, field, row);
+    for (const [by, index] of this.indexes) addToIndex(index, by, row);
     for (const { field, entries } of this.orders.values()) {
       const key = sortKey(row[field]);
       entries.splice(placeAfter(entries, key), 0, { key, row });
@@ -250,8 +262,8 @@ export class Table<T extends object = Row> {
   }
 
   private drop(row: Row): void {
-    for (const [field, index] of this.indexes) {
-      for (const value of valuesOf(row, field)) index.get(value)?.delete(row);
+    for (const [by, index] of this.indexes) {
+      for (const value of valuesOf(row, by)) index.get(value)?.delete(row);
     }
     for (const { field, entries } of this.orders.values()) {
       let at = placeAfter(entries, sortKey(row[field])) - 1;
@@ -272,13 +284,14 @@ export function needOwn<Kept extends object>(
   return isOwn ? found : refuse(404, 'This belongs to another facility');
 }
 
-function valuesOf(row: Row, field: string): string[] {
-  const value = row[field];
+function valuesOf(row: Row, by: string | Read): readonly string[] {
+  if (typeof by === 'function') return by(row);
+  const value = row[by];
   return (Array.isArray(value) ? value : [value]).map(String);
 }
 
-function addToIndex(index: Map<string, Set<Row>>, field: string, row: Row): void {
-  for (const value of valuesOf(row, field)) {
+function addToIndex(index: Map<string, Set<Row>>, by: string | Read, row: Row): void {
+  for (const value of valuesOf(row, by)) {
     const rows = index.get(value);
     if (rows) rows.add(row);
     else index.set(value, new Set([row]));

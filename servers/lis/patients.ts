@@ -1,3 +1,4 @@
+import { closedNumber } from '#areas/patients/services/patientRecord';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { answer, listed, refuse } from '../kit/answers';
 import { type Call, checkRequired, routes } from '../kit/routes';
@@ -56,7 +57,8 @@ function byDemographics(call: Call) {
     const isNamed = isSameName(each.firstName, firstName) && isSameName(each.lastName, lastName);
     const isBorn = dateOfBirth && String(each.dateOfBirth).slice(0, 10) === dateOfBirth.slice(0, 10);
     const isCalled = digits(phone).length > 5 && digits(each.phoneNumber).endsWith(digits(phone).slice(-7));
-    const isIdentified = identifier && [each.nationalId, each.veltoId].map(plain).includes(plain(identifier));
+    const numbers = [each.nationalId, each.veltoId].map(number => closedNumber(String(number ?? '')));
+    const isIdentified = identifier && numbers.includes(closedNumber(identifier));
     const matchType = isIdentified
       ? 'identifier'
       : isNamed && isBorn

@@ -1,4 +1,8 @@
-import { closedNumber, GOVERNMENT_ID_FIELDS } from '#areas/patients/services/patientRecord';
+import {
+  closedNumber,
+  GOVERNMENT_ID_FIELDS,
+  normalizeGovernmentId,
+} from '#areas/patients/services/patientRecord';
 import type { Call } from '../kit/routes';
 import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
@@ -61,6 +65,12 @@ export const OWN_NUMBERS = ['veltoId', 'mrn', 'nhid', 'hospitalNumber'] as const
 /** A dash, "N/A" or zeros in place of a number are nobody's. */
 const isNumber = (held: unknown): boolean => /[1-9]/.test(String(held ?? ''));
 
+/** One card was typed in several ways over the years: records are found by the bare number, and by whose it is. */
+const numbersIn = (patient: Fields): string[] =>
+  [...GOVERNMENT_ID_FIELDS, ...OWN_NUMBERS].flatMap(name =>
+    isNumber(patient[name]) ? `${name} ${closedNumber(String(patient[name]))}` : [],
+  );
+
 /** Whose number it is, however it is typed now, or was on the paper from which the record was made. */
 export function holdersOf(
   call: Call,
@@ -68,12 +78,8 @@ export function holdersOf(
   fields: readonly string[] = GOVERNMENT_ID_FIELDS,
 ): (Patient & Row)[] {
   const wanted = closedNumber(String(number));
-  const isWanted = (held: unknown) => Boolean(held) && closedNumber(String(held)) === wanted;
-  if (!isNumber(wanted)) return [];
-  return call
-    .table<Patient>('ehr:patients')
-    .all()
-    .filter(each => fields.some(name => isWanted(each[name])));
+  const table = call.table<Patient>('ehr:patients');
+  return [...new Set(fields.flatMap(name => table.found(numbersIn, `${name} ${wanted}`)))];
 }
 
 /** Nobody is a mother before 12; an age that somebody guessed at a bed may be more than that beside the truth. */
@@ -85,12 +91,26 @@ export const isOfOtherAge = (one: Fields, other: Fields): boolean =>
  * child's record may hold its mother's.
  */
 export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Row)[] {
-  const table = call.table<Patient>('ehr:patients');
-  const found = GOVERNMENT_ID_FIELDS.flatMap(name =>
-    isNumber(patient[name]) ? table.by(name, patient[name]) : [],
-  );
+  const found = GOVERNMENT_ID_FIELDS.flatMap(name => {
+    const numberOf = (each: Fields) => normalizeGovernmentId(name, String(each[name]));
+    return holdersOf(call, patient[name], [name]).filter(each => numberOf(each) === numberOf(patient));
+  });
   return [...new Set(found)].filter(
     each => each._id !== patient._id && mayBeOfOneSex(each, patient) && !isOfOtherAge(each, patient),
+  );
+}
+
+const hasNoName = ({ firstName }: Fields) =>
+  !firstName || /^(baby|infant|newborn)\b/i.test(String(firstName));
+const BABY_MS = 2 * 366 * 86_400_000;
+
+/** Babies are treated before they have a name: any of this family name who was born on that day may be the one. */
+export function babiesAlike(call: Call, wanted: Fields): (Patient & Row)[] {
+  const born = birthDayOf(wanted);
+  if (!wanted.lastName || !(Date.now() - Date.parse(born) < BABY_MS)) return [];
+  return namedLike(call, wanted.lastName).filter(
+    each =>
+      birthDayOf(each) === born && (hasNoName(each) || hasNoName(wanted)) && mayBeOfOneSex(each, wanted),
   );
 }
 

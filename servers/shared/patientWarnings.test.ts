@@ -203,8 +203,15 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     ['Same ID number as MRN7, allergic to Latex'],
     {
       patients: [
-        { _id, firstName: 'Anna', lastName: 'Vagi', voterId: 'V7' },
-        { _id: 'old', firstName: 'Ana', lastName: 'Wagi', voterId: 'V7', mrn: 'MRN7', allergies: ['Latex'] },
+        { _id, firstName: 'Anna', lastName: 'Vagi', voterId: 'V71' },
+        {
+          _id: 'old',
+          firstName: 'Ana',
+          lastName: 'Wagi',
+          voterId: 'v 7-1',
+          mrn: 'MRN7',
+          allergies: ['Latex'],
+        },
       ],
     },
   ],

@@ -45,7 +45,7 @@ test('a patient of another hospital is found by a whole card, and their record h
     isActive: true,
   };
   await world.put('ehr', 'patients', [
-    { ...ada, _id: 'here', facilityId, phoneNumber: '74091125' },
+    { ...ada, _id: 'here', facilityId, phoneNumber: '74091125', voterId: 'V12345' },
     { ...ada, _id: 'there', facilityId: 'hilltop', passportNumber: 'P7071234' },
   ]);
   const ask = async (path: string, body: object) => {
@@ -59,6 +59,10 @@ test('a patient of another hospital is found by a whole card, and their record h
   const found = (typed: string) => ask('global-lookup', { identifier: typed, name: typed });
   expect(await found('7071')).toEqual([]);
   expect(await found('P 70-71234')).toMatchObject([{ _id: 'there' }]);
+  const listed = await fetch(`${world.settings.apiBaseUrl}/patients?search=v%2012-345`, {
+    headers: { Authorization: `Bearer ${token}` },
+  });
+  expect((await listed.json()).data).toMatchObject([{ _id: 'here' }]);
   expect(await ask('there/facilities', { facilityId })).toMatchObject({
     possibleDuplicates: [{ _id: 'here', matchType: 'demographic' }],
   });

@@ -244,11 +244,18 @@ test('a birth registered late asks about a child who was treated here before, an
     await world.put('ehr', 'patients', [
       { _id: 'p1', ...known, dateOfBirth: `${dateOfBirth}T00:00:00.000Z` },
     ]);
-    return isNewHere({ ...form, outcome: 'live_birth' }, 'Vuli');
+    return isNewHere({ ...form, outcome: 'live_birth' }, { id: 'mother', lastName: 'Vuli' });
   };
   expect(await isNewBeside(birthDate)).toBe(false);
   expect(await isNewBeside('1990-03-05')).toBe(true);
   expect(await isNewBeside(birthDate, { ...late, firstName: 'Ana' })).toBe(true);
+  // Nobody has named the child so far, and its twin stands in the register.
+  const nameless = { ...late, firstName: '' };
+  expect(await isNewBeside(birthDate, nameless)).toBe(false);
+  const twin = { _id: 'b1', recordType: 'birth', motherId: 'mother', facilityId: doctor.facilityId };
+  const dateOfBirth = new Date(`${birthDate}T08:00`).toISOString();
+  await world.put('ehr', 'births', [{ ...twin, dateOfBirth, childPatientId: 'p1' }]);
+  expect(await isNewBeside(birthDate, nameless)).toBe(true);
   page.close();
   await device.clear();
   await world.close();

@@ -121,7 +121,7 @@ export function BabyForm(props: BabyFormProps) {
       const disorder = doubtAboutOrder(form, babies.at(-1)?.form);
       if (disorder && !(await isThis(`baby ${order}`, disorder)))
         throw new Error('Nothing was registered. Check the time of birth.');
-      if (!(await isNewHere(form, mother.lastName)))
+      if (!(await isNewHere(form, mother)))
         throw new Error('Nothing was registered. This child may have a record already.');
       return {
         baby: await registerBaby(form, { ...delivery, joinsOthers: order > 1 && babies.length === 0 }),

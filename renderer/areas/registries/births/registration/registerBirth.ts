@@ -98,16 +98,20 @@ const temporaryChild = () => {
 };
 
 /** A child whose birth is registered late may have been treated here long before, and gets a second record by it. */
-export async function isNewHere(form: BirthForm, motherLastName: string): Promise<boolean> {
+export async function isNewHere(form: BirthForm, mother: { id: string; lastName: string }): Promise<boolean> {
   const { firstName, birthDate, sex } = form;
-  if (form.outcome === 'stillbirth' || !firstName.trim() || !isLate(form)) return true;
-  const lastName = form.lastName.trim() || motherLastName;
+  if (form.outcome === 'stillbirth' || !isLate(form)) return true;
+  const lastName = form.lastName.trim() || mother.lastName;
+  // Without a name, a twin who is registered already would be asked about.
+  const twins = await othersOfDelivery(mother.id, momentOf(form)).catch(() => []);
   return isNobodyElse({
     queries: [{ firstName: firstName.trim(), lastName, dateOfBirth: birthDate, gender: sex }],
     confirmLabel: 'Register it anyway',
     advice:
       'A birth that is registered gives the child a record of its own. The two stay apart: open the other one, too, before you treat the child.',
-    mayBe: ({ dateOfBirth }) => !dateOfBirth || Math.abs(daysBetween(dateOnly(dateOfBirth), birthDate)) < 366,
+    mayBe: ({ _id, dateOfBirth }) =>
+      !twins.some(({ childPatientId }) => childPatientId === _id) &&
+      (!dateOfBirth || Math.abs(daysBetween(dateOnly(dateOfBirth), birthDate)) < 366),
   });
 }
 
