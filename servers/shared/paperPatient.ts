@@ -5,8 +5,9 @@ import type {
   ReviewDraft,
   TemplateInstance,
 } from '#areas/patients/services/documentReviewRecord';
-import { isSameDetail, parsePaperDate } from '#areas/patients/services/paperValues';
+import { parsePaperDate } from '#areas/patients/services/paperValues';
 import { storedText } from '#areas/patients/services/patientRecord';
+import { isAsOnRecord } from '#areas/patients/services/reviewRules';
 import { matchOption, textOf } from '#areas/patients/services/templateRules';
 import type { Call } from '../kit/routes';
 import { isSameName } from '../kit/searchText';
@@ -51,12 +52,17 @@ const HARD = ['firstName', 'lastName', 'dateOfBirth', 'gender', 'nationalId'];
 /** Dates are compared as the record keeps them, and told as people write them. */
 const asWritten = (value: string) => value.replace(/^(\d{4})-(\d{2})-(\d{2})$/, '$3/$2/$1');
 
-function differences(paper: Details, record: Details): { hard: PaperDifference[]; soft: PaperDifference[] } {
-  const all = templateOf('PATIENT_DETAILS')!.fields.flatMap(({ code, label }) => {
+/** What the paper says otherwise than the record. */
+export const differencesOf = (paper: Details, record: Details) =>
+  templateOf('PATIENT_DETAILS')!.fields.flatMap(field => {
+    const { code, label } = field;
     const [onPaper, onRecord] = [paper[code], record[code]];
-    if (!onPaper || !onRecord || isSameDetail(code, onRecord, onPaper)) return [];
+    if (!onPaper || !onRecord || isAsOnRecord(field, onRecord, onPaper)) return [];
     return [{ field: code, label, onPaper: asWritten(onPaper), onRecord: asWritten(onRecord) }];
   });
+
+function differences(paper: Details, record: Details): { hard: PaperDifference[]; soft: PaperDifference[] } {
+  const all = differencesOf(paper, record);
   return {
     hard: all.filter(({ field }) => HARD.includes(field)),
     soft: all.filter(({ field }) => !HARD.includes(field)),

@@ -13,7 +13,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { templateOf } from '../sample/recognitionTemplates';
-import { detailsOnPaper, detailsOnRecord } from './paperPatient';
+import { detailsOnPaper, detailsOnRecord, differencesOf } from './paperPatient';
 import { nextPatientNumbers } from './patientNumbers';
 import type { DocumentReview, StoredDocument } from './scannedDocuments';
 
@@ -134,15 +134,12 @@ function writePatient(call: Call, document: StoredDocument, review: DocumentRevi
   const patient = patients.need(document.patientId);
   const record = detailsOnRecord(patient);
   const added = Object.entries(paper).filter(([code]) => !record[code]);
-  const kept = Object.entries(paper).filter(
-    ([code, value]) => record[code] && !isSameText(record[code], value),
-  );
   if (added.length > 0) patients.update(patient._id, Object.fromEntries(added));
   return {
     patient,
     registered: false,
     filledPatientFields: added.map(([code]) => code),
-    patientConflicts: kept.map(([field, onPaper]) => ({ field, onPaper })),
+    patientConflicts: differencesOf(paper, record).map(({ field, onPaper }) => ({ field, onPaper })),
   };
 }
 

@@ -46,7 +46,8 @@ function inPlainWords(field: TemplateField, recordValue: unknown): string {
   return field.options?.find(({ value }) => value === chosen)?.label ?? record;
 }
 
-const isSame = (field: TemplateField, record: string, paper: string): boolean => {
+/** Whether one of the patient's details on paper says what the record says. */
+export const isAsOnRecord = (field: TemplateField, record: string, paper: string): boolean => {
   const option = matchOption(field, paper);
   return (
     (option !== undefined && option === matchOption(field, record)) || isSameDetail(field.code, record, paper)
@@ -55,7 +56,7 @@ const isSame = (field: TemplateField, record: string, paper: string): boolean =>
 
 export function displayOf(field: TemplateField, recordValue: unknown, paperValue: string): FieldDisplay {
   const record = inPlainWords(field, recordValue);
-  if (record && paperValue.trim() && !isSame(field, record, paperValue))
+  if (record && paperValue.trim() && !isAsOnRecord(field, record, paperValue))
     return { value: paperValue, locked: false, origin: 'document', recordValue: record, flag: DIFFERS };
   if (record) return { value: record, locked: true, origin: 'record' };
   return { value: paperValue, locked: false, origin: paperValue.trim() ? 'document' : 'empty' };
