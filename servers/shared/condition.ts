@@ -1,8 +1,15 @@
-import type { Fields } from '../kit/table';
+import type { Patient } from '../sample/patients';
 import { takenAt } from './readings';
 
 /** How somebody is, with the moment of this judgement: days later it says nothing of now. */
-export const judgedAs = (condition: unknown, at?: unknown): Fields => ({
+export const judgedAs = (condition: unknown, at?: unknown): { condition: string; conditionAt: string } => ({
   condition: String(condition ?? ''),
   conditionAt: takenAt(at),
 });
+
+/** The clocks of two devices differ by as much. */
+const MINUTE = 60_000;
+
+/** Whether somebody has judged later: what waited on a device without a line takes the place of nothing newer. */
+export const isJudgedSince = (patient: Partial<Pick<Patient, 'condition' | 'conditionAt'>>, at: string) =>
+  Boolean(patient.condition) && Date.parse(patient.conditionAt ?? '') - Date.parse(at) > MINUTE;

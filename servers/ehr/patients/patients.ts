@@ -17,7 +17,7 @@ import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { isCarer, readsSexualHealth } from '#servers/shared/carers';
 import { followIdentity } from '#servers/shared/childIdentity';
 import { icd10Of } from '#servers/shared/codeSets';
-import { judgedAs } from '#servers/shared/condition';
+import { isJudgedSince, judgedAs } from '#servers/shared/condition';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { isRegistered } from '#servers/shared/deaths';
 import { currentMedicinesOf } from '#servers/shared/medicines';
@@ -634,14 +634,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   };
   ehr.for('patient:contact').patch('/patients/:id', update);
   ehr.for('patient:contact').put('/patients/:id', update);
-  ehr
-    .for('carers')
-    .patch('/patients/:id/condition', call =>
-      shown(
-        call,
-        patientsOf(call).update(needPatient(call)._id, judgedAs(call.body.condition, call.body.conditionAt)),
-      ),
-    );
+  ehr.for('carers').patch('/patients/:id/condition', call => {
+    const patient = needPatient(call);
+    const judged = judgedAs(call.body.condition, call.body.conditionAt);
+    const isLate = isJudgedSince(patient, judged.conditionAt);
+    return shown(call, isLate ? patient : patientsOf(call).update(patient._id, judged));
+  });
   ehr.delete('/patients/:id', call => {
     const patient = needPatient(call);
     if (presentStay(call, patient._id))

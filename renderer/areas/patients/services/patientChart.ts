@@ -3,7 +3,6 @@ import { asOwnCopy } from '#core/http/deviceAnswers';
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, expectList, type Fields, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import { getIsNetworkAvailable } from '#core/offline/availability';
 import { type HistoryResult, historyResultsOf } from './historyResult';
 import { type PatientReadOptions, readOfPatient } from './patientReads';
 import { type PatientVisit, patientVisitOf } from './patientVisit';
@@ -112,8 +111,8 @@ export const patientChart = {
   updateCondition: (patientId: string, word: string) =>
     apiClient.patch(
       path`/patients/${patientId}/condition`,
-      // What waits on this device was judged before it is sent.
-      { condition: word, ...(!getIsNetworkAvailable() && { conditionAt: serverNow().toISOString() }) },
+      // It may reach the server hours later, also where the line breaks only while it is sent.
+      { condition: word, conditionAt: serverNow().toISOString() },
       { collection: 'patients', itemId: patientId },
     ),
 
