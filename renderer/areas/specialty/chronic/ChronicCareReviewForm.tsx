@@ -37,6 +37,7 @@ import {
   activeConditions,
   type Carried,
   filledSteps,
+  GLUCOSE,
   holdsFinding,
   latestWith,
   nextReviewDay,
@@ -46,6 +47,7 @@ import {
   type ReviewProblem,
   reviewTargets,
 } from './reviewRules';
+import { SugarField } from './SugarField';
 
 const STEPS = [
   'Measurements',
@@ -182,9 +184,11 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
       context={context}
       reviews={reviews}
       problems={isTried ? problems : problems.filter(({ instead }) => instead)}
-      onChange={(field, given) => {
+      onChange={(field, given, shown) => {
         const { [field as Carried]: _, ...carried } = value.carried;
-        change({ [field]: given, carried, lowGlucose: value.lowGlucose.filter(each => each !== field) });
+        const lowGlucose = value.lowGlucose.filter(each => each !== field);
+        const meterShows = { ...value.meterShows, [field]: shown };
+        change({ [field]: given, carried, lowGlucose, meterShows });
       }}
       onMeant={field => change({ lowGlucose: [...value.lowGlucose, field] })}
     >
@@ -396,7 +400,7 @@ interface MeasureTableProps {
   context: VitalContext;
   reviews: readonly PastReview[];
   problems: readonly ReviewProblem[];
-  onChange: (field: ReviewNumber, value: number | null) => void;
+  onChange: (field: ReviewNumber, value: number | null, shown?: string) => void;
   /** The low value is no mistake. */
   onMeant: (field: ReviewNumber) => void;
   children?: ReactNode;
@@ -434,6 +438,8 @@ function MeasureTable(props: MeasureTableProps) {
             onChange: (given: number | '') => onChange(field, given === '' ? null : given),
           };
           const inMmol = unit === 'mg/dL' && number && `${(number / GLUCOSE_FACTOR).toFixed(1)} mmol/L`;
+          const shown = value.meterShows?.[field];
+          const beyond = shown && `Meter shows ${shown}, saved as ${number} ${unit}`;
           return (
             <tr key={field}>
               <th scope="row">{label}</th>
@@ -445,13 +451,20 @@ function MeasureTable(props: MeasureTableProps) {
               <td>
                 {field === 'weightKg' ? (
                   <WeightField {...weight} {...typed} label={undefined} />
+                ) : GLUCOSE.some(each => each === field) ? (
+                  <SugarField
+                    {...typed}
+                    value={number}
+                    shown={shown}
+                    onChange={(given, word) => onChange(field, given, word)}
+                  />
                 ) : (
                   <NumberField {...typed} />
                 )}
               </td>
               <td data-problem={problem !== undefined || Boolean(danger)}>
                 {problem?.text ??
-                  (carried ? 'From the last review' : [danger, inMmol].filter(Boolean).join(' · '))}
+                  (carried ? 'From the last review' : [danger, beyond || inMmol].filter(Boolean).join(' · '))}
                 {problem?.instead && (
                   <Group gap={6} mt={4}>
                     <Button size="compact-xs" onClick={() => onChange(field, problem.instead!)}>

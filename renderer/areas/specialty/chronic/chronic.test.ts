@@ -40,6 +40,15 @@ test('a glucose that looks like mmol/L is asked back, and kept once it is meant'
   expect(problemsOf({ ...blank, fastingGlucose: 270 })).toEqual([]);
 });
 
+test('a meter that shows LO is asked for no unit, and the notes say what it showed', () => {
+  const draft = { ...blank, randomGlucose: 10, meterShows: { randomGlucose: 'LO' }, notes: 'Sweats' };
+  expect(problemsOf(draft)).toEqual([]);
+  expect(buildChronicCareReview(draft)).toMatchObject({
+    randomGlucose: 10,
+    notes: 'Random glucose: the meter showed LO. Sweats',
+  });
+});
+
 const before = ncdPatientOf({
   reviews: [
     { _id: '2', reviewedAt: '2026-11-01T09:00:00Z', weightKg: 80 },

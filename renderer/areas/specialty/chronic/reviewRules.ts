@@ -27,6 +27,8 @@ export type ReviewDraft = Partial<Record<ReviewNumber, number | null>> &
     carried: Readonly<Partial<Record<Carried, string>>>;
     /** Glucose values below 40 mg/dL that somebody has said are meant. */
     lowGlucose: readonly ReviewNumber[];
+    /** What a sugar meter showed in place of a number: "HI". */
+    meterShows?: Readonly<Partial<Record<ReviewNumber, string>>>;
   };
 
 const CARRIED = ['heightCm', 'smoking', 'alcohol', 'physicalActivity'] as const;
@@ -139,7 +141,7 @@ export interface ReviewProblem {
   instead?: number;
 }
 
-const GLUCOSE = ['fastingGlucose', 'randomGlucose'] as const;
+export const GLUCOSE = ['fastingGlucose', 'randomGlucose'] as const;
 
 /** What is wrong with a review, the pressure first. */
 export function problemsOf(draft: ReviewDraft): ReviewProblem[] {
@@ -176,14 +178,25 @@ export function problemsOf(draft: ReviewDraft): ReviewProblem[] {
 
 const isUnitAsked = (draft: ReviewDraft, field: ReviewNumber): boolean => {
   const value = draft[field];
-  return GLUCOSE.some(each => each === field) && !isBlank(value) && isGlucoseInMmol(value!);
+  // "LO" is one in every unit.
+  if (isBlank(value) || draft.meterShows?.[field]) return false;
+  return GLUCOSE.some(each => each === field) && isGlucoseInMmol(value!);
 };
 
 const without = (table: Readonly<Record<string, unknown>>) =>
   Object.fromEntries(Object.entries(table).filter(([, value]) => !isBlank(value) && value !== false));
 
+/** The notes, after what the meters have shown: the number behind a word would look measured. */
+function notesOf({ meterShows = {}, notes }: ReviewDraft): string {
+  const shown = GLUCOSE.flatMap(field =>
+    meterShows[field] ? `${RANGES[field][0]}: the meter showed ${meterShows[field]}` : [],
+  );
+  return [...shown, notes.trim()].filter(Boolean).join('. ');
+}
+
 /** What is sent: only what was entered today, so that an old answer keeps its own day. */
 export function buildChronicCareReview(draft: ReviewDraft): Record<string, unknown> {
+  const notes = notesOf(draft);
   const tables = {
     conditionControl: draft.conditionControl,
     complications: draft.complications,
@@ -199,7 +212,7 @@ export function buildChronicCareReview(draft: ReviewDraft): Record<string, unkno
         return Object.keys(held).length > 0 ? [[name, held]] : [];
       }),
     ),
-    ...(draft.notes.trim() && { notes: draft.notes.trim() }),
+    ...(notes && { notes }),
     ...(draft.nextReviewDate && { nextReviewDate: draft.nextReviewDate }),
   };
 }
