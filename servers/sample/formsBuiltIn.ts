@@ -237,7 +237,12 @@ export const BUILT_IN_FORMS: readonly BuiltInForm[] = [
     'maternity',
     formParts([
       [
-        { key: 'rows', title: 'Observations', repeating: true },
+        {
+          key: 'rows',
+          title: 'Observations',
+          repeating: true,
+          note: 'Blood loss: what was lost since the line before, not the total.',
+        },
         [
           observedAt,
           inColumn(question('pulse', 'Pulse', 'number', { unit: 'bpm', ...between(20, 220) }), 'pulse'),

@@ -3,11 +3,12 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
-import { bloodLossDangers } from './bloodLoss';
+import { bloodLossDanger } from './bloodLoss';
 import { fetalHeartDanger } from './fetalHeart';
 import { news2, news2Text } from './news2';
 import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
 import { inUsualUnit, LABORATORY } from './readings';
+import { isIntensive } from './units';
 
 export interface CriticalVital {
   /** The reading: taken note of, a newer one alarms anew. */
@@ -84,7 +85,7 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
 /** Something at the bed that calls for somebody at once, and when it was found. */
 export type BedsideAlarm = Pick<CriticalVital, 'id' | 'text' | 'recordedAt'>;
 
-/** "NEWS2 9": no reading is dangerous alone, and together they call for a doctor at once. */
+/** "NEWS2 at least 9": no reading is dangerous alone, and together they call for a doctor at once. */
 export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | undefined {
   if (patient.isDeceased) return undefined;
   const { latest, isOfNow } = presentReadings(call, patient);
@@ -94,8 +95,11 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
   };
   const pressure = ofNow('bloodPressure');
   const counted = Object.fromEntries(SCORED.map(list => [list, ofNow(list)]));
-  const score = news2({ ...counted, systolicBP: pressure && latest.systolicBP }, patient);
-  if (score?.riskLevel !== 'high' || criticalVitalsOf(call, patient).length > 0) return undefined;
+  const score = news2(call, { ...counted, systolicBP: pressure && latest.systolicBP }, patient);
+  // There nearly everybody would reach it each hour, and alarms for all are heard by nobody.
+  const isTreated = isIntensive(call, presentEncounter(call, patient._id)?.wardId);
+  const isHigh = isTreated ? score?.isHighByReadings : score?.riskLevel === 'high';
+  if (!score || !isHigh || criticalVitalsOf(call, patient).length > 0) return undefined;
   const times = [pressure, ...Object.values(counted)].flatMap(each => each?.recordedAt ?? []);
   const recordedAt = times.sort().at(-1)!;
   // Values of one round arrive one by one: they are one alarm.
@@ -106,7 +110,7 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
 export const bedsideAlarmsOf = (call: Call, patient: Patient): BedsideAlarm[] =>
   [
     ...criticalVitalsOf(call, patient),
-    ...bloodLossDangers(call, patient),
+    bloodLossDanger(call, patient),
     fetalHeartDanger(call, patient),
     earlyWarningOf(call, patient),
   ].filter(each => each !== undefined);

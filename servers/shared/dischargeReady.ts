@@ -3,7 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { bloodLossDangers } from './bloodLoss';
+import { bloodLossDanger } from './bloodLoss';
 import { type BedsideAlarm, type CriticalVital, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { criticalResultsOf } from './laboratoryCriticals';
@@ -47,7 +47,7 @@ function findDangers(call: Call, patient: Patient & Row): string[] {
   return [
     ...triageSignsOf(call, patient._id),
     ...texts(vitals.filter(isOfMinutes)),
-    ...texts([...bloodLossDangers(call, patient), fetalHeartDanger(call, patient)]),
+    ...texts([bloodLossDanger(call, patient), fetalHeartDanger(call, patient)]),
     ...results.filter(each => !isNoted(each)),
     ...texts(vitals.filter(each => !isOfMinutes(each))),
     ...texts([earlyWarningOf(call, patient)]),

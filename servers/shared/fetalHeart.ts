@@ -8,14 +8,15 @@ import { latestFetalHeart, newestFetalHeart, type Pregnancy } from './maternity'
 import { presentEncounter } from './patientNow';
 import { lastBirth } from './pregnancyNow';
 
-/** Whether the child that was born last before then is registered as a twin, and the other one is not yet. */
-function isTwinAwaited(call: Call, motherId: string, at: string): boolean {
+/**
+ * Whether one of several children was born last before then: whoever counts a heart after that hears the next one. How many there
+ * are, nobody registers before they are born.
+ */
+function isAnotherAwaited(call: Call, motherId: string, at: string): boolean {
   const births = call.table<BirthEntry>('ehr:births').by('motherId', motherId);
   const bornAt = (each: BirthEntry) => Date.parse(String(each.dateOfBirth ?? each.dateOfDelivery));
   const last = [...births].sort((a, b) => bornAt(a) - bornAt(b)).at(-1);
-  if (last?.isMultipleBirth !== true || bornAt(last) > Date.parse(at)) return false;
-  const { multipleDeliveryGroupId: group } = last;
-  return births.filter(each => each.multipleDeliveryGroupId === group).length < 2;
+  return last?.isMultipleBirth === true && bornAt(last) <= Date.parse(at);
 }
 
 /** The newest count of the heart of a child that is not born yet, where it is too slow or too fast. */
@@ -30,7 +31,7 @@ export function fetalHeartDanger(
   if (!isPresentReading(heart.at, presentEncounter(call, patientId)?.startedAt)) return undefined;
   const ends = [lastBirth(call, patientId)?.at, ...pregnancies.map(({ closedAt }) => closedAt)];
   const hasEnded = ends.some(at => at && dayThere(call, at) >= heart.on);
-  if (hasEnded && !isTwinAwaited(call, patientId, heart.at)) return undefined;
+  if (hasEnded && !isAnotherAwaited(call, patientId, heart.at)) return undefined;
   const { id, perMinute, at: recordedAt } = heart;
   // Whoever took note of 108 has not heard of the 80 that it is corrected to.
   return { id: `${id} ${perMinute}`, text: `Fetal heart ${perMinute} bpm`, recordedAt };

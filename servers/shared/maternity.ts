@@ -14,10 +14,11 @@ import { asNumber } from '#core/kit/answers';
 import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
-import { dayThere, momentThere } from '../kit/wallClock';
+import { dayThere } from '../kit/wallClock';
 import type { Reading } from '../sample/care';
 import { BUILT_IN_FORMS } from '../sample/formsBuiltIn';
 import type { Patient } from '../sample/patients';
+import { observedIn } from './formMoments';
 import { latestOf, readingsOf } from './readings';
 
 export { ANC_WEEKS, termOf };
@@ -123,9 +124,7 @@ export function latestFetalHeart(
   { patientId }: Pick<Pregnancy, 'patientId'>,
 ): FetalHeart | undefined {
   const counts = call
-    .table<Row & { formCode?: string; facilityId?: string; observedAt?: string; entryDate?: string }>(
-      'ehr:clinical-form-entries',
-    )
+    .table<Row & { formCode?: string; facilityId?: string }>('ehr:clinical-form-entries')
     .by('patientId' as '_id', patientId)
     .filter(({ facilityId }) => facilityId === call.facilityId)
     .flatMap(entry => {
@@ -133,7 +132,7 @@ export function latestFetalHeart(
       const counted = Object.values(readColumnBindings(form, entry)).flatMap(value => asNumber(value) ?? []);
       // Of twins, whoever is in danger.
       const perMinute = counted.find(each => fetalHeartAlarm(each)) ?? counted[0];
-      const at = momentThere(call, entry.observedAt ?? entry.entryDate ?? entry.createdAt);
+      const at = observedIn(call, entry);
       return perMinute === undefined || Number.isNaN(at) ? [] : { id: entry._id, at, perMinute };
     })
     .sort((a, b) => a.at - b.at);

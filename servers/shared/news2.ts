@@ -1,7 +1,9 @@
+import { scoreText } from '#core/clinical/earlyWarning';
 import { ageDaysOf, type MeasuredPerson } from '#core/clinical/vitalLimits';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Patient } from '../sample/patients';
+import { type Awareness, awarenessOf } from './awareness';
 import { isPregnant } from './pregnancyNow';
 import { inUsualUnit } from './readings';
 
@@ -44,57 +46,100 @@ const WARMTH: Bands = [
   [39.1, 2],
 ];
 
-const points = (bands: Bands, value: unknown): number => {
-  const number = Number.parseFloat(String(value ?? ''));
-  return Number.isNaN(number) ? 0 : (bands.findLast(([from]) => number >= from)?.[1] ?? 0);
-};
 const inside = (value: unknown): unknown =>
   typeof value === 'object' && value !== null ? (value as Fields).value : value;
 
+/** Nothing of what nobody has measured. */
+function points(bands: Bands, measured: unknown): number | undefined {
+  const number = Number.parseFloat(String(inside(measured) ?? ''));
+  return Number.isNaN(number) ? undefined : bands.findLast(([from]) => number >= from)?.[1];
+}
+
 /** Some wards measure in Fahrenheit: nobody has 50 °C. */
-const celsius = (value: unknown): unknown =>
-  Number(value) > 50 ? inUsualUnit({ value: Number(value), unit: 'F' }) : value;
+const celsius = (measured: unknown): unknown => {
+  const value = inside(measured);
+  return Number(value) > 50 ? inUsualUnit({ value: Number(value), unit: 'F' }) : value;
+};
+
+const ON_AIR = /\b(room air|on air|(no|off|without|not on) (o2\b|o₂|oxygen))/i;
+const ON_OXYGEN =
+  /\b(on|with|by|via)\b[^.,;]*(\boxygen|\bo2\b|\bo₂|\bmask|prongs|cannula)|\d ?l(itres?|iters?)?\b|\bcpap|\bbipap|ventilat/i;
+const ROOM_AIR = 21;
+
+/** Whether the saturation was measured with oxygen, as its note or the sheet of intensive care says; else nobody knows. */
+export function isOnOxygen(saturation: Fields | undefined): boolean | undefined {
+  const { fio2, notes = '' } = saturation ?? {};
+  if (typeof fio2 === 'number') return fio2 > ROOM_AIR;
+  if (ON_AIR.test(String(notes))) return false;
+  return ON_OXYGEN.test(String(notes)) || undefined;
+}
 
 const SIXTEEN_YEARS = 16 * 365.25;
+const DAY = 86_400_000;
+
+/** How awake somebody was found in the last day; of before nobody knows whether it holds. */
+function presentAwareness(call: Call, patientId: string | undefined): Awareness | undefined {
+  const last = patientId ? awarenessOf(call, patientId).at(-1) : undefined;
+  return last && Date.parse(last.at) > Date.now() - DAY ? last : undefined;
+}
 
 interface EarlyWarning {
   score: number;
+  /** Parts of it are not known: on wards commonly oxygen, and how awake somebody is. */
+  isLeast: boolean;
   riskLevel: 'low' | 'medium' | 'high';
+  /** Without what is given and wanted in intensive care: oxygen, and sleep. */
+  isHighByReadings: boolean;
 }
 
+const HIGH = 7;
+const sumOf = (parts: readonly (number | undefined)[]) =>
+  parts.reduce<number>((sum, one = 0) => sum + one, 0);
+
+type Person = MeasuredPerson & { _id?: string };
+
 /** The early warning score of an adult's latest readings; none where hardly anything was measured. */
-export function news2(latest: Fields, patient: MeasuredPerson): EarlyWarning | undefined {
+export function news2(call: Call, latest: Fields, patient: Person): EarlyWarning | undefined {
   const ageDays = ageDaysOf(patient);
   if (ageDays !== undefined && ageDays < SIXTEEN_YEARS) return undefined;
   const values = [latest.respiratoryRate, latest.oxygenSaturation, latest.heartRate, latest.temperature];
   if (values.filter(Boolean).length < 3) return undefined;
-  const each = [
-    points(RESPIRATION, inside(latest.respiratoryRate)),
-    points(SATURATION, inside(latest.oxygenSaturation)),
+  const isAlert = presentAwareness(call, patient._id)?.isAlert;
+  const hasOxygen = isOnOxygen(latest.oxygenSaturation as Fields | undefined);
+  const measured = [
+    points(RESPIRATION, latest.respiratoryRate),
+    points(SATURATION, latest.oxygenSaturation),
     points(PRESSURE, latest.systolicBP),
-    points(PULSE, inside(latest.heartRate)),
-    points(WARMTH, celsius(inside(latest.temperature))),
+    points(PULSE, latest.heartRate),
+    points(WARMTH, celsius(latest.temperature)),
   ];
-  const score = each.reduce((sum, one) => sum + one, 0);
+  const each = [
+    ...measured,
+    hasOxygen === undefined ? undefined : hasOxygen ? 2 : 0,
+    isAlert === undefined ? undefined : isAlert ? 0 : 3,
+  ];
+  const score = sumOf(each);
   // One value can be bad enough alone, such as a pressure of 85: whoever takes over has to look soon.
   const isMedium = score >= 5 || each.includes(3);
-  return { score, riskLevel: score >= 7 ? 'high' : isMedium ? 'medium' : 'low' };
+  return {
+    score,
+    isLeast: each.includes(undefined),
+    riskLevel: score >= HIGH ? 'high' : isMedium ? 'medium' : 'low',
+    isHighByReadings: sumOf(measured) >= HIGH,
+  };
 }
 
 /** The number alone, as boards show it: it was not made for pregnancy, where a low one would calm without reason. */
-export const news2Shown = (
-  call: Call,
-  latest: Fields,
-  patient: MeasuredPerson & { _id?: string },
-): EarlyWarning | undefined => (isPregnant(call, patient._id) ? undefined : news2(latest, patient));
+export const news2Shown = (call: Call, latest: Fields, patient: Person): EarlyWarning | undefined =>
+  isPregnant(call, patient._id) ? undefined : news2(call, latest, patient);
 
-/** "NEWS2 9", and why that may say too much or too little. */
-export function news2Text(call: Call, patient: Patient, { score }: EarlyWarning): string {
+/** "NEWS2 at least 9", and why that may say too much or too little. */
+export function news2Text(call: Call, patient: Patient, warning: EarlyWarning): string {
   const isOfUnknownAge = ageDaysOf(patient) === undefined;
   const doubt = isPregnant(call, patient._id)
     ? ', not made for pregnancy'
     : isOfUnknownAge
       ? ', if this is an adult'
       : '';
-  return `NEWS2 ${score}${doubt}`;
+  return `NEWS2 ${scoreText(warning)}${doubt}`;
 }

@@ -8,7 +8,7 @@ import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
-import { type Fields, idOf } from '#core/kit/answers';
+import { type Fields, idOf, recordOf } from '#core/kit/answers';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
@@ -147,10 +147,12 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
     const { data } = await apiClient.get<{ data: Fields[] }>('/dashboard/patients/active', { limit: 500 });
     return data.find(each => [patientId, 'other'].includes(String(each.patientId)))?.patientId === patientId;
   };
-  const measure = (saturation: number) => {
-    const recordedAt = new Date().toISOString();
-    return apiClient.post(`/patient-vitals/${patientId}/oxygen-saturation`, { saturation, recordedAt });
+  const measure = (saturation: number, notes = '') => {
+    const body = { saturation, notes, recordedAt: new Date().toISOString() };
+    return apiClient.post(`/patient-vitals/${patientId}/oxygen-saturation`, body);
   };
+  const awake = { scores: [{ code: 'gcs', total: 15 }], submittedAt: new Date().toISOString() };
+  await world.put('ehr', 'custom-form-entries', [{ _id: 'awake', patientId, ...awake }]);
   await measure(97);
   expect(await critical()).toBe(false);
   await measure(70);
@@ -169,7 +171,10 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
   for (const [kind, values] of septic)
     await apiClient.post(`/patient-vitals/${patientId}/${kind}`, { ...values, recordedAt });
   await measure(93);
-  expect(await critical('NEWS2 9')).toBe(true);
+  expect(await critical('NEWS2 at least 9')).toBe(true);
+  // Whether she had oxygen was not known yet.
+  await measure(93, 'On 4 L oxygen by mask');
+  expect(await critical('NEWS2 11')).toBe(true);
   // Lists show the first finding, and count the others.
   const result = {
     _id: 'hb',
@@ -180,6 +185,19 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
   await world.put('ehr', 'critical-results', [{ ...result, patientId, facilityId }]);
   await measure(70);
   expect(await critical()).toBe(true);
+});
+
+test('how somebody was judged on a device without a line takes the place of no newer word', async () => {
+  const [stay] = await stays('IPD');
+  const judge = (condition: string, minutesAgo: number) => {
+    const conditionAt = new Date(Date.now() - minutesAgo * 60_000).toISOString();
+    return apiClient.patch<Fields>(`/patients/${String(stay?.patientId)}/condition`, {
+      condition,
+      conditionAt,
+    });
+  };
+  await judge('critical', 0);
+  expect(recordOf(await judge('stable', 30))).toMatchObject({ condition: 'critical' });
 });
 
 test('lists judge a blood pressure by the pregnancy', async () => {

@@ -109,20 +109,18 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },
   ],
   [['Fetal heart 84 bpm', 'Pregnant'], { encounters: [inLabour], 'clinical-form-entries': [slowHeart] }],
-  // The first twin is born, and the second one is in danger.
+  // Two of three are born, and the last one is in danger.
   [
     ['Fetal heart 84 bpm', expect.stringMatching(/^Gave birth /)],
     {
       'clinical-form-entries': [slowHeart],
-      births: [
-        {
-          _id: 'first',
-          motherId: _id,
-          isMultipleBirth: true,
-          multipleDeliveryGroupId: 'twins',
-          dateOfBirth: new Date(Date.now() - 600_000).toISOString(),
-        },
-      ],
+      births: [20, 10].map(minutes => ({
+        _id: `${minutes} minutes ago`,
+        motherId: _id,
+        isMultipleBirth: true,
+        multipleDeliveryGroupId: 'triplets',
+        dateOfBirth: new Date(Date.now() - minutes * 60_000).toISOString(),
+      })),
     },
   ],
   // Once the child is born its heart is counted as its own.
@@ -198,7 +196,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       ],
     },
   ],
-  // Of another name, as one desk heard it: a number is nobody else's.
+  // Of another name, as one desk heard it, and typed as it is printed: a number is nobody else's.
   [
     ['Same ID number as MRN7, allergic to Latex'],
     {
@@ -387,7 +385,7 @@ test('the emergency board names who must not be left alone, and what the laborat
     suicideWarnings: ['Thoughts of suicide, not assessed yet'],
     criticalResults: ['Potassium 6.9 mmol/L', 'Chest: critical', 'Blood sugar 41 mg/dL'],
   });
-  // The ward relies on it until somebody there has looked.
+  // The ward relies on it until somebody there has seen how awake she is; a reading tells nothing of that.
   const later = new Date(Date.now() + 1).toISOString();
   await world.put('ehr', 'encounters', [
     { ...visit, status: 'completed', edStatus: 'admitted', endedAt: later },
@@ -396,6 +394,9 @@ test('the emergency board names who must not be left alone, and what the laborat
   expect((await told())?.[0]).toMatch(/^Answers to pain only/);
   const seenAt = new Date(Date.now() + 2_000).toISOString();
   await world.put('ehr', 'patient-vitals', [{ ...own, ...prick, _id: 'w', value: 90, recordedAt: seenAt }]);
+  expect((await told())?.[0]).toMatch(/^Answers to pain only/);
+  const awake = { scores: [{ code: 'gcs', label: 'Glasgow coma score', total: 14 }], submittedAt: seenAt };
+  await world.put('ehr', 'custom-form-entries', [{ ...own, ...awake, _id: 'f' }]);
   expect((await told())?.join()).not.toContain('pain');
 });
 

@@ -6,7 +6,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { clockThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
-import { bloodLossDangers } from './bloodLoss';
+import { bloodLossDanger } from './bloodLoss';
 import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { isolationNow } from './isolation';
@@ -45,7 +45,7 @@ const measuredAtBed: Tell = (call, patientId) => {
     found.flatMap(each => (each ? { kind, text: each.text, isUrgent: true } : []));
   return [
     ...told('reading', criticalVitalsOf(call, patient)),
-    ...told('blood loss', bloodLossDangers(call, patient)),
+    ...told('blood loss', [bloodLossDanger(call, patient)]),
     ...told('fetal heart', [fetalHeartDanger(call, patient)]),
     ...told('score', [earlyWarningOf(call, patient)]),
   ];

@@ -147,7 +147,10 @@ function takeApart(row: Row, names: Names, values: Fields, about: Fields): reado
   return [
     ...Object.entries(READING_KINDS).flatMap(([kind, { field }]) => {
       const value = numberOf(kind);
-      return value === undefined ? [] : [reading(kind, value, { [field]: value })];
+      // The same saturation is another finding with more oxygen.
+      const { fio2 } = kind === 'oxygen-saturation' ? values : {};
+      const fields = { [field]: value, ...(typeof fio2 === 'number' && { fio2 }) };
+      return value === undefined ? [] : [reading(kind, value, fields)];
     }),
     ...(hasPressure
       ? [reading('blood-pressure', `${systolic ?? '?'}/${diastolic ?? '?'}`, { systolic, diastolic })]

@@ -1,11 +1,14 @@
 import { signsAtTriage } from '#areas/emergency/services/criticalFindings';
+import { isPresentReading } from '#core/clinical/vitalLimits';
 import { momentText } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { onTheWall } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
 import type { EmergencyTriage } from '../sample/triages';
-import { presentEncounter, readingsOf } from './patientNow';
+import { awarenessOf } from './awareness';
+import { presentEncounter } from './patientNow';
 
 /** What was seen last; a temperature that somebody takes in between sees nothing. */
 export const newestAssessment = (triages: readonly EmergencyTriage[]): Fields | undefined =>
@@ -24,35 +27,54 @@ export const newestVitals = (triages: readonly EmergencyTriage[]): Fields | unde
 
 const HOUR = 3_600_000;
 
-/** The emergency visit whose triage speaks of now: a ward relies on it until somebody there has looked at the patient. */
+/** The emergency visit whose triage speaks of now, and the stay that has followed it. */
 function visitOfNow(call: Call, patientId: string): Encounter | undefined {
   const stay = presentEncounter(call, patientId);
   if (stay?.type !== 'IPD') return stay?.type === 'ED' ? stay : undefined;
-  const came = call
+  return call
     .table<Encounter>('ehr:encounters')
     .by('patientId', patientId)
     .find(
       ({ edStatus, endedAt }) =>
         edStatus === 'admitted' && Date.parse(String(endedAt)) > Date.parse(stay.startedAt) - HOUR,
     );
-  const isSeen = () => readingsOf(call, patientId).some(({ recordedAt }) => recordedAt > stay.startedAt);
-  return came && !isSeen() ? came : undefined;
 }
+
+/** Somebody has judged since how the patient is, and did not call it critical. */
+function isCalmSince(call: Call, patientId: string, since: string): boolean {
+  const { condition, conditionAt = '' } = call.table<Patient>('ehr:patients').get(patientId) ?? {};
+  return Boolean(condition) && condition !== 'critical' && conditionAt > since;
+}
+
+/** Wards measure nothing of how awake somebody is: a usual blood pressure says nothing against it. */
+const isAwakeSince = (call: Call, patientId: string, seenAt: string): boolean =>
+  awarenessOf(call, patientId).findLast(({ at }) => at > seenAt)?.isGrave === false;
+
+const NOT_ASKED = { avpu: undefined, gcs: undefined };
 
 /** "Answers to pain only, 01:59": what triage saw, though all readings may be normal. */
 export function triageSignsOf(call: Call, patientId: string): string[] {
   const visit = visitOfNow(call, patientId);
   if (!visit) return [];
   const triages = call.table<EmergencyTriage>('ehr:emergency-triages').by('emergencyVisitId', visit._id);
-  const signsIn = (some: readonly EmergencyTriage[]) =>
-    signsAtTriage({
-      triageVitals: newestVitals(some) ?? {},
-      triageAssessment: newestAssessment(some) ?? {},
+  const signsIn = (some: readonly EmergencyTriage[]) => {
+    const [triageVitals, triageAssessment] = [newestVitals(some) ?? {}, newestAssessment(some) ?? {}];
+    const others = signsAtTriage({
+      triageVitals: {},
+      triageAssessment: { ...triageAssessment, ...NOT_ASKED },
     });
-  const signs = signsIn(triages);
-  if (signs.length === 0) return [];
+    return { all: signsAtTriage({ triageVitals, triageAssessment }), others };
+  };
+  const { all, others } = signsIn(triages);
+  if (all.length === 0) return [];
   // Whoever looked again at something else has not seen it then.
-  const seen = triages.filter(each => signsIn([each]).length > 0).map(({ recordedAt }) => recordedAt);
-  const seenAt = new Date(seen.sort().at(-1) ?? visit.startedAt);
-  return [`${signs.join(', ')}, ${momentText(onTheWall(call, seenAt), onTheWall(call))}`];
+  const seen = triages.filter(each => signsIn([each]).all.length > 0).map(({ recordedAt }) => recordedAt);
+  const seenAt = seen.sort().at(-1) ?? visit.startedAt;
+  const { startedAt = '' } = presentEncounter(call, patientId) ?? {};
+  // The word that an admission begins with is chosen before anybody there has looked.
+  const since = seenAt > startedAt ? seenAt : startedAt;
+  if (!isPresentReading(seenAt, startedAt) || isCalmSince(call, patientId, since)) return [];
+  const signs = isAwakeSince(call, patientId, seenAt) ? others : all;
+  if (signs.length === 0) return [];
+  return [`${signs.join(', ')}, ${momentText(onTheWall(call, new Date(seenAt)), onTheWall(call))}`];
 }

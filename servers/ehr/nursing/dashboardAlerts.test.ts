@@ -131,7 +131,7 @@ test('a high early warning score, a slow fetal heart and a haemorrhage are one a
     'patient-vitals',
     Object.entries(septic).map(([kind, value]) => ({ _id: kind, kind, value, ...round })),
   );
-  expect([await titles(nurse), await titles(doctor)]).toEqual([['NEWS2 7'], ['NEWS2 7']]);
+  expect([await titles(nurse), await titles(doctor)]).toEqual([['NEWS2 at least 7'], ['NEWS2 at least 7']]);
   const [alert] = await ask(doctor);
   await ask(doctor, `${encodeURIComponent(alert!.id)}/acknowledge`);
   expect(await titles(nurse)).toEqual([]);
@@ -152,11 +152,11 @@ test('a high early warning score, a slow fetal heart and a haemorrhage are one a
   const lost = { ...count, formCode: 'POST_DELIVERY_OBSERVATION', observedAt: now() };
   await world.put('ehr', 'clinical-form-entries', [{ ...lost, bloodLoss: 300 }]);
   expect(await titles(nurse)).toEqual([]);
-  for (const bloodLoss of [800, 1800]) {
-    // The same line, corrected after somebody took note of it.
+  for (const bloodLoss of [200, 800, 1800]) {
+    // The next line, corrected after somebody took note of it.
     await world.put('ehr', 'clinical-form-entries', [{ ...lost, _id: 'line', bloodLoss }]);
     const [found] = await ask(nurse);
-    expect(found?.title).toBe(`Blood loss ${bloodLoss} mL`);
+    expect(found?.title).toBe(`Blood loss ${300 + bloodLoss} mL in 2 observations`);
     await ask(nurse, `${encodeURIComponent(found!.id)}/acknowledge`);
     expect(await titles(nurse)).toEqual([]);
   }

@@ -100,7 +100,7 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
 
 /** Nothing of it is dangerous yet, and somebody has to look soon: a pressure of 85 rings no bell. */
 function hasEarlyWarning(call: Call, stay: Stay, patient: Patient): boolean {
-  const score = news2(latestOf(readingsOfStay(call, stay)), patient);
+  const score = news2(call, latestOf(readingsOfStay(call, stay)), patient);
   return score !== undefined && score.riskLevel !== 'low';
 }
 

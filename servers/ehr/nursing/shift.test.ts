@@ -117,6 +117,9 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
     'patient-vitals',
     others.map(({ _id }) => ({ _id: String(_id), recordedAt: hoursAgo(3) })),
   );
+  // Some of them are watched after a head injury.
+  const awake = { scores: [{ code: 'gcs', total: 15 }], submittedAt: new Date().toISOString() };
+  await world.put('ehr', 'custom-form-entries', [{ _id: 'awake', patientId, ...awake }]);
   const withPressure = async (systolic: number) => {
     const pressure = {
       systolic,
@@ -192,9 +195,7 @@ test('a handover says who may have nothing by mouth and which dose was held; a l
     [before, lost].map(line => ({ ...line, patientId, facilityId })),
   );
   expect((await ask('GET', `/handover/auto-summary/${patientId}`)).data).toMatchObject({
-    aiNarrative: expect.stringMatching(
-      /^Critical: Blood loss 800 mL\. Critical: Blood loss 1500 mL\. Fasting/,
-    ),
+    aiNarrative: expect.stringMatching(/^Critical: Blood loss 2300 mL in 2 observations\. Fasting/),
     recommendations: 'Vital signs every hour',
   });
 });

@@ -50,6 +50,7 @@ export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): F
   const at = (field: string) => (latest[field] as Reading | undefined)?.recordedAt;
   const { systolicBP, diastolicBP, recordedAt } = latest;
   const patient = call.table<Patient>('patients').get(stay?.patientId) ?? {};
+  const warning = news2Shown(call, latest, patient);
   return {
     systolicBP,
     diastolicBP,
@@ -71,7 +72,8 @@ export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): F
     glucose: value('glucose'),
     glucoseUnit: (latest.glucose as Fields | undefined)?.unit,
     glucoseTestType: (latest.glucose as Fields | undefined)?.testType,
-    news2Score: news2Shown(call, latest, patient)?.score,
+    news2Score: warning?.score,
+    news2IsLeast: warning?.isLeast,
   };
 }
 

@@ -2,6 +2,7 @@ import type { Call } from '../../kit/routes';
 import type { Row } from '../../kit/table';
 import type { BirthEntry } from '../../sample/births';
 import type { Patient } from '../../sample/patients';
+import { observedIn } from '../formMoments';
 import { patientNow } from '../patientNow';
 import { groupsOf, mean, type ReportDays, share } from './days';
 
@@ -24,8 +25,11 @@ const entriesOf = (call: Call, formCode: string) =>
     .table<LabourEntry>('ehr:clinical-form-entries')
     .by('formCode', formCode)
     .filter(({ facilityId }) => facilityId === call.facilityId) as LabourEntry[];
-const momentOf = ({ observedAt, entryDate, createdAt }: LabourEntry) =>
-  observedAt ?? entryDate ?? createdAt ?? '';
+/** Entries are compared with each other and with days: some hold the hospital's clock, others the world's. */
+const momentOf = (call: Call, entry: LabourEntry): string => {
+  const at = observedIn(call, entry);
+  return Number.isNaN(at) ? '' : new Date(at).toISOString();
+};
 
 /** A rate over those of whom it is known. */
 const rate = <Item>(items: readonly Item[], answer: (item: Item) => boolean | undefined) => {
@@ -100,7 +104,7 @@ function gravestOf(births: readonly BirthEntry[]): BirthEntry {
 const TERM_WEEKS = 37;
 
 export function antenatalIndicators(call: Call, { isIn }: ReportDays) {
-  const admissions = entriesOf(call, 'LABOUR_WARD_ADMISSION').filter(each => isIn(momentOf(each)));
+  const admissions = entriesOf(call, 'LABOUR_WARD_ADMISSION').filter(each => isIn(momentOf(call, each)));
   const told = (name: string) => (entry: LabourEntry) => {
     const answer = entry.antenatal?.[name];
     return typeof answer === 'boolean' ? answer : undefined;
@@ -126,7 +130,7 @@ export function antenatalIndicators(call: Call, { isIn }: ReportDays) {
 /** Living mothers in whom a pack is, as far as anybody has written down. */
 export function retainedPacks(call: Call) {
   const observed = entriesOf(call, 'POST_DELIVERY_OBSERVATION').sort((a, b) =>
-    momentOf(a).localeCompare(momentOf(b)),
+    momentOf(call, a).localeCompare(momentOf(call, b)),
   );
   return [...groupsOf(observed, ({ patientId }) => patientId)].flatMap(([motherPatientId, own]) => {
     const since = own.findLastIndex(({ vaginalPack }) => vaginalPack === 'removed') + 1;
@@ -141,8 +145,8 @@ export function retainedPacks(call: Call) {
       ward,
       bedNumber,
       observationCount: withPack.length,
-      firstObservedAt: momentOf(withPack[0]!),
-      lastObservedAt: momentOf(withPack.at(-1)!),
+      firstObservedAt: momentOf(call, withPack[0]!),
+      lastObservedAt: momentOf(call, withPack.at(-1)!),
       maxPvLossMl: losses.length > 0 ? Math.max(...losses) : null,
     };
   });
@@ -156,7 +160,7 @@ export const safetyAudit = (call: Call) => ({
       if (veContraindications.length === 0 || !veAt) return [];
       return {
         labourAdmissionId: entry._id,
-        admissionDate: momentOf(entry),
+        admissionDate: momentOf(call, entry),
         veContraindications,
         veAt,
         veOverrideReason,

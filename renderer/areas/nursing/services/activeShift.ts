@@ -1,4 +1,5 @@
 import { patientOf } from '#areas/patients/services/patient';
+import type { EarlyWarningScore } from '#core/clinical/earlyWarning';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf, nameIn } from '#core/kit/answers';
 import { isForbidden } from '#core/kit/errors';
 import { nurseWardAssignmentService } from './nurseWardAssignmentService';
@@ -26,7 +27,7 @@ export interface ShiftBed extends Fields {
   dosesDue: number;
   nextDoseAt?: string;
   vitals?: Fields;
-  news2?: number;
+  news2?: EarlyWarningScore;
   requiresTerminalCleaning: boolean;
   /** When its last patient left, where the board tells. */
   departedAt: string;
@@ -59,6 +60,11 @@ export interface ActiveShift {
   forbidden: boolean;
 }
 
+function warningIn(vitals: Fields | undefined): EarlyWarningScore | undefined {
+  const score = asNumber(vitals?.news2Score);
+  return score === undefined ? undefined : { score, isLeast: vitals?.news2IsLeast === true };
+}
+
 function bedOnBoard(bed: Fields): ShiftBed {
   const patient = isRecord(bed.patient) ? bed.patient : undefined;
   const vitals = isRecord(bed.latestVitals) ? bed.latestVitals : undefined;
@@ -80,7 +86,7 @@ function bedOnBoard(bed: Fields): ShiftBed {
     dosesDue: asNumber(bed.medicationDueCount) ?? 0,
     nextDoseAt: asText(bed.nextMedicationDueAt) || undefined,
     vitals,
-    news2: asNumber(vitals?.news2Score),
+    news2: warningIn(vitals),
     requiresTerminalCleaning: bed.requiresTerminalCleaning === true,
     departedAt: asText(bed.departedAt),
   };

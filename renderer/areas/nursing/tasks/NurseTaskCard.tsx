@@ -8,6 +8,7 @@ import {
 import { allowedTaskActions, type TaskActionKey } from '#areas/tasks/services/taskActions';
 import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
+import { type EarlyWarningScore, scoreText } from '#core/clinical/earlyWarning';
 import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
@@ -21,7 +22,7 @@ import { bedOfTask, patientOfTask, wardOfTask } from './taskListRules';
 interface NurseTaskCardProps {
   task: ClinicalTask;
   /** The latest early warning score of the patient. */
-  news2?: number;
+  news2?: EarlyWarningScore;
   doctor?: string;
   /** All of them are in one ward, which stands above the list. */
   hideWard?: boolean;
@@ -77,9 +78,9 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
       detail={
         <>
           {about.filter(Boolean).join(' · ')}{' '}
-          {news2 !== undefined && isOpen && (
-            <Tag className="nt-news2" color={news2Color(news2)} title="Latest NEWS2 score">
-              NEWS2 {news2}
+          {news2 && isOpen && (
+            <Tag className="nt-news2" color={news2Color(news2.score)} title="Latest NEWS2 score">
+              NEWS2 {scoreText(news2)}
             </Tag>
           )}{' '}
           {doctorName} <SyncPendingBadge item={task} />

@@ -86,13 +86,7 @@ export function FormSectionView(props: FormSectionViewProps) {
               const band = answerOf(worked.bands, field.code) as string | null | undefined;
               if (mode === 'read')
                 return (
-                  <FormAnswerView
-                    key={field.code}
-                    field={field}
-                    value={value}
-                    band={band}
-                    beside={group.fields}
-                  />
+                  <FormAnswerView key={field.code} field={field} value={value} band={band} beside={fields} />
                 );
               const isHidden = !isShown(field);
               return (
@@ -110,7 +104,9 @@ export function FormSectionView(props: FormSectionViewProps) {
                 />
               );
             })}
-            {mode === 'edit' && <TypedAlarms fields={group.fields.filter(isShown)} answers={worked.values} />}
+            {mode === 'edit' && (
+              <TypedAlarms fields={group.fields.filter(isShown)} beside={fields} answers={worked.values} />
+            )}
           </div>
         ))
       )}
@@ -118,10 +114,17 @@ export function FormSectionView(props: FormSectionViewProps) {
   );
 }
 
+interface TypedAlarmsProps {
+  fields: readonly FormField[];
+  /** All questions of the section: a blood loss may only be asked for after another answer. */
+  beside: readonly FormField[];
+  answers: FormAnswers;
+}
+
 /** What nobody may read only after saving. */
-const TypedAlarms = ({ fields, answers }: { fields: readonly FormField[]; answers: FormAnswers }) =>
+const TypedAlarms = ({ fields, beside, answers }: TypedAlarmsProps) =>
   fields.map(field => {
-    const alarm = answerAlarm(field, answerOf(answers, field.code), { beside: fields, isTyped: true });
+    const alarm = answerAlarm(field, answerOf(answers, field.code), { beside, isTyped: true });
     return (
       alarm && (
         <Alert key={field.code} w="100%" color="red" role="alert" icon={<IconAlertTriangle size={18} />}>

@@ -199,10 +199,8 @@ function lostTogether(
   const isOfDay = ({ observedAt, entryDate }: Fields) =>
     !(Date.parse(asText(observedAt ?? entryDate)) < Date.now() - DAY);
   const before = rows.filter(isOfDay).map(row => asNumber(recordedValue(field, row)) ?? 0);
-  return bloodLossAlarm(
-    before.reduce((sum, each) => sum + each, now),
-    true,
-  );
+  const sum = before.reduce((total, each) => total + each, 0);
+  return sum > 0 ? bloodLossAlarm(sum + now, true) : undefined;
 }
 
 function NewObservation(props: NewObservationProps) {
@@ -248,7 +246,7 @@ function NewObservation(props: NewObservationProps) {
   const alarms = shown.flatMap(field => {
     const value = answers[field.code];
     const alarm = answerAlarm(field, value, { beside: columns, isTyped: true });
-    return (alarm ?? lostTogether(field, value, props))?.advice ?? [];
+    return (lostTogether(field, value, props) ?? alarm)?.advice ?? [];
   });
 
   return (

@@ -1,0 +1,78 @@
+import { asNumber, asText, type Fields, inside, recordsIn } from '#core/kit/answers';
+import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
+
+/** How awake somebody was found, wherever it was. */
+export interface Awareness {
+  at: string;
+  isAlert: boolean;
+  /** Answers to pain only, or not at all. */
+  isGrave: boolean;
+}
+
+const WORDS: Readonly<Record<string, Omit<Awareness, 'at'>>> = {
+  alert: { isAlert: true, isGrave: false },
+  voice: { isAlert: false, isGrave: false },
+  drowsy: { isAlert: false, isGrave: false },
+  pain: { isAlert: false, isGrave: true },
+  unresponsive: { isAlert: false, isGrave: true },
+  unconscious: { isAlert: false, isGrave: true },
+};
+
+const WHOLE = 15;
+/** Below it somebody is in a coma. */
+const COMA = 9;
+
+/** The Glasgow coma score of its three parts; what was not assessed counts as whole. */
+const sumOf = (score: unknown): number | undefined => {
+  const { eye, verbal, motor } = inside(score) as Record<string, number | null | undefined>;
+  return eye || verbal || motor ? (eye || 4) + (verbal || 5) + (motor || 6) : undefined;
+};
+
+const NAMES_SCORE = /glasgow|\bgcs\b/i;
+
+/** In a form, whoever wrote it. */
+function scoreIn({ data, scores }: Fields): number | undefined {
+  const score = recordsIn(scores).find(({ code, label }) => NAMES_SCORE.test(`${code} ${label}`));
+  return asNumber(score?.total) ?? asNumber(inside(data).gcs);
+}
+
+function found(at: unknown, word: unknown, score?: number): Awareness[] {
+  const told = WORDS[asText(word)];
+  if (!told && score === undefined) return [];
+  return [
+    {
+      at: asText(at),
+      isAlert: (told?.isAlert ?? true) && (score ?? WHOLE) >= WHOLE,
+      isGrave: (told?.isGrave ?? false) || (score ?? WHOLE) < COMA,
+    },
+  ];
+}
+
+/** What triage, intensive care, recovery and forms say of how awake somebody was, oldest first; wards measure nothing of it. */
+export function awarenessOf(call: Call, patientId: string): Awareness[] {
+  const own = (table: string) => call.table<Row>(`ehr:${table}`).by('patientId' as '_id', patientId);
+  return [
+    ...own('emergency-triages').flatMap(({ recordedAt, vitals, triageAssessment }) => {
+      const { avpu, gcs } = inside(triageAssessment);
+      return found(recordedAt, inside(vitals).consciousnessLevel ?? avpu, sumOf(gcs));
+    }),
+    ...own('encounters').flatMap(({ _id }) =>
+      call
+        .table<Row>('ehr:icu-vitals')
+        .by('icuAdmissionId' as '_id', _id)
+        .flatMap(({ recordedAt, gcs }) => found(recordedAt, undefined, asNumber(gcs))),
+    ),
+    ...own('theatre-recoveries').flatMap(({ observations }) =>
+      recordsIn(observations).flatMap(({ recordedAt, consciousnessLevel }) =>
+        found(recordedAt, consciousnessLevel),
+      ),
+    ),
+    ...own('clinical-form-entries').flatMap(entry =>
+      found(entry.entryDate ?? entry.createdAt, inside(entry.state).consciousness, scoreIn(entry)),
+    ),
+    ...own('custom-form-entries')
+      .filter(({ current, status }) => current !== false && status !== 'entered_in_error')
+      .flatMap(entry => found(entry.submittedAt, undefined, scoreIn(entry))),
+  ].sort((a, b) => a.at.localeCompare(b.at));
+}
