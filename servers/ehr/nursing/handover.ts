@@ -31,7 +31,7 @@ import { inUsualUnit, latestOf, readingsOfStay } from '#servers/shared/readings'
 import { shortDay } from '#servers/shared/roster/times';
 import { staffNamed } from '#servers/shared/staffPerson';
 import type { Assignment } from './nurseWardAssignments';
-import { openDoses, vitalsOfStay } from './shiftBoard';
+import { openDoses } from './shiftBoard';
 
 interface Handover {
   handoverNumber: string;
@@ -327,7 +327,6 @@ function lastReadings(call: Call, patient: Patient, stay: (Encounter & Row) | un
 function autoSummary(call: Call<'patientId'>): Fields {
   const patient = call.table<Patient>('patients').need(call.params.patientId);
   const stay = presentEncounter(call, patient._id);
-  const vitals = vitalsOfStay(call, stay);
   const lateOf = (isMeant?: (order: Row) => boolean) =>
     openDoses(call, patient._id, isMeant).filter(at => at < Date.now() - HOUR).length;
   const late = lateOf();
@@ -354,7 +353,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
     .filter(task => ACTIVE_TASK_STATUSES.includes(String(task.status)));
   // Also what the pharmacy has not brought yet: the next shift gives it.
   const medicines = currentMedicinesOf(call, patient._id);
-  const score = vitals && news2({ ...vitals }, patient);
+  const latest = stay ? latestOf(readingsOfStay(call, stay)) : {};
+  const score = news2(call, latest, patient);
   const isNews = dangers.length > 0 || told.some(({ isUrgent }) => isUrgent) || score?.riskLevel === 'high';
   return {
     aiNarrative: [
@@ -371,7 +371,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
     ]
       .filter(Boolean)
       .join(' '),
-    news2: vitals && news2Shown(call, { ...vitals }, patient),
+    news2: news2Shown(call, latest, patient),
     outstandingTasks: tasks.slice(0, 5).map(({ _id, title }) => ({ _id, title })),
     medications: medicines.map(order => ({
       medicationDisplay: [order.medicationName, order.dosage, order.dosageUnit].filter(Boolean).join(' '),
