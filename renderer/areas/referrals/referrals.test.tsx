@@ -68,6 +68,14 @@ test('a transfer or a reply that could not be read is not written over', async (
   expect(page.getByRole('button', { name: 'Record arrival condition' }).elements()).toEqual([]);
 });
 
+test('an allergy that was found since a referral was sent is read where it is received', async () => {
+  const { _id: referralId, patientId } = await incoming('sent');
+  const found = { _id: 'since', allergen: 'Latex', reaction: 'hives', status: 'active' };
+  await world.put('ehr', 'allergies', [{ ...found, patientId }]);
+  await show(<ReferralCaseDetail referralId={referralId} user={user} onClose={() => {}} />);
+  await expect.element(page.getByText(/Latex: hives/)).toBeVisible();
+});
+
 test('a reply being written outlives its dialog, but not its author', async () => {
   const referral = await incoming('arrived');
   const detail = <ReferralCaseDetail referralId={referral._id} user={user} onClose={() => {}} />;

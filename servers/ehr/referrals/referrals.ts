@@ -35,6 +35,7 @@ import { departmentsOf, placeOf, placesOf, routeTo } from '#servers/shared/refer
 import {
   checkSensitive,
   issuePacket,
+  isTakenBack,
   needsApproval,
   reshare,
   scopeIn,
@@ -130,15 +131,17 @@ function listBox(call: Call, box: Box) {
   return paged(shown, call.query, { show, limit: 25, more: { summary } });
 }
 
+const allergiesTold = (call: Call, patient: Patient): string =>
+  allergyEntriesOf(call, patient)
+    .map(each => [each.allergen, each.reaction].filter(Boolean).join(': '))
+    .join(', ');
+
 /** The words of the letter that the record already has. */
 function recordOf(call: Call, patient: Patient): Fields {
-  const allergies = allergyEntriesOf(call, patient).map(each =>
-    [each.allergen, each.reaction].filter(Boolean).join(': '),
-  );
   const medicines = currentMedicinesOf(call, patient._id).map(medicineLine);
   return {
     // Empty where nobody has asked; without the field, whoever receives it reads that nobody knows.
-    allergies: allergies.join(', '),
+    allergies: allergiesTold(call, patient),
     currentMedications: medicines.join('\n') || undefined,
   };
 }
@@ -237,8 +240,17 @@ function sendHistory(call: Call, row: Case): Case {
   return casesOf(call).update(row._id, { currentPacketId: packet._id });
 }
 
+/** The letter stays as it was sent. Whoever plans a treatment by it has to know of an allergy that was found since. */
+function sinceSent(call: Call, row: Case): Fields {
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  const isOver = CLOSED.includes(row.status) || isTakenBack(call, row._id);
+  if (!patient || isOver || row.referredFromFacility === call.facilityId) return {};
+  return { allergiesNow: allergiesTold(call, patient), allergiesNowAt: now() };
+}
+
 const withFiles = (call: Call, row: Case): Fields => ({
   ...shownCase(call, row),
+  ...sinceSent(call, row),
   attachments: call
     .table('files:objects')
     .by('referralId', row._id)

@@ -73,7 +73,11 @@ export interface Referral extends Fields {
   diagnosis?: string;
   clinicalSummary?: string;
   currentMedications?: string;
+  /** As the letter says, which stays as it was sent. */
   allergies?: unknown;
+  /** What the sending facility knows by now, and when it was asked. */
+  allergiesNow?: unknown;
+  allergiesNowAt?: string;
   vitalsSnapshot?: ReferralVitals;
 
   date?: string;

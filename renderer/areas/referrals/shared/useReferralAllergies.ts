@@ -2,7 +2,7 @@ import { useAllergyRecords, usePatientAllergies } from '#areas/patients/services
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
 import { isRefusal } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { Referral } from '../services/referral';
 
@@ -17,13 +17,19 @@ export function useReferralAllergies(referral: Referral | undefined): AllergySta
   const { data: foundHere, error, loading } = useAllergyRecords(isOwn ? '' : patientId);
   if (!referral || loading) return { kind: 'loading' };
   if (isOwn) return own.allergies;
+  const { allergiesNow, allergiesNowAt } = referral;
   const sent = referral.sentAt ?? referral.createdAt;
-  const listed = referral.allergies ?? null;
+  const listed = allergiesNow ?? referral.allergies ?? null;
+  const age = allergiesNowAt
+    ? `as of ${formatDateTime(allergiesNowAt)}`
+    : sent
+      ? `as sent ${formatDay(sent, 'short')}`
+      : 'as sent';
   return allergyState({
     // Refused is the record of somebody who is not known here yet; any other failure may hide an allergy, and so may a
     // referral that says nothing of them.
     entries: foundHere ?? (isRefusal(error) && listed !== null ? [] : null),
     listed: listed ?? '',
-    oldness: foundHere?.length ? undefined : sent ? `as sent ${formatDay(sent, 'short')}` : 'as sent',
+    oldness: foundHere?.length ? undefined : age,
   });
 }
