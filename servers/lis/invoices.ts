@@ -1,5 +1,6 @@
 import { roundMoney } from '#core/kit/cents';
 import { answering } from '#servers/shared/laboratoryRoutes';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { answer, listed, refuse } from '../kit/answers';
 import { paged, select } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
@@ -114,8 +115,11 @@ function create(call: Call) {
   const tax = roundMoney(((subtotal - totalDiscount) * taxRate) / 100);
   const totalAmount = roundMoney(subtotal - totalDiscount + tax);
   const { _id, firstName, lastName, fullName, mrn, phoneNumber, dateOfBirth } = patient;
+  const typed = String(body.invoiceNumber ?? '').trim();
+  if (typed && invoicesOf(call).first('invoiceNumber', typed))
+    refuse(422, `There is an invoice ${typed} already`, { code: 'DUPLICATE' });
   const invoice = invoicesOf(call).add({
-    invoiceNumber: String(body.invoiceNumber || `LAB-${20_401 + invoicesOf(call).size}`),
+    invoiceNumber: typed || nextNumberIn(call, invoicesOf(call), 'invoiceNumber', 'LAB-', 20_401),
     status: totalAmount === 0 ? 'PAID' : 'INVOICED',
     facilityId: laboratoryId,
     laboratoryId,
@@ -151,7 +155,7 @@ function pay(call: Call<'id'>) {
     refuse(422, `Only ${invoice.balanceAmount.toFixed(2)} is still owed`, { code: 'AMOUNT_EXCEEDS_BALANCE' });
   const paidAmount = roundMoney(invoice.paidAmount + amount);
   const balanceAmount = roundMoney(invoice.totalAmount - paidAmount);
-  const receiptNumber = `R-${String(call.table('payments').size + 5_001)}`;
+  const receiptNumber = nextNumberIn(call, call.table('payments'), 'receiptNumber', 'R-', 5_001);
   call.table('payments').add({ ...call.body, invoiceId: invoice._id, receiptNumber });
   const changed = invoicesOf(call).update(invoice._id, {
     paidAmount,

@@ -1,5 +1,6 @@
 import { accountName } from '#servers/kit/accounts';
 import { answering } from '#servers/shared/laboratoryRoutes';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { answer, listed, refuse } from '../kit/answers';
 import { paged } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
@@ -64,7 +65,7 @@ function create(call: Call) {
   if (!own && !inRecords) refuse(404, 'The laboratory does not know this patient');
   const laboratoryId = laboratoryOf(call);
   const request = requestsOf(call).add({
-    requestNumber: `LAB-${String(20_000 + requestsOf(call).size)}`,
+    requestNumber: nextNumberIn(call, requestsOf(call), 'requestNumber', 'LAB-', 20_000),
     facilityId: laboratoryId,
     laboratoryId,
     patientId: known,

@@ -9,6 +9,7 @@ import type { Encounter } from '../sample/encounters';
 import type { Enrolment } from './enrolments';
 import { receiveOrder, requestsOf, resultsOf } from './laboratory';
 import { withPharmacyTold } from './pharmacyShelves';
+import { nextNumberIn } from './registerNumbers';
 import { holdsRight } from './rights';
 
 /** A medicine of a clinic's regimen. */
@@ -75,7 +76,7 @@ export function prescribeRegimen(
     }
     const stockAvailability = withPharmacyTold(call, medicationName, stockOf(call, { ...drug }));
     const reason = textOf(reasons[medicationName]);
-    const orderNumber = `RX-${String(40_000 + orders.size)}`;
+    const orderNumber = nextNumberIn(call, orders, 'orderNumber', 'RX-', 40_000);
     const { _id } = orders.add({
       ...drug,
       patientId,
@@ -117,7 +118,7 @@ export function orderTests(
     name: 'Laboratory tests',
     status: 'pending',
     priority: 'routine',
-    requestNumber: `LO-${String(40_000 + orders.size)}`,
+    requestNumber: nextNumberIn(call, orders, 'requestNumber', 'LO-', 40_000),
     doctorId: call.user._id,
     doctorName: accountName(call.user),
   });

@@ -1,4 +1,5 @@
 import type { Call } from '#servers/kit/routes';
+import type { Table } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 
 /**
@@ -16,4 +17,28 @@ export function nextRegisterNumber(call: Call, register: 'births' | 'deaths', pr
   if (known) counters.update(register, { last });
   else counters.add({ _id: register, last });
   return `${prefix}-${todayOf(call).slice(0, 4)}-${String(last).padStart(4, '0')}`;
+}
+
+/**
+ * The next number of its kind, such as "RX-40012". That of a record that is gone is not given again: it stands on papers,
+ * bottles and bags.
+ */
+export function nextNumberIn<T extends object>(
+  call: Call,
+  table: Table<T>,
+  field: keyof T & string,
+  prefix: string,
+  from: number,
+  digits = 0,
+): string {
+  // The laboratory's clinicians and the hospital's write into the same tables.
+  const counters = call.table<{ last: number }>('ehr:register-numbers');
+  const _id = `${table.name} ${prefix}`;
+  const known = counters.get(_id);
+  const written = (number: number) => prefix + String(number).padStart(digits, '0');
+  let last = known ? known.last + 1 : from + table.size;
+  while (table.first(field, written(last))) last++;
+  if (known) counters.update(_id, { last });
+  else counters.add({ _id, last });
+  return written(last);
 }

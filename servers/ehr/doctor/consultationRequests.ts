@@ -11,6 +11,7 @@ import { accessIn, membersOf } from '#servers/shared/departmentAccess';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { administratorsOf, notify } from '#servers/shared/notifications';
 import { needAlive } from '#servers/shared/patientNow';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { shortDay } from '#servers/shared/roster/times';
 import { awayFrom, isOnLeave } from '#servers/shared/staffPerson';
 
@@ -142,7 +143,7 @@ function create(call: Call): Fields {
     departmentId,
     departmentName: department.name,
     department: { specialtyCode: department.specialtyCode },
-    consultationNumber: `CON-${String(500 + requests(call).size)}`,
+    consultationNumber: nextNumberIn(call, requests(call), 'consultationNumber', 'CON-', 500),
     requestingDoctorId: call.user._id,
     requestingDoctorName: `${String(call.user.firstName)} ${String(call.user.lastName)}`,
     status: 'pending',

@@ -10,6 +10,7 @@ import { receiveOrder } from '#servers/shared/laboratory';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 import { withPharmacyTold } from '#servers/shared/pharmacyShelves';
 import { orderIn } from '#servers/shared/prescriptions';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { needRight } from '#servers/shared/rights';
 import { isFor } from '#servers/shared/whoMay';
 import { productIn, refuseDangers, stockOf } from '../pharmacy/prescribing';
@@ -104,7 +105,7 @@ function prescribe(call: Call) {
     kind: 'medication',
     orderType: 'Rx',
     name: body.medicationName,
-    orderNumber: `RX-${String(40_000 + call.table('orders').size)}`,
+    orderNumber: nextNumberIn(call, call.table('orders'), 'orderNumber', 'RX-', 40_000),
     status: 'pending',
     priority: body.fhirPriority,
     doctorId: user._id,
@@ -162,7 +163,7 @@ export default routes({ read: 'patient:read', write: 'order:create' }, ehr => {
       orderType: 'Lab',
       name: 'Laboratory tests',
       tests: testCodes,
-      requestNumber: `LO-${String(40_000 + table('orders').size)}`,
+      requestNumber: nextNumberIn(call, table('orders'), 'requestNumber', 'LO-', 40_000),
       status: 'pending',
       patientId: patient._id,
       doctorId: user._id,
@@ -183,7 +184,7 @@ export default routes({ read: 'patient:read', write: 'order:create' }, ehr => {
     const doctor = isNoted ? treating(call, patient._id) : undefined;
     const request = table('imaging-requests').add({
       ...body,
-      requestNumber: `IMG-${String(9_000 + table('imaging-requests').size)}`,
+      requestNumber: nextNumberIn(call, table('imaging-requests'), 'requestNumber', 'IMG-', 9_000),
       status: 'requested',
       patientId: patient._id,
       // What is found has to reach who treats the patient, not who wrote the request down.

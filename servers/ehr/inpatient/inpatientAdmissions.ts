@@ -72,7 +72,9 @@ function list(call: Call, doctorId?: string) {
 function need(call: Call<'id'>): Stay {
   const { id } = call.params;
   const stays = staysOf(call);
-  const stay = stays.get(id) ?? stays.by('type', 'IPD').find(each => numberOf(each) === id);
+  const numbered = stays.get(id) ? [] : stays.by('type', 'IPD').filter(each => numberOf(each) === id);
+  if (numbered.length > 1) refuse(409, `${id} is the number of several admissions: open it from the patient`);
+  const stay = stays.get(id) ?? numbered[0];
   return stay?.type === 'IPD' && isHere(call, stay) ? stay : refuse(404, 'Admission not found');
 }
 

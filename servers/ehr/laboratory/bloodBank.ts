@@ -13,6 +13,7 @@ import { hasExpired, unitState } from '#servers/shared/bloodUnits';
 import { tellWhoWaits } from '#servers/shared/calledOff';
 import { notify } from '#servers/shared/notifications';
 import { nursesOrCarers, patientNow } from '#servers/shared/patientNow';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { staffHere } from '#servers/shared/staffPerson';
 
@@ -76,7 +77,7 @@ const needRequest = (call: Call, id: unknown) => needHere(call, requestsOf(call)
 const unitsHere = (call: Call) =>
   call.hospitals.flatMap(facilityId => unitsOf(call).by('facilityId', facilityId));
 
-const nextNumber = (call: Call) => `BU-${String(5_100 + unitsOf(call).size)}`;
+const nextNumber = (call: Call) => nextNumberIn(call, unitsOf(call), 'unitNumber', 'BU-', 5_100);
 
 function addUnit(call: Call, fields: Fields) {
   checkRequired(fields, ['bloodGroup', 'component', 'volumeMl', 'expiryDate']);
@@ -309,7 +310,9 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     search: ['firstName', 'lastName', 'phone', 'donorNumber', 'nationalId'],
     required: ['firstName', 'lastName', 'bloodGroup'],
     only: ['list', 'read', 'create'],
-    defaults: call => ({ donorNumber: `D-${String(1_001 + call.table('blood-bank/donors').size)}` }),
+    defaults: call => ({
+      donorNumber: nextNumberIn(call, call.table('blood-bank/donors'), 'donorNumber', 'D-', 1_001),
+    }),
     sample: bloodDonors,
   });
   ehr.post('/blood-bank/donors/:id/donations', donate, laboratory);

@@ -9,6 +9,7 @@ import { providersHere } from '#servers/shared/diagnosticsProviders';
 import { askForReadBack, nameOfOrder, tellCorrections } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 import { readable } from '#servers/shared/recordRows';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { shownPatient } from '#servers/shared/shownPatient';
 
 interface Item extends Fields {
@@ -101,7 +102,7 @@ function create(call: Call) {
     _id,
     items: wanted,
     status: 'ordered',
-    placerOrderNumber: `PLC-${String(1_000 + ordersOf(call).size)}`,
+    placerOrderNumber: nextNumberIn(call, ordersOf(call), 'placerOrderNumber', 'PLC-', 1_000),
     providerName: provider.name,
     doctorId: user._id,
     orderingClinicianName: nameOf(call),

@@ -28,6 +28,7 @@ import { notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
 import { inUsualUnit, latestOf, readingsOfStay } from '#servers/shared/readings';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { shortDay } from '#servers/shared/roster/times';
 import { staffNamed } from '#servers/shared/staffPerson';
 import type { Assignment } from './nurseWardAssignments';
@@ -193,7 +194,7 @@ function handOn(call: Call, { patient, to }: Given, fields: Fields, at: Date): H
   }
   return table(call).add({
     ...fields,
-    handoverNumber: `HO-${2000 + table(call).all().length}`,
+    handoverNumber: nextNumberIn(call, table(call), 'handoverNumber', 'HO-', 2000),
     patientId: patient._id,
     patientName: patient.fullName,
     handoverFrom: call.user._id,

@@ -3,6 +3,7 @@ import { accountName } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { todayOf } from '#servers/kit/wallClock';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { type SummaryRequest, summaryFacts, summaryPrint } from '#servers/shared/summary/summaryContent';
 import { summaryBundle, summaryPdf } from '#servers/shared/summary/summaryFiles';
 
@@ -35,9 +36,15 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const print = summaryPrint(call, facts);
     const isFhir = /^fhir$/i.test(format ?? '');
     const { name = '' } = call.table<{ name: string }>('facilities').get(call.facilityId) ?? {};
-    const number = String(tableOf(call).size + 1).padStart(5, '0');
     const issued = {
-      documentNumber: `IPS-${todayOf(call).slice(0, 4)}-${number}`,
+      documentNumber: nextNumberIn(
+        call,
+        tableOf(call),
+        'documentNumber',
+        `IPS-${todayOf(call).slice(0, 4)}-`,
+        1,
+        5,
+      ),
       facilityName: name,
       verification: Array.from({ length: 3 }, () => randomInt(1000, 10_000)).join('-'),
     };

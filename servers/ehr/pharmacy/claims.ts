@@ -8,6 +8,7 @@ import { claimBatches, remittances, type SalePayer } from '#servers/sample/pharm
 import { sum } from '#servers/shared/billing/money';
 import { isBill } from '#servers/shared/billing/owed';
 import { PHARMACY_STAFF, pharmacyOf } from '#servers/shared/pharmacyShelves';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { salesOf, schemesOf } from './sales';
 
 const batchesOf = (call: Call) => call.table('pharmacy-claim-batches');
@@ -40,7 +41,7 @@ function create(call: Call) {
   return batchesOf(call).add({
     _id,
     id: _id,
-    batchNumber: `CB-${710 + batchesOf(call).size}`,
+    batchNumber: nextNumberIn(call, batchesOf(call), 'batchNumber', 'CB-', 710),
     schemeId: scheme._id,
     schemeName: scheme.name,
     payerName: scheme.payerName,

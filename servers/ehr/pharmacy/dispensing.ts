@@ -33,10 +33,12 @@ import {
   quantityOf,
   witnessedEntry,
 } from '#servers/shared/prescriptions';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { warningsOf } from './prescribing';
 import { found } from './prescriptions';
 
 interface Dispensing {
+  dispensingNumber?: string;
   orderId: string;
   patientId: string;
   drugCode?: string;
@@ -187,7 +189,7 @@ function dispense(call: Call) {
     orderNumber: order.orderNumber,
     patientId: order.patientId,
     drugCode,
-    dispensingNumber: `DSP-${6000 + dispensingsOf(call).size}`,
+    dispensingNumber: nextNumberIn(call, dispensingsOf(call), 'dispensingNumber', 'DSP-', 6000),
     patientName: call.table<Patient>('patients').get(order.patientId)?.fullName,
     drugName: order.medicationName ?? order.name,
     quantityDispensed: quantity,

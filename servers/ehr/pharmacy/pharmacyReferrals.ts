@@ -8,6 +8,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { changeOrder, endOrder, quantityOf, RECALLED } from '#servers/shared/prescriptions';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { holdsRight } from '#servers/shared/rights';
 import { findDrug, otherPharmacies, stockOf } from './prescribing';
 import { openOrder, refusePaused } from './prescriptions';
@@ -101,7 +102,7 @@ function referOut(call: Call<'id'>) {
   const from = facilitiesOf(call).get(call.facilityId);
   const referral = {
     referralStatus: 'pending',
-    referralNumber: `REF-${3000 + orders.by('referralStatus', 'pending').length}`,
+    referralNumber: nextNumberIn(call, orders, 'referralNumber', 'REF-', 3000),
     referralReasonNote: reasonNote,
     referralUrgency: urgency ?? 'routine',
     referralPickupPreference: pickupPreference,

@@ -23,7 +23,7 @@ import {
   productOf,
   quantityOf,
 } from '#servers/shared/prescriptions';
-
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { againOf, refuseDangers } from './prescribing';
 
 /** The lists of the prescriptions screen, by the statuses that they hold. */
@@ -206,7 +206,7 @@ export default routes({ read: 'medication:read', write: 'medication:approve' }, 
     const again = againOf(call, order);
     refuseDangers(call, { ...again, _id: former._id });
     const orders = call.table('orders');
-    const orderNumber = `RX-${40_000 + orders.size}`;
+    const orderNumber = nextNumberIn(call, orders, 'orderNumber', 'RX-', 40_000);
     return orders.add({
       ...again,
       orderNumber,

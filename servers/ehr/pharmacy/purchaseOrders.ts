@@ -17,6 +17,7 @@ import {
   sameMedicine,
   stockOfPharmacy,
 } from '#servers/shared/pharmacyShelves';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 
 interface Line {
   id: string;
@@ -190,7 +191,7 @@ export default routes({ read: 'medication:read', write: 'stock:update' }, ehr =>
       call,
       ordersOf(call).add({
         ...contentOf(call),
-        orderNumber: `PO-${1081 + ordersOf(call).size}`,
+        orderNumber: nextNumberIn(call, ordersOf(call), 'orderNumber', 'PO-', 1081),
         createdByName: accountName(call.user),
         raisedBy: call.user._id,
         facilityId: pharmacyOf(call),

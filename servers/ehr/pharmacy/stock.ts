@@ -21,6 +21,7 @@ import {
   tellDoctors,
   usableQuantity,
 } from '#servers/shared/pharmacyShelves';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 
 const CATEGORIES =
   'tablets capsules syrups injections creams ointments lotions powders gels spray other'.split(' ');
@@ -109,7 +110,9 @@ function add(call: Call) {
   checkRequired(body, ['medicineName', 'expiryDate', 'quantity']);
   if (!(Number(body.quantity) >= 0)) refuse(422, 'The quantity cannot be below zero');
   const known = sameMedicine(call, body);
-  const drugCode = String(body.drugCode || known?.drugCode || `HP-${9000 + stockOfPharmacy(call).size}`);
+  const drugCode = String(
+    body.drugCode || known?.drugCode || nextNumberIn(call, stockOfPharmacy(call), 'drugCode', 'HP-', 9000),
+  );
   const batch = stockOfPharmacy(call).add({
     unit: 'tablet',
     reorderLevel: 10,

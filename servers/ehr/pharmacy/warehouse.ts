@@ -25,6 +25,7 @@ import {
   stockOfPharmacy,
   tellDoctors,
 } from '#servers/shared/pharmacyShelves';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 
 interface StoreBatch {
   medicationName: string;
@@ -140,7 +141,7 @@ const makeTransfer: Effect = (call, { items, _id }) => {
     requestId: _id,
     status: 'approved',
     facilityId: pharmacyOf(call),
-    transferNumber: `TR-${701 + call.table('warehouse-transfers').size}`,
+    transferNumber: nextNumberIn(call, call.table('warehouse-transfers'), 'transferNumber', 'TR-', 701),
   });
   return { transferId: transfer._id };
 };

@@ -4,6 +4,7 @@ import type { Fields } from '#servers/kit/table';
 import type { BirthEntry } from '#servers/sample/births';
 import type { Patient } from '#servers/sample/patients';
 import { deathCertificate } from '#servers/shared/deaths';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { staffNamed } from '#servers/shared/staffPerson';
 
 interface DocumentKind {
@@ -114,7 +115,7 @@ export default routes('patient:read', ehr => {
     const documentNumber = String(
       known?.documentNumber ??
         (isReplaced ? undefined : kind.numberOf?.(call, sourceRecordId)) ??
-        `${kind.prefix}-${String(documents.size + 1).padStart(6, '0')}`,
+        nextNumberIn(call, documents, 'documentNumber', `${kind.prefix}-`, 1, 6),
     );
     const document = { documentType, documentNumber, sourceRecordId };
     if (!known) documents.add({ _id, ...document, isNameless, ...(kind.isFinal && { made }) });

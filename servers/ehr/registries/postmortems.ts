@@ -22,6 +22,7 @@ import {
   postmortemsOf,
 } from '#servers/shared/deaths';
 import { administratorsOf, notify } from '#servers/shared/notifications';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { refuseLeft, staffHere, staffNamed } from '#servers/shared/staffPerson';
 import { storeFile } from '#servers/shared/storage';
 
@@ -228,8 +229,8 @@ function order(call: Call) {
   const other = latestAutopsy(call, death._id);
   if (other && other.status !== 'cancelled')
     refuse(409, `Autopsy ${other.caseNumber} is there already`, { code: 'AUTOPSY_ORDERED' });
-  const number = String(postmortemsOf(call).size + 41).padStart(3, '0');
-  const caseNumber = `PM-${todayOf(call).slice(0, 4)}-${number}`;
+  const year = todayOf(call).slice(0, 4);
+  const caseNumber = nextNumberIn(call, postmortemsOf(call), 'caseNumber', `PM-${year}-`, 41, 3);
   const holds = !death.certificateWithheld;
   if (holds)
     deathsOf(call).update(death._id, {
@@ -382,7 +383,8 @@ function issue(call: Call<'id'>): Fields {
   mustBe(found, 'reviewed', 'finalized');
   const replaced = voidReport(call, found);
   const reports = call.table('autopsy-reports');
-  const documentNumber = `AR-${todayOf(call).slice(0, 4)}-${String(reports.size + 101)}`;
+  const year = todayOf(call).slice(0, 4);
+  const documentNumber = nextNumberIn(call, reports, 'documentNumber', `AR-${year}-`, 101);
   const report = reports.add({
     documentNumber,
     generatedAt: now(),

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import type { Call } from '../kit/routes';
+import { Table } from '../kit/table';
+import { nextNumberIn } from './registerNumbers';
+
+test('no two orders get one number, also after one was deleted', () => {
+  const orders = new Table('orders', [{ _id: 'of the sample', orderNumber: 'RX-12' }]);
+  const counters = new Table('register-numbers');
+  const call = { table: () => counters } as unknown as Call;
+  const order = () => orders.add({ orderNumber: nextNumberIn(call, orders, 'orderNumber', 'RX-', 10) });
+  const given = [order(), order()];
+  orders.remove(given[1]!._id);
+  given.push(order());
+  expect(given.map(({ orderNumber }) => orderNumber)).toEqual(['RX-11', 'RX-13', 'RX-14']);
+});
