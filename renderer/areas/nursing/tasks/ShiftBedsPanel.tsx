@@ -3,7 +3,7 @@ import { bedManagementService } from '#areas/inpatient/services/bedManagementSer
 import { bedStatusLabel, bedStatusOf } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { scoreText } from '#core/clinical/earlyWarning';
+import { scoreHelp, scoreSign } from '#core/clinical/earlyWarning';
 import { counted } from '#core/display/counts';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
@@ -83,7 +83,7 @@ const columns: Column<ShiftBed>[] = [
       if (tiles.length === 0) return null;
       return (
         <TimedVitals tiles={tiles} snapshot={snapshot}>
-          {bed.news2 && `NEWS2 ${scoreText(bed.news2)}`}
+          {bed.news2 && <span title={scoreHelp(bed.news2)}>NEWS2 {scoreSign(bed.news2)}</span>}
         </TimedVitals>
       );
     },
