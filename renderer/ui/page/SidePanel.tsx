@@ -1,7 +1,8 @@
 import { CloseButton } from '@mantine/core';
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { hasUnsaved, mayLeave } from '../dialogs/unsaved';
+import { keepRoom } from './cardRooms';
 import './side-panel.css';
 
 interface BesideProps {
@@ -41,6 +42,7 @@ interface SidePanelProps {
 export function SidePanel({ title, sub, head, onClose, foot, children }: SidePanelProps) {
   const panel = useRef<HTMLElement>(null);
   const [opener] = useState(() => document.activeElement);
+  useLayoutEffect(() => (panel.current ? keepRoom(panel.current, 'panel') : undefined), []);
   useEffect(() => {
     const own = panel.current;
     own?.focus({ preventScroll: true });

@@ -73,10 +73,12 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
           <Button variant="default" leftSection={<IconPrinter size={16} />} onClick={onPrint}>
             Print tray labels
           </Button>
-          {signedBy && (
+          {(signedBy || (isSigned && detail.loading)) && (
             <Button
               variant="default"
+              disabled={!signedBy}
               onClick={() =>
+                signedBy &&
                 messageTo(onNavigate, {
                   userId: signedBy,
                   displayName: detail.data?.statement?.signedByName ?? '',
