@@ -7,6 +7,7 @@ test.each([
   ['STAT', 'STAT'],
   ['selfPay', 'Self pay'],
   ['ICU_bed', 'ICU bed'],
+  ['gp_mobile', 'GP mobile'],
   ['Self Pay', 'Self pay'],
   [undefined, ''],
 ])('%s reads "%s"', (code, words) => expect(inWords(code)).toBe(words));

@@ -3,6 +3,11 @@ import { asText } from './answers';
 /** "severe pain" as "Severe pain"; what follows stays as it is. */
 export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
+/** What everybody knows by its letters, however a code writes it. */
+const LETTERS = /\b(?:ccu|ed|gp|hdu|hiv|icu|im|ipd|iv|nicu|opd|picu|tb)\b/gi;
+export const withLetters = (words: string): string =>
+  words.replace(LETTERS, letters => letters.toUpperCase());
+
 /** A code as people read it: "self_pay", "self-pay" and "selfPay" are "Self pay". */
 export function inWords(code: unknown): string {
   const words = asText(code)
@@ -12,7 +17,7 @@ export function inWords(code: unknown): string {
   // Abbreviations such as "ICU" stay as they are; a whole code in capitals is none.
   const isShouted = words.length > 4 && words === words.toUpperCase();
   const small = isShouted ? words.toLowerCase() : words.replace(/\b[A-Z][a-z]+/g, word => word.toLowerCase());
-  return capital(small);
+  return capital(withLetters(small));
 }
 
 /** A label within a sentence: "Root canal" as "root canal"; "HIV" stays. */
@@ -21,9 +26,7 @@ export const inSentence = (label: string): string =>
 
 /** "front_desk" as "Front Desk". */
 export const inCapitals = (code: unknown): string =>
-  asText(code)
-    .replaceAll('_', ' ')
-    .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
+  withLetters(asText(code).replaceAll('_', ' ')).replace(/(^|\s)\S/g, letter => letter.toUpperCase());
 
 /** Letters and digits alone, to compare names that are written a little differently. */
 export const lettersIn = (text: string): string =>

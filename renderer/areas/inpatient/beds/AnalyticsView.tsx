@@ -1,10 +1,11 @@
 import { useRef } from 'react';
+import { inWords } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { Report } from '#ui/report/Report';
 import { type Figure, ReportFigures, ReportPart, ReportTable } from '#ui/report/ReportParts';
 import { usePeriod } from '#ui/report/usePeriod';
 import type { Column } from '#ui/table/tableRules';
-import { inWords, placeOf, shareOf } from '../shared/bedFacts';
+import { placeOf, shareOf } from '../shared/bedFacts';
 import {
   ANALYTICS_PERIODS,
   type BedAnalytics,

@@ -5,22 +5,14 @@ import {
 } from '#areas/nursing/services/nurseWardAssignmentService';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { formatMoney } from '#core/display/money';
+import { inWords } from '#core/kit/words';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { WallBoard, type WallTile } from '#ui/page/WallBoard';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { type Bed, bedManagementService, type Ward } from '../services/bedManagementService';
 import { bedManagementLiveUpdates } from '../services/bedNews';
-import {
-  bedLabel,
-  bedToneOf,
-  byBedNumber,
-  inWords,
-  isHeld,
-  placeOf,
-  shareOf,
-  stayLength,
-} from '../shared/bedFacts';
+import { bedLabel, bedToneOf, byBedNumber, isHeld, placeOf, shareOf, stayLength } from '../shared/bedFacts';
 import { bedStreamOf } from '../vocabulary';
 import { NOT_ASSESSED, WALL_TONES, wallToneOf } from './wallTones';
 

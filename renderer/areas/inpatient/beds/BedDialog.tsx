@@ -1,13 +1,14 @@
 import { Button } from '@mantine/core';
 import { formatDateTime12h } from '#core/display/dates';
 import { formatMoney } from '#core/display/money';
+import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import type { Bed, BedAllocation } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
-import { awayLabel, bedToneOf, equipmentOf, inWords, isHeld, stayLength } from '../shared/bedFacts';
+import { awayLabel, bedToneOf, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
 import type { BedRights } from '../shared/useBedRights';
 import { bedStatusLabel, bedStreamOf, bedTone, patientCondition } from '../vocabulary';
 import { CriticalFinding } from './BedTile';

@@ -2,6 +2,7 @@ import { Button, Checkbox, Group, Select, SimpleGrid, Text } from '@mantine/core
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -14,7 +15,7 @@ import {
   bedManagementService,
   type Ward,
 } from '../services/bedManagementService';
-import { equipmentOf, inWords } from '../shared/bedFacts';
+import { equipmentOf } from '../shared/bedFacts';
 import { BED_TYPES, GENDER_POLICIES } from '../shared/wardOptions';
 import { BED_EQUIPMENT, BED_EQUIPMENT_FLAGS } from '../vocabulary';
 import type { DepartmentScope } from './useBedsPage';

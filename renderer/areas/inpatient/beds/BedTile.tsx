@@ -5,6 +5,7 @@ import { warningInWords } from '#core/clinical/patientWarnings';
 import { narrowLength } from '#core/display/lengths';
 import { unparted } from '#core/display/measures';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
+import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -14,7 +15,6 @@ import {
   bedLabel,
   bedToneOf,
   equipmentOf,
-  inWords,
   isHeld,
   isOpenTo,
   stayLength,

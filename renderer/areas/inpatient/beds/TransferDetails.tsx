@@ -1,11 +1,11 @@
 import { Button } from '@mantine/core';
 import { formatDateTime12h } from '#core/display/dates';
 import { asText, isRecord } from '#core/kit/answers';
+import { inWords } from '#core/kit/words';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import type { InpatientTransfer, Ward } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
-import { inWords } from '../shared/bedFacts';
 import { isAdmissionRequest, isDirect, originText, viewTransfer } from './transferRules';
 
 interface TransferDetailsProps {

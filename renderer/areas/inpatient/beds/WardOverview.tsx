@@ -1,9 +1,10 @@
 import { UnstyledButton } from '@mantine/core';
+import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import type { Ward } from '../services/bedManagementService';
-import { fullnessOf, inWords, shareOf } from '../shared/bedFacts';
+import { fullnessOf, shareOf } from '../shared/bedFacts';
 import { occupancyColor } from './wardRules';
 
 /** One bar a ward, the fullest first: where there is room, and where there is none. */

@@ -1,9 +1,10 @@
+import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
 import type { Bed } from '../services/bedManagementService';
-import { bedLabel, bedToneOf, equipmentOf, inWords, isHeld, stayLength } from '../shared/bedFacts';
+import { bedLabel, bedToneOf, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
 import { bedStatusLabel, bedTone } from '../vocabulary';
 import { CriticalFinding } from './BedTile';
 

@@ -1,5 +1,6 @@
+import { inWords } from '#core/kit/words';
 import type { Ward } from '../services/bedManagementService';
-import { inWords, shareOf } from '../shared/bedFacts';
+import { shareOf } from '../shared/bedFacts';
 import type { BedCounter } from '../vocabulary';
 
 export type FigureName =

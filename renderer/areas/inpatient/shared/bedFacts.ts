@@ -1,6 +1,5 @@
 import { gravityOf } from '#core/clinical/conditionWords';
 import { shortLength } from '#core/display/lengths';
-import { asText } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
 import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
 import {
@@ -52,16 +51,6 @@ export function bedLabel(bed: Bed, nameless = 'Unknown Patient'): string {
 /** "O₂", "Suct" …: what the bed is fitted with. */
 export const equipmentOf = (bed: Bed): string[] =>
   BED_EQUIPMENT_FLAGS.filter(flag => bed[flag]).map(flag => BED_EQUIPMENT[flag].short);
-
-/** Kinds of wards and beds that everybody knows by their letters. */
-const LETTERS = new Set(['icu', 'hdu', 'nicu', 'picu', 'ccu']);
-
-/** "semi_private" as people read it. */
-export function inWords(code: unknown): string {
-  const words = asText(code).replace(/[_-]/g, ' ');
-  if (LETTERS.has(words.toLowerCase())) return words.toUpperCase();
-  return words && words[0]!.toUpperCase() + words.slice(1);
-}
 
 /** "3 d", "14 h" or "10 min"; an empty text where nobody knows since when. */
 export function stayLength(since: DateValue, now = Date.now()): string {

@@ -1,4 +1,4 @@
-import { inWords } from './bedFacts';
+import { inWords } from '#core/kit/words';
 
 const words = (codes: readonly string[], more: Record<string, string> = {}) =>
   codes.map(value => ({ value, label: more[value] ?? inWords(value) }));

@@ -1,10 +1,10 @@
 import { type Fields, isRecord } from '#core/kit/answers';
-import { capital } from '#core/kit/words';
+import { capital, withLetters } from '#core/kit/words';
 import type { CellValue, Column } from '#ui/table/tableRules';
 
 /** "avgWaitMinutes" as "Avg Wait Minutes", "no_show" as "No show". */
 export const humanizeFieldKey = (key: string): string =>
-  capital(key.replace(/[A-Z]/g, letter => ` ${letter}`).replaceAll('_', ' '));
+  capital(withLetters(key.replace(/[A-Z]/g, letter => ` ${letter}`).replaceAll('_', ' ')));
 
 const isOwn = (key: string) => key.startsWith('_') || key === 'id';
 /** How servers name records; nobody can read it. */

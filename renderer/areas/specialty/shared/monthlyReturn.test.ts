@@ -51,8 +51,8 @@ test('between two versions only what was submitted differently counts, not what 
 });
 
 test.each([
-  ['hiv.tested.F', 'Hiv · Tests done · F'],
-  ['hiv.tested', 'Hiv · Tests done · Total'],
+  ['hiv.tested.F', 'HIV · Tests done · F'],
+  ['hiv.tested', 'HIV · Tests done · Total'],
   ['outcomes.died_here', 'Outcomes · Died here'],
 ])('the cell %s is %s', (code, name) => expect(cellName(code, tables(1))).toBe(name));
 

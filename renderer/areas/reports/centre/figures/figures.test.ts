@@ -123,7 +123,7 @@ test("a clinic's month shows its lines, not what its reader may do with them", (
   };
   expect(department('oncology-monthly', answer).cards.map(({ title, rows }) => [title, rows])).toEqual([
     ['Patients', [{ item: 'Late Stage', male: 1, female: 2, total: 3 }]],
-    ['Tests', [{ item: 'Hiv · Done', female: 4 }]],
+    ['Tests', [{ item: 'HIV · Done', female: 4 }]],
     ['Missing in the records', [{ message: 'Without a stage', count: 2 }]],
   ]);
 });
