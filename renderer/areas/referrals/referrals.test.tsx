@@ -68,12 +68,19 @@ test('a transfer or a reply that could not be read is not written over', async (
   expect(page.getByRole('button', { name: 'Record arrival condition' }).elements()).toEqual([]);
 });
 
-test('an allergy that was found since a referral was sent is read where it is received', async () => {
+test('an allergy that was found since a referral was sent is read where it is received, also without its history', async () => {
   const { _id: referralId, patientId } = await incoming('sent');
+  const shares = (await world.records('ehr', 'data-sharing')).filter(each => each.patientId === patientId);
+  const other = { patientId: 'other', referralId: 'other' };
+  await world.put(
+    'ehr',
+    'data-sharing',
+    shares.map(({ _id }) => ({ _id, ...other })),
+  );
   const found = { _id: 'since', allergen: 'Latex', reaction: 'hives', status: 'active' };
   await world.put('ehr', 'allergies', [{ ...found, patientId }]);
   await show(<ReferralCaseDetail referralId={referralId} user={user} onClose={() => {}} />);
-  await expect.element(page.getByText(/Latex: hives/)).toBeVisible();
+  await expect.element(page.getByText(/Latex: hives \(as of/)).toBeVisible();
 });
 
 test('a reply being written outlives its dialog, but not its author', async () => {
