@@ -45,12 +45,15 @@ export function adjustmentSteps(
       />
     </Box>
   );
+  const blocked = ({ needsOther }: Adjustment) =>
+    needsOther ? 'You raised it: somebody else has to decide.' : undefined;
   const approve = step({
     label: 'Approve',
     tone: 'good',
     title: `Approve ${one}`,
     show,
     warn: false,
+    blocked,
     needsConnection: true,
     ask: { notes: { kind: 'note', placeholder: 'Approval notes (optional)…' } },
     send: (adjustment, { notes }) => service.approve(adjustment.id, notes),
@@ -63,7 +66,8 @@ export function adjustmentSteps(
     title: `Reject ${one}`,
     show,
     keep: 'Go back',
-    warn: () => `A rejected ${name} can't be taken up again.`,
+    warn: ({ needsOther }) => (needsOther ? undefined : `A rejected ${name} can't be taken up again.`),
+    blocked,
     needsConnection: true,
     ask: { notes: { kind: 'note', label: 'Reason', placeholder: 'Rejection reason…' } },
     send: (adjustment, { notes }) => service.reject(adjustment.id, notes),

@@ -26,6 +26,7 @@ import type { Column } from '#ui/table/tableRules';
 import { type ChargeItem, chargesService, summaryOfCharges } from '../services/chargesService';
 import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
 import { invoicingService } from '../services/invoicingService';
+import { beforeTax } from '../shared/billLines';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { usePatientFacts } from '../shared/usePatientFacts';
@@ -190,7 +191,7 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
       <ActionError of={bedDays} />
       <StatTiles
         tiles={[
-          { label: 'Running total', value: money(figures?.totalAmount) },
+          { label: 'Running total', value: money(figures?.totalAmount), detail: beforeTax() },
           { label: 'Charges to bill', value: figures?.chargesCount ?? missing },
           ...(depositAmount === undefined
             ? []

@@ -14,6 +14,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { FROM_SERVER } from '../services/billingCalls';
 import { type ChargeAccount, chargesService } from '../services/chargesService';
 import { invoicingService } from '../services/invoicingService';
+import { beforeTax } from '../shared/billLines';
 import { CHARGE_ENCOUNTER_TYPES } from '../vocabulary';
 import { type Outcome, settledOutcome } from './bulkOutcomes';
 
@@ -112,7 +113,8 @@ export function BulkGenerateInvoicesModal({ onClose, onSuccess }: BulkGenerateIn
                   onChange={() => setLeft(isAll ? new Set(rows.map(row => row.encounterId)) : new Set())}
                 />
                 <Text size="sm">
-                  Selected Total: <b>{formatMoney(sumMoney(chosen.map(row => row.runningTotal)))}</b>
+                  Selected Total: <b>{formatMoney(sumMoney(chosen.map(row => row.runningTotal)))}</b>{' '}
+                  {beforeTax()}
                 </Text>
               </Group>
               <Rows label="Encounters ready for invoice" rows={rows}>

@@ -37,6 +37,8 @@ export interface Adjustment {
   lines: { mark: string; description: string; amount: number }[];
   amount: number;
   status: string;
+  /** This very person raised it, and the server lets nobody decide on their own. */
+  needsOther: boolean;
   appliedAt: string;
 }
 
@@ -74,6 +76,7 @@ function adjustmentOf(record: Fields): Adjustment {
     })),
     amount: asNumber(firstOf(record.totalCreditAmount, record.totalAmount, record.amount)) ?? 0,
     status: asText(record.status).toLowerCase(),
+    needsOther: record.needsOther === true,
     appliedAt: asText(record.appliedAt),
   };
 }

@@ -1,6 +1,7 @@
 import { asNumber, type Fields, firstOf } from '#core/kit/answers';
 import { percentOfMoney, sumMoney, timesMoney } from '#core/kit/cents';
 import { createUuid } from '#core/offline/uuid';
+import { getTaxRate } from '#core/session/sessionStore';
 import { type BillingDoctorEntry, consultationText } from '../services/billingDoctors';
 import type { InvoiceLineItem } from '../services/invoiceRecord';
 import type { FeeScheduleOption } from './FeeSchedulePicker';
@@ -48,6 +49,9 @@ export function billTotals(lines: readonly LineDraft[], discountPercentage: unkn
   const tax = percentOfMoney(subtotal, taxPercentage);
   return { subtotal, discount, tax, total: sumMoney([subtotal, -discount, tax]) };
 }
+
+/** Said beside what charges come to: their invoice adds the tax. */
+export const beforeTax = (): string => (getTaxRate() > 0 ? `before ${getTaxRate()}% tax` : '');
 
 /** What a doctor's consultation costs goes into the lines that were left open for it. */
 export function withConsultation(

@@ -1,11 +1,22 @@
 import { CloseButton } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { getTaxRate } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { NumberField } from '#ui/inputs/NumberField';
+import { saleTotals } from './saleRules';
 import type { Sale } from './useSale';
 
-/** What is in the cart, with its quantities to be changed; all sums are the server's. */
-export function CartLines({ sale, empty }: { sale: Sale; empty: string }) {
+interface CartLinesProps {
+  sale: Sale;
+  empty: string;
+  /** In percent, as entered so far; without a tax the usual one is charged. */
+  discount?: number | string;
+  tax?: number | string;
+}
+
+/** What is in the cart, with its quantities to be changed, and what it comes to. */
+export function CartLines({ sale, empty, discount, tax = '' }: CartLinesProps) {
+  const taxRate = tax === '' ? getTaxRate() : tax;
   return (
     <Loaded
       from={sale.cart}
@@ -13,7 +24,7 @@ export function CartLines({ sale, empty }: { sale: Sale; empty: string }) {
       isEmpty={({ lines }) => lines.length === 0}
       empty={empty}
     >
-      {({ lines, subtotal, totalDiscount, total }) => (
+      {({ lines, ...sums }) => (
         <table className="sale-lines" aria-label="Cart">
           <thead>
             <tr>
@@ -56,25 +67,13 @@ export function CartLines({ sale, empty }: { sale: Sale; empty: string }) {
             ))}
           </tbody>
           <tfoot>
-            {totalDiscount > 0 && (
-              <>
-                <tr>
-                  <th colSpan={3}>Subtotal</th>
-                  <td>{formatMoney(subtotal)}</td>
-                  <td />
-                </tr>
-                <tr>
-                  <th colSpan={3}>Discount</th>
-                  <td>− {formatMoney(totalDiscount)}</td>
-                  <td />
-                </tr>
-              </>
-            )}
-            <tr data-strong>
-              <th colSpan={3}>Total before tax</th>
-              <td>{formatMoney(total)}</td>
-              <td />
-            </tr>
+            {saleTotals(sums, discount, taxRate).map(([label, amount]) => (
+              <tr key={label} data-strong={label === 'Total' || undefined}>
+                <th colSpan={3}>{label}</th>
+                <td>{amount < 0 ? `− ${formatMoney(-amount)}` : formatMoney(amount)}</td>
+                <td />
+              </tr>
+            ))}
           </tfoot>
         </table>
       )}

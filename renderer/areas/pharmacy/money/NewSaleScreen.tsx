@@ -5,6 +5,7 @@ import { useState } from 'react';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
+import { getTaxRate } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -189,7 +190,7 @@ function Counter({ patient, onSold }: CounterProps) {
         <ActionError of={sale.problem} />
         {patient ? (
           <>
-            <CartLines sale={sale} empty="Nothing in the cart yet" />
+            <CartLines sale={sale} empty="Nothing in the cart yet" discount={form.discount} tax={form.tax} />
             <SaleWarnings sale={sale} />
             <PayerCoveragePanel
               patientId={patientId}
@@ -205,7 +206,7 @@ function Counter({ patient, onSold }: CounterProps) {
                 value={form.paymentMethod}
                 onChange={paymentMethod => set({ paymentMethod: paymentMethod ?? 'cash' })}
               />
-              {percentField('tax', 'Tax', 'As usual')}
+              {percentField('tax', 'Tax', String(getTaxRate()))}
               {percentField('discount', 'Discount', 'None')}
             </SimpleGrid>
             <TextInput

@@ -6,7 +6,7 @@ import { claimBatchOf, remittanceProblem, schemeProblem } from './claimRules';
 import { invoiceChangesOf } from './EditInvoiceDialog';
 import { invoiceSheetOf } from './invoiceSheet';
 import { amountProblem, partPayment, paymentProblem, recordedBy, refundProblem } from './paymentRules';
-import { coverageQuoteOf, quoteItemsOf, toInvoiceLine } from './saleRules';
+import { coverageQuoteOf, quoteItemsOf, saleTotals, toInvoiceLine } from './saleRules';
 
 test('a line of a cart keeps its medicine, so that its coverage can be asked for', () => {
   const item = { id: 'l', medicine: { _id: 'm', name: 'Aspirin', sellingPrice: 0.35 }, quantity: 3 };
@@ -21,6 +21,15 @@ test('a line of a cart keeps its medicine, so that its coverage can be asked for
   expect(quoteItemsOf([toInvoiceLine({ ...item, quantity: 0 })])).toEqual([
     { medicineId: 'm', quantity: 1, unitPrice: 0.35 },
   ]);
+});
+
+test.each([
+  ['', 0, 'Total 20'],
+  ['', 10, 'Subtotal 20, Tax 10% 2, Total 22'],
+  [5, 10, 'Subtotal 20, Discount -1, Tax 10% 2, Total 21'],
+])('20 with a discount of "%s" and a tax of %d percent: %s', (discount, taxRate, told) => {
+  const totals = saleTotals({ subtotal: 20, totalDiscount: 0, total: 20 }, discount, taxRate);
+  expect(totals.map(each => each.join(' ')).join(', ')).toBe(told);
 });
 
 test('what a payer leaves out is said with its reason', () => {

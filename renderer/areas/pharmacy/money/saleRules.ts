@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
-import { timesMoney } from '#core/kit/cents';
+import { percentOfMoney, sumMoney, timesMoney } from '#core/kit/cents';
 import type { Cart } from '../services/pharmacyMoneyCalls';
 
 /** A medicine in a cart. */
@@ -47,6 +47,22 @@ export function cartOf({ items, subtotal, totalDiscount, total }: Cart): Pharmac
     totalDiscount: asNumber(totalDiscount) ?? 0,
     total: asNumber(total) ?? sum,
   };
+}
+
+/** What the patient is told before checkout. Discount and tax both count on what the medicines come to. */
+export function saleTotals(
+  { subtotal, totalDiscount, total }: Omit<PharmacyCart, 'lines'>,
+  discount: unknown,
+  taxRate: unknown,
+): [label: string, amount: number][] {
+  const taken = sumMoney([totalDiscount, percentOfMoney(total, discount)]);
+  const tax = percentOfMoney(total, taxRate);
+  return [
+    ...(taken || tax ? [['Subtotal', subtotal] as [string, number]] : []),
+    ...(taken ? [['Discount', -taken] as [string, number]] : []),
+    ...(tax ? [[`Tax ${taxRate}%`, tax] as [string, number]] : []),
+    ['Total', sumMoney([total, -percentOfMoney(total, discount), tax])],
+  ];
 }
 
 export interface PayerScheme {
