@@ -1,8 +1,11 @@
 import { CHECKLIST_ORDER, SAFETY_CHECKLIST_ITEMS } from '#areas/theatre/services/checklists';
+import { formatDay } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import { dayThere } from '#servers/kit/wallClock';
 import type { Reading } from '#servers/sample/care';
 import type { Patient } from '#servers/sample/patients';
 import type { PricedService } from '#servers/sample/prices';
@@ -117,17 +120,28 @@ const nextOfSpecimen = ({ status }: Row) =>
 
 const photosOf = (booking: BookingRow) => (booking.photos ?? []) as Fields[];
 
-/** A report that was published before anybody kept its text: what the booking itself says. */
-const oldReport = (call: Call, booking: BookingRow) => ({
-  fields: {
-    patientName: call.table<Patient>('patients').get(booking.patientId)?.fullName ?? '',
-    procedurePerformed: booking.procedureNameSnapshot,
-    primarySurgeon: booking.surgeonNameSnapshot,
-    anaesthetist: booking.anesthetistNameSnapshot ?? '',
-    surgeonSignature: booking.surgeonNameSnapshot,
-  },
-  photos: [],
-});
+/** A report that was published before anybody kept its text: what the booking and the patient's record say. */
+function oldReport(call: Call, booking: BookingRow) {
+  const patient = call.table<Patient>('patients').get(booking.patientId);
+  return {
+    fields: {
+      patientName: patient?.fullName ?? '',
+      mrn: patient?.mrn ?? '',
+      dob: formatDay(patient?.dateOfBirth?.slice(0, 10), 'short', ''),
+      sex: capital(patient?.gender ?? ''),
+      dateOfService: formatDay(
+        dayThere(call, booking.actualStartTime ?? booking.scheduledStart),
+        'short',
+        '',
+      ),
+      procedurePerformed: booking.procedureNameSnapshot,
+      primarySurgeon: booking.surgeonNameSnapshot,
+      anaesthetist: booking.anesthetistNameSnapshot ?? '',
+      surgeonSignature: booking.surgeonNameSnapshot,
+    },
+    photos: [],
+  };
+}
 
 const recoveries = (call: Call) => call.table('theatre-recoveries');
 
