@@ -7,6 +7,8 @@ test.each([
   ['was dispensed for good', { status: 'dispensed' }, 'current'],
   ['has no status', {}, 'current'],
   ['was completed', { status: 'Completed' }, 'past'],
+  ['its server refused', { _id: 'local_1', status: 'pending', _syncFailed: true }, 'past'],
+  ['is ordered, though a change of it was refused', { _id: 'o1', _syncFailed: true }, 'current'],
   ['was entered by mistake', { status: 'entered-in-error' }, 'past'],
   ['is on hold at the pharmacy', { status: 'on-hold' }, 'current'],
   ['was paused by its prescriber', { status: 'paused' }, 'paused'],

@@ -12,6 +12,7 @@ import {
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { type MedicineFacts, medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { formatDateTime } from '#core/kit/dates';
+import { isRefusedEntry } from '#core/offline/localIds';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { ActionError } from '#ui/data/ActionError';
@@ -105,7 +106,9 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
         empty="No medicines prescribed"
       >
         {orders => {
-          const { current: open, paused, past } = states ?? medicinesByState(orders);
+          const { current: open, paused, past: over } = states ?? medicinesByState(orders);
+          const refused = over.filter(isRefusedEntry);
+          const past = over.filter(order => !refused.includes(order));
           const left = open.filter(order => isLeftFromWard(order, admissions.data ?? []));
           const current = open.filter(order => !left.includes(order));
           const earlier = medicationListText({ orders: past });
@@ -114,13 +117,14 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
               {current.length === 0 && <p className="pd-quiet">No current medicines</p>}
               <ul className="pd-now">
                 {[
+                  ['', refused] as const,
                   ['', current.filter(order => !isHeldAtPharmacy(order))] as const,
                   [HELD_AT_PHARMACY, current.filter(isHeldAtPharmacy)] as const,
                   ['Paused', paused] as const,
                   [FROM_WARD, left] as const,
                 ].flatMap(([state, group]) =>
                   distinctMedicines(group).map(([text, { facts, own }]) => (
-                    <li key={`${state} ${text}`}>
+                    <li key={`${state} ${group === refused} ${text}`}>
                       {stepsOf(facts.name || text, own)}
                       {state && <Tag color="warning">{state}</Tag>}{' '}
                       {own.map(missingApproval).find(Boolean) && (

@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { MedicineSafety } from './useMedicineSafety';
 
 interface MedicineNotesProps {
@@ -9,7 +10,7 @@ interface MedicineNotesProps {
   safety: MedicineSafety;
 }
 
-/** Under a medicine: what speaks against it, an allergy or a pregnancy, and what came of the last dose. */
+/** Under a medicine: whether others know of it yet, what speaks against it, and what came of the last dose. */
 export function MedicineNotes({ orders, safety }: MedicineNotesProps) {
   const dangers = [safety.allergyTo, safety.harmInPregnancy].flatMap(
     of => orders.map(of).find(Boolean) ?? [],
@@ -17,6 +18,9 @@ export function MedicineNotes({ orders, safety }: MedicineNotesProps) {
   const doses = new Set(orders.map(safety.lastDose).filter(Boolean));
   return (
     <>
+      {orders.map(order => (
+        <SyncPendingBadge key={order._id} item={order} />
+      ))}
       {dangers.map(danger => (
         <Text key={danger} span display="block" size="xs" fw={600} c="red.8">
           <IconAlertTriangle size={13} aria-hidden="true" /> {danger}
