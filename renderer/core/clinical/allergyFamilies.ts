@@ -111,5 +111,5 @@ export const COMBINATIONS: Readonly<Record<string, readonly string[]>> = {
 
 /** Allergens that speak against no medicine. */
 export const NO_MEDICINE = `
-Tree nuts, Shellfish, Fish, Cow's milk, Wheat, Sesame, Bee venom, Bee stings, Insect venom, House dust, Dust, Dust mite, Pollen, Mould, Cats, Dogs, Wasps, Stings, Insect bites, Mosquito bites, Animal dander, Cat dander, Dog dander, Nickel, Adhesive plaster or tape, Sulfites
+Tree nuts, Shellfish, Fish, Cow's milk, Wheat, Sesame, Bee venom, Bee stings, Insect venom, House dust, Dust, Dust mite, Pollen, Mould, Cats, Dogs, Wasps, Stings, Insect bites, Mosquito bites, Animal dander, Cat dander, Dog dander, Nickel, Adhesive plaster or tape, Sticking plaster, Elastoplast, Hay fever, Sulfites
 `;

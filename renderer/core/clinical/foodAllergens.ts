@@ -1,4 +1,5 @@
 import { isKnownAllergen, isKnownMedicine } from './allergyComparison';
+import { namesSomething } from './allergyWords';
 import { medicineKey, medicineWords, namesWithin } from './medicineWords';
 
 /** An allergen that a kitchen watches, and the words by which patients and cooks know it. */
@@ -59,16 +60,6 @@ export interface FoodAllergy {
 }
 
 const APART = /[,;/&+\n]|\.\s|\b(?:and|or|plus|also)\b/i;
-/** What an allergy does to somebody, and the words around it. */
-const REACTION =
-  /\b(reactions?|asthma|nausea|rash|hives|swell|swollen|itch|vomit|diarrh|wheez|breath|cough|anaphyla|collaps)\w*/i;
-const BESIDE_REACTION =
-  /\b(severe|mild|moderate|bad|unknown|skin|face|facial|lips?|tongue|mouth|throat|eyes?|body|arms?|legs?|hands?|difficulty|shortness|tightness|shock|allergic|of|in|on|the|all|over|whole|a|an|as|child|since|childhood)\b/gi;
-const isReaction = (part: string): boolean =>
-  REACTION.test(part) &&
-  !/[a-z]/i.test(part.replace(new RegExp(REACTION, 'gi'), '').replace(BESIDE_REACTION, ''));
-/** What is left of "egg, severe" and "milk and other products". */
-const NAMES_NOTHING = /^\W*(severe|mild|unknown|(other )?products?)\W*$/i;
 
 /**
  * Reads an allergy for the kitchen: "Peanuts" is the allergen "Peanut", "nuts?" has to be asked about, penicillin and
@@ -77,9 +68,7 @@ const NAMES_NOTHING = /^\W*(severe|mild|unknown|(other )?products?)\W*$/i;
 export function foodAllergyOf(text: string, watched: readonly FoodAllergen[]): FoodAllergy | undefined {
   // A kitchen may watch "Nuts and seeds".
   const isOne = wordsOf(watched).has(medicineKey(text));
-  const parts = (isOne ? [text] : text.split(APART)).filter(
-    part => !NAMES_NOTHING.test(part) && !isReaction(part),
-  );
+  const parts = (isOne ? [text] : text.split(APART)).filter(namesSomething);
   const found = (parts.length > 0 ? parts : [text]).flatMap(part => partOf(part, watched) ?? []);
   if (found.length === 0) return undefined;
   return {
