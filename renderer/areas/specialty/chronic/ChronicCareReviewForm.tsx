@@ -439,7 +439,7 @@ function MeasureTable(props: MeasureTableProps) {
           };
           const inMmol = unit === 'mg/dL' && number && `${(number / GLUCOSE_FACTOR).toFixed(1)} mmol/L`;
           const shown = value.meterShows?.[field];
-          const beyond = shown && `Meter shows ${shown}, saved as ${number} ${unit}`;
+          const beyond = shown && `saved as ${number} ${unit}`;
           return (
             <tr key={field}>
               <th scope="row">{label}</th>
