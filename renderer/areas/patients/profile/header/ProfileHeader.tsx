@@ -47,7 +47,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
       >
         <CriticalResultTags from={criticals} />
       </PatientBar>
-      <div className="pfp-header">{children}</div>
+      {children}
     </>
   );
 }

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import { inCapitals } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
+import { areAllThere } from '#ui/data/useAllThere';
 import { type Fact, FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
@@ -12,30 +13,38 @@ import type { Profile } from '../useProfile';
 
 const TYPE_WORDS = { IPD: 'Inpatient', OPD: 'Outpatient', ED: 'Emergency' } as const;
 
+const TO_COME = '…';
+
 /** "Not in the hospital" is said only by who has seen the stays and the emergency visits. */
 function presenceOf({ encounter, admissions, emergencies }: Profile): string {
   if (encounter.type) return TYPE_WORDS[encounter.type];
   const unknown = [admissions, emergencies].filter(each => !each.waiting && each.data === undefined);
   if (unknown.length === 0) return 'Not in the hospital';
-  return unknown.some(each => each.loading) ? '…' : 'Could not be loaded';
+  return unknown.some(each => each.loading) ? TO_COME : 'Could not be loaded';
 }
 
 /** Where the patient is now and who looks after them. */
 function EncounterCard({ profile }: { profile: Profile }) {
-  const { view, encounter, visits, visit } = profile;
+  const { view, encounter, visits, visit, record, latest, admissions, emergencies } = profile;
   const last = visits.data?.rows[0];
   const isHere = encounter.type !== undefined;
   const since = splitProfileDateTime((isHere && visit?.began) || last?.at?.toISOString());
+  const presence = presenceOf(profile);
+  // Each keeps its place until it is known, or those after it and the cards below would move.
+  const stay = (value: string | undefined | false, isThere: boolean) =>
+    value || (!isThere && (isHere || presence === TO_COME) && TO_COME);
+  const isPlaced = encounter.type === 'OPD' || areAllThere(admissions, emergencies, visits);
+  const isRead = areAllThere(record);
   const facts: Fact[] = [
-    ['Type', presenceOf(profile)],
-    ['Status', inCapitals(view.visit.status)],
+    ['Type', presence],
+    ['Status', inCapitals(view.visit.status) || (!isRead && TO_COME)],
     [isHere ? 'Since' : 'Last visit', [since.date, since.time].filter(Boolean).join(', ')],
-    ['Department', isHere && view.visit.department],
-    ['Ward', visit?.ward],
-    ['Bed', visit?.bed],
-    ['Doctor', visit?.doctor],
-    ['Nurse', isHere && view.visit.nurse],
-    ['Diagnosis', view.diagnosis],
+    ['Department', stay(isHere && view.visit.department, isRead)],
+    ['Ward', stay(visit?.ward, isPlaced)],
+    ['Bed', stay(visit?.bed, isPlaced)],
+    ['Doctor', stay(visit?.doctor, isPlaced)],
+    ['Nurse', stay(isHere && view.visit.nurse, isRead)],
+    ['Diagnosis', view.diagnosis || (!areAllThere(record, latest) && TO_COME)],
     ['Procedure', view.procedure],
     ['Past clinic', view.pastClinic],
   ];
