@@ -1,4 +1,4 @@
-import { ActionIcon, Button } from '@mantine/core';
+import { ActionIcon, Button, Group } from '@mantine/core';
 import { IconArrowLeft, IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
@@ -97,7 +97,10 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
         >
           Print
         </Button>
-        {invoice && actions(invoice)}
+        {/* Their place stays free until it has come, or the buttons before them would move. */}
+        <Group gap="xs" wrap="nowrap" style={{ visibility: invoice ? undefined : 'hidden' }}>
+          {actions(invoice ?? row)}
+        </Group>
       </PageHeader>
       <ActionError of={save} />
       <ActionError of={print} />

@@ -230,9 +230,10 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
                       ['Phone', person.phone],
                       ['Email', person.email],
                       ['Emergency contact', person.emergencyContactNumber],
-                      ['First joined', more?.hireDate && formatDay(more.hireDate.slice(0, 10))],
                       ['Licence', person.licenseNumber],
                       ['Address', person.address],
+                      // The list does not tell the others: they come last, and push none away.
+                      ['First joined', more?.hireDate && formatDay(more.hireDate.slice(0, 10))],
                       ['Bio', more?.bio, true],
                     ]}
                   />
