@@ -1,5 +1,5 @@
 import { Alert, Button, FileButton, Group, Loader, Text } from '@mantine/core';
-import { IconAlertTriangle, IconDownload, IconFileUpload } from '@tabler/icons-react';
+import { IconAlertTriangle, IconFileUpload } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -10,6 +10,7 @@ import { Dialog } from '../dialogs/Dialog';
 import { QuestionFields } from '../dialogs/QuestionFields';
 import { type Answers, answersOf, checkAnswers, firstAnswers, type Questions } from '../dialogs/questions';
 import { useDraft } from '../dialogs/useDraft';
+import { SaveFileButton } from './SaveFileButton';
 import { type FileToSave, saveFile } from './saveFile';
 import './import-dialog.css';
 
@@ -128,15 +129,9 @@ export function ImportDialog<Sheet, const Ask extends Questions = Record<never, 
         </FileButton>
         {picked && <Text size="sm">{picked.file.name}</Text>}
         {template && (
-          <Button
-            variant="subtle"
-            ml="auto"
-            leftSection={<IconDownload size={16} />}
-            loading={saveTemplate.busy}
-            onClick={() => saveTemplate.run()}
-          >
+          <SaveFileButton of={saveTemplate} variant="subtle" ml="auto">
             Download the template
-          </Button>
+          </SaveFileButton>
         )}
       </Group>
       {picked && tried.loading && (

@@ -1,5 +1,5 @@
 import { Alert, Button, Text } from '@mantine/core';
-import { IconDownload, IconMail, IconPrinter } from '@tabler/icons-react';
+import { IconMail, IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Loaded } from '#ui/data/Loaded';
@@ -47,7 +47,7 @@ export function ReportPaper(props: ReportPaperProps) {
   const { data: blob } = paper;
   const [print, printing] = usePrintPdf();
   const told = { done: false, onFailed: (error: unknown) => Toast.error(apiErrorMessage(error)) } as const;
-  const savePdf = useAction((content: Blob) => saveFile({ name: `${title}.pdf`, content }), told);
+  const savePdf = useAction(async () => blob && saveFile({ name: `${title}.pdf`, content: blob }), told);
   const saveCsv = useAction(
     async () => saveFile({ name: `${title}.csv`, content: await service.reportCsv(report.key, params) }),
     told,
@@ -75,15 +75,9 @@ export function ReportPaper(props: ReportPaperProps) {
         >
           {printing ? 'Preparing...' : 'Print'}
         </Button>
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          disabled={!blob}
-          loading={savePdf.busy}
-          onClick={() => blob && savePdf.run(blob)}
-        >
+        <SaveFileButton of={savePdf} disabled={!blob}>
           Save PDF
-        </Button>
+        </SaveFileButton>
         <SaveFileButton of={saveCsv} disabled={Boolean(waits)} />
         <Button
           leftSection={<IconMail size={16} />}

@@ -1,5 +1,5 @@
 import { Alert, Button, FileButton, Group, Select } from '@mantine/core';
-import { IconDownload, IconFileUpload } from '@tabler/icons-react';
+import { IconFileUpload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatOpsDayMonth } from '#core/display/facilityTime';
@@ -10,6 +10,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import type { MenuImportPreview } from '../services/cateringRecords';
@@ -135,15 +136,9 @@ export function MenuImportDialog({ defaultTarget, onClose, onDone }: MenuImportD
       busy={apply.busy}
       foot={
         <>
-          <Button
-            variant="subtle"
-            mr="auto"
-            leftSection={<IconDownload size={16} />}
-            loading={template.busy}
-            onClick={() => template.run()}
-          >
+          <SaveFileButton of={template} variant="subtle" mr="auto">
             Download the template
-          </Button>
+          </SaveFileButton>
           <Button variant="default" onClick={onClose}>
             Cancel
           </Button>

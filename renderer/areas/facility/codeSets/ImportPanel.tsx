@@ -1,5 +1,5 @@
 import { Button, FileButton, Loader } from '@mantine/core';
-import { IconDownload, IconFileUpload } from '@tabler/icons-react';
+import { IconFileUpload } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
@@ -8,6 +8,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { READING_TIME } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import {
   type CodeSetImportReport,
@@ -236,15 +237,9 @@ export function ImportPanel({ set, kind, onDone, onClose }: ImportPanelProps) {
               </Button>
             )}
           </FileButton>
-          <Button
-            variant="subtle"
-            size="xs"
-            leftSection={<IconDownload size={14} />}
-            loading={saveTemplate.busy}
-            onClick={() => saveTemplate.run()}
-          >
+          <SaveFileButton of={saveTemplate} variant="subtle" size="xs">
             Download the template
-          </Button>
+          </SaveFileButton>
         </div>
       )}
     </section>

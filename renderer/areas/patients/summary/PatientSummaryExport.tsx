@@ -1,12 +1,13 @@
 import { Alert, Button, Checkbox, Radio, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
-import { IconDownload, IconPrinter } from '@tabler/icons-react';
+import { IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
 import { getFacilityName } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { DateInput } from '#ui/inputs/DateInput';
 import { patientSummaryService, type SeasonalWorkerDetails } from '../services/patientSummaryService';
 import { downloadPatientSummary, printPatientSummary } from './downloadPatientSummary';
@@ -77,14 +78,9 @@ export function PatientSummaryExport(props: PatientSummaryExportProps) {
           >
             Print
           </Button>
-          <Button
-            leftSection={<IconDownload size={16} />}
-            disabled={!isSeen || busy}
-            loading={pdf.busy}
-            onClick={() => pdf.run()}
-          >
+          <SaveFileButton of={pdf} variant="filled" disabled={!isSeen || busy}>
             Download PDF
-          </Button>
+          </SaveFileButton>
         </>
       }
     >

@@ -1,8 +1,8 @@
-import { Button, Text } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
+import { Text } from '@mantine/core';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { download } from '#ui/files/saveFile';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
@@ -59,13 +59,9 @@ export function FhirExportPage() {
           value={limit}
           onChange={setLimit}
         />
-        <Button
-          leftSection={<IconDownload size={16} />}
-          loading={exportFhirBundle.busy}
-          onClick={() => exportFhirBundle.run()}
-        >
+        <SaveFileButton of={exportFhirBundle} variant="filled">
           Export
-        </Button>
+        </SaveFileButton>
       </PageHeader>
       {message && (
         <Text

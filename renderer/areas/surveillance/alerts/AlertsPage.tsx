@@ -1,5 +1,5 @@
 import { Button, Select, Text } from '@mantine/core';
-import { IconArrowLeft, IconDownload, IconSettings } from '@tabler/icons-react';
+import { IconArrowLeft, IconSettings } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { counted } from '#core/display/counts';
 import { asText, inside } from '#core/kit/answers';
@@ -8,6 +8,7 @@ import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { download } from '#ui/files/saveFile';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -66,7 +67,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
     ],
     [areas],
   );
-  const save = useAction(exportAlertsCsv, {
+  const save = useAction(() => exportAlertsCsv(alerts.query), {
     done: false,
     onFailed: () => Toast.error('The alerts could not be exported.'),
   });
@@ -82,14 +83,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
         <Button variant="subtle" leftSection={<IconArrowLeft size={16} />} onClick={onBack}>
           Overview
         </Button>
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          loading={save.busy}
-          onClick={() => save.run(alerts.query)}
-        >
-          Export
-        </Button>
+        <SaveFileButton of={save}>Export</SaveFileButton>
         <Button variant="default" leftSection={<IconSettings size={16} />} onClick={onConfigureRules}>
           Alert rules
         </Button>

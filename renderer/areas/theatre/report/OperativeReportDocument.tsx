@@ -1,5 +1,4 @@
 import { Alert, Button, Group, SimpleGrid, Textarea, TextInput } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { formatClock } from '#core/display/dates';
 import { storageService } from '#core/files/storageService';
@@ -13,6 +12,7 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { savePdf } from '#ui/files/pdf';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { Letterhead } from '#ui/print/Letterhead';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -285,16 +285,13 @@ function Report({
             {isEditing ? 'See as printed' : 'Edit'}
           </Button>
         )}
-        <Button
-          variant="default"
-          leftSection={<IconDownload size={16} />}
-          loading={download.busy}
+        <SaveFileButton
+          of={download}
           disabled={isEditing || (report.photos.length > 0 && !pictures)}
           title={isEditing ? 'See it as printed first' : undefined}
-          onClick={() => void download.run()}
         >
           Download PDF
-        </Button>
+        </SaveFileButton>
         {canPublish && (
           <Button loading={publish.busy} onClick={() => void askToPublish()}>
             {report.isPublished ? 'Publish again' : 'Publish'}

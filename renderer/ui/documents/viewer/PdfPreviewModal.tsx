@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { IconDownload, IconPrinter } from '@tabler/icons-react';
+import { IconPrinter } from '@tabler/icons-react';
 import { statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
@@ -7,6 +7,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { PdfCanvasViewer } from './PdfCanvasViewer';
 import { usePrintPdf } from './usePrintPdf';
@@ -34,8 +35,8 @@ interface PdfPreviewModalProps {
 export function PdfPreviewModal({ title, fileName = `${title}.pdf`, load, onClose }: PdfPreviewModalProps) {
   const file = useLoaded({ load: () => madeByServer(load()) });
   const [print, printing] = usePrintPdf();
-  const save = useAction((content: Blob) => saveFile({ name: fileName, content }), { done: false });
   const { data } = file;
+  const save = useAction(async () => data && saveFile({ name: fileName, content: data }), { done: false });
   return (
     <Dialog
       title={title}
@@ -46,15 +47,9 @@ export function PdfPreviewModal({ title, fileName = `${title}.pdf`, load, onClos
           <Button variant="default" onClick={onClose}>
             Close
           </Button>
-          <Button
-            variant="default"
-            leftSection={<IconDownload size={16} />}
-            disabled={!data}
-            loading={save.busy}
-            onClick={() => data && save.run(data)}
-          >
+          <SaveFileButton of={save} disabled={!data}>
             Save PDF
-          </Button>
+          </SaveFileButton>
           <Button
             leftSection={<IconPrinter size={16} />}
             disabled={!data || printing}

@@ -1,6 +1,6 @@
 import { Alert, Button, FileButton, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
-import { IconDownload, IconFileUpload } from '@tabler/icons-react';
+import { IconFileUpload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -13,6 +13,7 @@ import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { fileText } from '#ui/files/fileText';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { saveFile } from '#ui/files/saveFile';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
@@ -140,14 +141,9 @@ export function TreatmentGuidelinesTab() {
         <Toolbar
           right={
             <>
-              <Button
-                variant="subtle"
-                leftSection={<IconDownload size={16} />}
-                loading={template.busy}
-                onClick={() => template.run()}
-              >
+              <SaveFileButton of={template} variant="subtle">
                 Download template
-              </Button>
+              </SaveFileButton>
               <FileButton
                 key={chosenFiles}
                 accept=".csv"

@@ -1,11 +1,11 @@
 import { Button } from '@mantine/core';
-import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { SaveFileButton } from '#ui/files/SaveFileButton';
 import { FactList } from '#ui/page/FactList';
 import { AutopsyReportModal } from '../../postmortem/report/AutopsyReportModal';
 import type { DeceasedListRow } from '../../services/death';
@@ -43,7 +43,7 @@ export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatien
   const death = found.data?.death;
   const [report, setReport] = useState<string>();
   const save = useAction(
-    (id: string) => saveRecordDocumentPdf('death_certificate', id, 'Death Certificate'),
+    async () => death && saveRecordDocumentPdf('death_certificate', death._id, 'Death Certificate'),
     { done: false, failed: 'Failed to generate Death Certificate.' },
   );
   return (
@@ -61,13 +61,9 @@ export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatien
                 </Button>
               )}
               {death?.isIssued && (
-                <Button
-                  leftSection={<IconDownload size={16} />}
-                  loading={save.busy}
-                  onClick={() => save.run(death._id)}
-                >
+                <SaveFileButton of={save} variant="filled">
                   Save certificate
-                </Button>
+                </SaveFileButton>
               )}
             </>
           )
