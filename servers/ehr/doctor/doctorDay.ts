@@ -1,3 +1,4 @@
+import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
 import { counted } from '#core/display/counts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
@@ -12,7 +13,6 @@ import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { NEXT, urgencyOf, worklistRow } from './dashboard';
 
 const DAY = 86_400_000;
-const CLOSED = ['completed', 'cancelled', 'no_show', 'rescheduled'];
 
 const patientOf = (call: Call, { patientId }: Encounter) => call.table<Patient>('patients').get(patientId);
 
@@ -58,7 +58,9 @@ function figures(call: Call) {
       ipdTrend: trendOf(call, doctorId, 'IPD'),
       opdTrend: trendOf(call, doctorId, 'OPD'),
       edTrend: trendOf(call, doctorId, 'ED'),
-      expectedToday: appointmentsToday(call, doctorId).filter(row => !CLOSED.includes(row.status)).length,
+      expectedToday: appointmentsToday(call, doctorId).filter(
+        row => !CLOSED_APPOINTMENT_STATUSES.includes(row.status),
+      ).length,
       pendingTasks: tasks.filter(task => task.status === 'pending').length,
     },
   };

@@ -1,3 +1,4 @@
+import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { addDays } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
@@ -23,7 +24,6 @@ const statusOf = (text: unknown) =>
   String(text ?? '')
     .toLowerCase()
     .replace(/[\s-]+/g, '_');
-const CLOSED = ['completed', 'cancelled', 'no_show', 'rescheduled'];
 
 /** Where each step may start from; anything else is refused, so that two desks cannot undo each other. */
 const STEPS: Record<string, { from: string[]; to: string; stamp: string }> = {
@@ -116,7 +116,7 @@ function checkClash(call: Call, wanted: Partial<Appointment>, self?: string): vo
   const meets = (row: Appointment) =>
     row._id !== self &&
     row.bookingType === 'timed' &&
-    !CLOSED.includes(statusOf(row.status)) &&
+    !CLOSED_APPOINTMENT_STATUSES.includes(statusOf(row.status)) &&
     row.startTime < wanted.endTime! &&
     row.endTime > wanted.startTime!;
   if (wanted.patientId && table(call).by('patientId', wanted.patientId).some(meets))
@@ -194,7 +194,8 @@ function step(name: string) {
 
 function reschedule(call: Call<'id'>): Fields {
   const row = need(call);
-  if (CLOSED.includes(statusOf(row.status))) refuse(422, 'A closed appointment cannot be moved');
+  if (CLOSED_APPOINTMENT_STATUSES.includes(statusOf(row.status)))
+    refuse(422, 'A closed appointment cannot be moved');
   // The doctor calendar sends the old time beside the new one.
   const { newDate, scheduledDate, durationMinutes, reason, bookingType, providerScheduleId } = call.body;
   const moved = times(newDate ?? scheduledDate, durationMinutes ?? row.durationMinutes);

@@ -1,4 +1,9 @@
-import type { Appointment, NewAppointment, Reminder } from '#areas/frontdesk/services/appointment';
+import {
+  type Appointment,
+  CLOSED_APPOINTMENT_STATUSES,
+  type NewAppointment,
+  type Reminder,
+} from '#areas/frontdesk/services/appointment';
 import { parseMoment } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 
@@ -30,8 +35,6 @@ export function checkBooking(form: BookingForm, now = new Date()): Problems<Book
   };
 }
 
-const OVER = ['cancelled', 'completed', 'no_show'];
-
 /** The same patient with the same doctor at the same moment. */
 export const isDuplicate = (
   { doctorIds, scheduledDate, status }: Pick<Appointment, 'doctorIds' | 'scheduledDate' | 'status'>,
@@ -40,7 +43,7 @@ export const isDuplicate = (
 ): boolean =>
   doctorIds.includes(doctor) &&
   parseMoment(scheduledDate)?.getTime() === Date.parse(at) &&
-  !OVER.includes(status);
+  !CLOSED_APPOINTMENT_STATUSES.includes(status);
 
 const MINUTES = 30;
 
@@ -49,7 +52,12 @@ export function bookedThen(day: readonly Appointment[], doctor: string, at: stri
   const from = Date.parse(at);
   return day.find(({ doctorIds, scheduledDate, durationMinutes, status, isDeceased }) => {
     const begins = parseMoment(scheduledDate)?.getTime();
-    if (begins === undefined || !doctorIds.includes(doctor) || OVER.includes(status) || isDeceased)
+    if (
+      begins === undefined ||
+      !doctorIds.includes(doctor) ||
+      CLOSED_APPOINTMENT_STATUSES.includes(status) ||
+      isDeceased
+    )
       return false;
     return begins < from + MINUTES * 60_000 && from < begins + (durationMinutes || MINUTES) * 60_000;
   });

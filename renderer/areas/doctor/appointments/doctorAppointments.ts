@@ -1,4 +1,8 @@
-import type { Appointment, DoctorAvailability } from '#areas/frontdesk/services/appointment';
+import {
+  type Appointment,
+  CLOSED_APPOINTMENT_STATUSES,
+  type DoctorAvailability,
+} from '#areas/frontdesk/services/appointment';
 import { getUserDisplayName } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields } from '#core/kit/answers';
@@ -43,8 +47,8 @@ export const APPOINTMENT_ACTION_STATUS = {
 } as const;
 export type AppointmentStep = keyof typeof APPOINTMENT_ACTION_STATUS;
 
-const CLOSED = ['completed', 'cancelled', 'no_show'];
-export const isClosed = ({ status }: Pick<Appointment, 'status'>): boolean => CLOSED.includes(status);
+export const isClosed = ({ status }: Pick<Appointment, 'status'>): boolean =>
+  CLOSED_APPOINTMENT_STATUSES.includes(status);
 
 /** Nobody waits here any more: it is to be cancelled. */
 export const isLeftByDeath = (appointment: Pick<Appointment, 'status' | 'isDeceased'>): boolean =>

@@ -1,5 +1,5 @@
 import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
-import { appointmentOf } from '#areas/frontdesk/services/appointment';
+import { appointmentOf, CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
 import { mayTake, type Referral } from '#areas/referrals/services/referralsService';
 import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsCharts';
 import { readableUnits } from '#core/display/measures';
@@ -183,8 +183,6 @@ export interface ScheduleItem {
   patient: Fields;
 }
 
-const OVER = ['completed', 'cancelled', 'no_show'];
-
 /** What is still to come today: the doctor's own, and whatever their patients have with others. */
 export function scheduleOf(
   rows: readonly Fields[],
@@ -198,7 +196,7 @@ export function scheduleOf(
     .map(row => ({ row, found: appointmentOf(row), assigned: [row.assignedTo, row.assignedToId].map(idOf) }))
     .filter(({ found, assigned }) => {
       if (facilityId && found.facilityId && found.facilityId !== facilityId) return false;
-      if (OVER.includes(found.status)) return false;
+      if (CLOSED_APPOINTMENT_STATUSES.includes(found.status)) return false;
       return [...found.doctorIds, ...assigned].includes(doctorId) || patientIds.has(found.patientId);
     })
     .map(({ row, found }, index) => ({

@@ -4,6 +4,14 @@ import { asNumber, asText, type Fields, idOf, isRecord, recordsIn } from '#core/
 import { parseMoment } from '#core/kit/dates';
 import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
+/** Nothing more can happen to these. */
+export const CLOSED_APPOINTMENT_STATUSES: readonly string[] = [
+  'completed',
+  'cancelled',
+  'no_show',
+  'rescheduled',
+];
+
 export type BookingType = 'timed' | 'queue';
 export type Reminder = 'EMAIL' | 'SMS';
 

@@ -2,15 +2,7 @@ import { serverNow } from '#core/http/serverTime';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { normalizeRoleName } from '#core/kit/roles';
 import { isRefusedEntry } from '#core/offline/localIds';
-import type { Appointment } from '../services/appointment';
-
-/** Nothing more can happen to these. */
-export const CLOSED_APPOINTMENT_STATUSES: readonly string[] = [
-  'completed',
-  'cancelled',
-  'no_show',
-  'rescheduled',
-];
+import { type Appointment, CLOSED_APPOINTMENT_STATUSES } from '../services/appointment';
 
 export const CHECK_IN_ROLES: readonly string[] = ['admin', 'super_admin', 'receptionist'];
 

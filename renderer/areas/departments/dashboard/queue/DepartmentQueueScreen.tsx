@@ -1,13 +1,10 @@
 import { Button, Stack } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
-import {
-  CLOSED_APPOINTMENT_STATUSES,
-  getAppointmentActions,
-  isLeftByDeath,
-} from '#areas/frontdesk/shared/appointmentRules';
+import { getAppointmentActions, isLeftByDeath } from '#areas/frontdesk/shared/appointmentRules';
 import {
   AppointmentStatus,
   dayOf,

@@ -1,8 +1,7 @@
 import { hoursAndMinutes } from '#core/display/lengths';
 import { parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
-import type { Appointment } from '../../services/appointment';
-import { CLOSED_APPOINTMENT_STATUSES } from '../../shared/appointmentRules';
+import { type Appointment, CLOSED_APPOINTMENT_STATUSES } from '../../services/appointment';
 import { resolvePatientName } from '../appointmentNames';
 
 const isOpen = ({ isDeceased, status }: Appointment) =>
