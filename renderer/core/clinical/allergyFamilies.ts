@@ -46,13 +46,20 @@ latex|Latex|stop|gloves,catheters,tourniquets,stoppers||rubber||also banana, avo
 egg|Egg|ask|yellow fever vaccine,influenza vaccine||eggs||yellow fever vaccine: specialist first; influenza vaccine: usually allowed
 soya-peanut|Soya and peanut|ask|propofol|Diprivan: propofol|soy,soya,peanut,peanuts||some makers forbid it: ask the anaesthetist; capsules of vitamin A may hold the oil: read the label
 beta-blockers|Beta blockers|ask|atenolol,bisoprolol,carvedilol,metoprolol,propranolol,labetalol,timolol|Tenormin: atenolol; Concor: bisoprolol; Dilatrend: carvedilol; Betaloc: metoprolol; Inderal: propranolol; Trandate: labetalol; Timoptol: timolol|||
-statins|Statins|ask|atorvastatin,simvastatin,rosuvastatin|Lipitor: atorvastatin; Zocor: simvastatin; Crestor: rosuvastatin|||
+statins|Statins|ask|atorvastatin,simvastatin,rosuvastatin,pravastatin|Lipitor: atorvastatin; Zocor: simvastatin; Crestor: rosuvastatin|||
 proton-pump|Proton pump blockers|ask|omeprazole,pantoprazole|Losec: omeprazole; Somac: pantoprazole|||
 sulfonylureas|Sulfonylureas|ask|gliclazide,glibenclamide,glipizide,glimepiride,tolbutamide|Diamicron: gliclazide; Daonil: glibenclamide|||
 dihydropyridines|Dihydropyridines|ask|amlodipine,nifedipine|Norvasc: amlodipine; Adalat: nifedipine|||
-nitrates|Nitrates|ask|glyceryl trinitrate,isosorbide dinitrate|Anginine: glyceryl trinitrate; Isordil: isosorbide dinitrate|||
+nitrates|Nitrates|ask|glyceryl trinitrate,isosorbide dinitrate,isosorbide mononitrate|Anginine: glyceryl trinitrate; Isordil: isosorbide dinitrate|||
 ssri|Antidepressants|ask|fluoxetine,sertraline|Prozac: fluoxetine; Zoloft: sertraline|||
 `;
+
+/** "enalapril, lisinopril, …": the medicines of a family, for rules that mean the same ones. */
+export const membersOf = (family: string, but = ''): string => {
+  const line = ALLERGY_FAMILIES.split('\n').find(each => each.startsWith(`${family}|`));
+  const medicines = line?.split('|')[3]?.split(',') ?? [];
+  return medicines.filter(medicine => medicine !== but).join(', ');
+};
 
 /** Medicines without relatives, with their other names. */
 export const STAND_ALONE = `

@@ -1,4 +1,5 @@
 import { substancesIn } from './allergyComparison';
+import { membersOf } from './allergyFamilies';
 import { medicineKey } from './medicineWords';
 
 /** A medicine as far as others beside it, or a result, matter. */
@@ -9,30 +10,28 @@ export interface MetMedicine {
 }
 
 /** Not aspirin: for the heart, and in pregnancy, it is taken in small doses on purpose. */
-export const ANTI_INFLAMMATORY =
-  'ibuprofen, diclofenac, naproxen, indometacin, ketoprofen, ketorolac, mefenamic acid, meloxicam, piroxicam, celecoxib, etoricoxib';
+export const ANTI_INFLAMMATORY = `${membersOf('nsaids', 'aspirin')}, celecoxib, etoricoxib`;
 
 /** Each of them can stop the breath. */
-export const OPIOIDS =
-  'morphine, diamorphine, hydromorphone, fentanyl, pethidine, methadone, oxycodone, codeine, tramadol, buprenorphine';
-export const SLEEP = 'diazepam, lorazepam, midazolam, clonazepam';
+export const OPIOIDS = `diamorphine, ${['opioids-morphine', 'opioids-fentanyl', 'tramadol'].map(family => membersOf(family)).join(', ')}`;
+export const SLEEP = membersOf('benzodiazepines');
 /** Heparin and its relatives: two at once make people bleed. */
-export const HEPARINS = 'heparin, enoxaparin, dalteparin, tinzaparin, nadroparin, fondaparinux';
+export const HEPARINS = `${membersOf('heparins')}, fondaparinux`;
 
 /** What the classes hold that rules name, so that a name alone will do. A hospital's pharmacist has to confirm each row. */
 export const MEDICINE_CLASSES: Readonly<Record<string, string>> = {
   anticoagulants: `warfarin, acenocoumarol, ${HEPARINS}, rivaroxaban, apixaban, edoxaban, dabigatran`,
   NSAIDs: `aspirin, ${ANTI_INFLAMMATORY}`,
-  'ACE inhibitors': 'enalapril, lisinopril, ramipril, captopril, perindopril',
+  'ACE inhibitors': membersOf('ace'),
   'angiotensin blockers': 'losartan, candesartan, irbesartan, olmesartan, telmisartan, valsartan',
-  'beta blockers': 'atenolol, bisoprolol, carvedilol, metoprolol, propranolol, labetalol',
+  // Timolol is for the eyes.
+  'beta blockers': membersOf('beta-blockers', 'timolol'),
   diuretics:
     'furosemide, bumetanide, torasemide, hydrochlorothiazide, chlortalidone, indapamide, amiloride, spironolactone, mannitol',
-  insulins:
-    'insulin, insulin soluble, insulin isophane, insulin biphasic, insulin glargine, insulin aspart, insulin lispro, insulin glulisine, insulin detemir, insulin degludec',
-  nitrates: 'glyceryl trinitrate, isosorbide dinitrate, isosorbide mononitrate',
-  sulfonylureas: 'gliclazide, glibenclamide, glipizide, glimepiride, tolbutamide',
-  statins: 'atorvastatin, simvastatin, rosuvastatin, pravastatin',
+  insulins: `insulin, ${membersOf('insulins')}`,
+  nitrates: membersOf('nitrates'),
+  sulfonylureas: membersOf('sulfonylureas'),
+  statins: membersOf('statins'),
 };
 
 function readNames(names: string) {

@@ -2,6 +2,7 @@ import { lastDayOf, medicineState } from '#areas/pharmacy/services/currentMedici
 import { type MedicationOrder, medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { cardiovascularRisk, isAtTarget, isGlucoseInMmol } from '#core/clinical/chronicCare';
 import { isOutside } from '#core/clinical/doseLimits';
+import { MEDICINE_CLASSES } from '#core/clinical/medicineClasses';
 import { withUsualNames } from '#core/clinical/medicineWords';
 import { ageDaysOf, vitalLimits } from '#core/clinical/vitalLimits';
 import { addMonths, ageOf } from '#core/kit/dates';
@@ -65,7 +66,12 @@ const CLASSES: readonly [code: string, label: string, target: string, names: Reg
   ['beta_blocker', 'Beta blocker', 'blood_pressure', /[aio]lol\b/i],
   ['other_pressure', 'Other blood pressure medicine', 'blood_pressure', /methyldopa|hydralazine/i],
   ['biguanide', 'Biguanide', 'glucose', /metformin/i],
-  ['sulfonylurea', 'Sulfonylurea', 'glucose', /gliclazide|glibenclamide|glipizide|glimepiride|tolbutamide/i],
+  [
+    'sulfonylurea',
+    'Sulfonylurea',
+    'glucose',
+    new RegExp(MEDICINE_CLASSES.sulfonylureas!.replaceAll(', ', '|'), 'i'),
+  ],
   ['insulin', 'Insulin', 'glucose', /insulin/i],
   ['statin', 'Statin', 'lipids', /(atorva|simva|rosuva|prava|fluva|lova|pitava)statin/i],
   ['bronchodilator', 'Bronchodilator', 'airways', /salbutamol|tropium|phylline|montelukast/i],
