@@ -1,16 +1,23 @@
+import { isPresentReading } from '#core/clinical/vitalLimits';
 import { asNumber, asText, type Fields, inside, recordsIn } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
+import type { Patient } from '../sample/patients';
+import { presentEncounter } from './patientNow';
+import { isIntensive } from './units';
 
 /** How awake somebody was found, wherever it was. */
 export interface Awareness {
+  /** Of a form, which alarms nobody by itself: triage, recovery and intensive care look on. */
+  formEntry?: { id: string; text: string };
   at: string;
   isAlert: boolean;
   /** Answers to pain only, or not at all. */
   isGrave: boolean;
 }
 
-const WORDS: Readonly<Record<string, Omit<Awareness, 'at'>>> = {
+const WORDS: Readonly<Record<string, Pick<Awareness, 'isAlert' | 'isGrave'>>> = {
   alert: { isAlert: true, isGrave: false },
   voice: { isAlert: false, isGrave: false },
   drowsy: { isAlert: false, isGrave: false },
@@ -49,6 +56,13 @@ function found(at: unknown, word: unknown, score?: number): Awareness[] {
   ];
 }
 
+/** An entry that is corrected alarms anew. */
+function inForm(entry: Row, at: unknown, word?: unknown): Awareness[] {
+  const score = scoreIn(entry);
+  const text = score === undefined ? capital(asText(word)) : `GCS ${score}`;
+  return found(at, word, score).map(each => ({ ...each, formEntry: { id: `${entry._id} ${text}`, text } }));
+}
+
 /** What triage, intensive care, recovery and forms say of how awake somebody was, oldest first; wards measure nothing of it. */
 export function awarenessOf(call: Call, patientId: string): Awareness[] {
   const own = (table: string) => call.table<Row>(`ehr:${table}`).by('patientId' as '_id', patientId);
@@ -69,10 +83,23 @@ export function awarenessOf(call: Call, patientId: string): Awareness[] {
       ),
     ),
     ...own('clinical-form-entries').flatMap(entry =>
-      found(entry.entryDate ?? entry.createdAt, inside(entry.state).consciousness, scoreIn(entry)),
+      inForm(entry, entry.entryDate ?? entry.createdAt, inside(entry.state).consciousness),
     ),
     ...own('custom-form-entries')
       .filter(({ current, status }) => current !== false && status !== 'entered_in_error')
-      .flatMap(entry => found(entry.submittedAt, undefined, scoreIn(entry))),
+      .flatMap(entry => inForm(entry, entry.submittedAt)),
   ].sort((a, b) => a.at.localeCompare(b.at));
+}
+
+/** "GCS 6": somebody has found it on a ward and written it into a form. */
+export function comaDanger(
+  call: Call,
+  { _id: patientId, isDeceased }: Pick<Patient, '_id' | 'isDeceased'>,
+): { id: string; text: string; recordedAt: string } | undefined {
+  const { at, isGrave, formEntry } = awarenessOf(call, patientId).at(-1) ?? {};
+  if (isDeceased || !at || !isGrave || !formEntry) return undefined;
+  const stay = presentEncounter(call, patientId);
+  // There nearly everybody sleeps, and somebody is beside them.
+  if (isIntensive(call, stay?.wardId) || !isPresentReading(at, stay?.startedAt)) return undefined;
+  return { ...formEntry, recordedAt: at };
 }

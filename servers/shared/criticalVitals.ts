@@ -3,6 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Patient } from '../sample/patients';
+import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
 import { fetalHeartDanger } from './fetalHeart';
 import { news2, news2Text } from './news2';
@@ -110,6 +111,7 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
 export const bedsideAlarmsOf = (call: Call, patient: Patient): BedsideAlarm[] =>
   [
     ...criticalVitalsOf(call, patient),
+    comaDanger(call, patient),
     bloodLossDanger(call, patient),
     fetalHeartDanger(call, patient),
     earlyWarningOf(call, patient),

@@ -3,6 +3,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
+import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
 import { type BedsideAlarm, type CriticalVital, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
@@ -46,6 +47,7 @@ function findDangers(call: Call, patient: Patient & Row): string[] {
   const texts = (some: readonly (BedsideAlarm | undefined)[]) => some.flatMap(each => each?.text ?? []);
   return [
     ...triageSignsOf(call, patient._id),
+    ...texts([comaDanger(call, patient)]),
     ...texts(vitals.filter(isOfMinutes)),
     ...texts([bloodLossDanger(call, patient), fetalHeartDanger(call, patient)]),
     ...results.filter(each => !isNoted(each)),

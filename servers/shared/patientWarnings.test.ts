@@ -395,9 +395,13 @@ test('the emergency board names who must not be left alone, and what the laborat
   const seenAt = new Date(Date.now() + 2_000).toISOString();
   await world.put('ehr', 'patient-vitals', [{ ...own, ...prick, _id: 'w', value: 90, recordedAt: seenAt }]);
   expect((await told())?.[0]).toMatch(/^Answers to pain only/);
-  const awake = { scores: [{ code: 'gcs', label: 'Glasgow coma score', total: 14 }], submittedAt: seenAt };
-  await world.put('ehr', 'custom-form-entries', [{ ...own, ...awake, _id: 'f' }]);
-  expect((await told())?.join()).not.toContain('pain');
+  const seenAwake = async (total: number) => {
+    const scores = [{ code: 'gcs', label: 'Glasgow coma score', total }];
+    await world.put('ehr', 'custom-form-entries', [{ ...own, _id: 'f', scores, submittedAt: seenAt }]);
+    return (await told())?.join();
+  };
+  expect(await seenAwake(14)).not.toMatch(/pain|GCS/);
+  expect(await seenAwake(6)).toContain('GCS 6');
 });
 
 test('a birth ends the pregnancy and is told for six weeks; the cashier reads none of it', async () => {

@@ -6,6 +6,7 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { clockThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
+import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
 import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
@@ -44,6 +45,7 @@ const measuredAtBed: Tell = (call, patientId) => {
   const told = (kind: string, found: readonly (BedsideAlarm | undefined)[]) =>
     found.flatMap(each => (each ? { kind, text: each.text, isUrgent: true } : []));
   return [
+    ...told('consciousness', [comaDanger(call, patient)]),
     ...told('reading', criticalVitalsOf(call, patient)),
     ...told('blood loss', [bloodLossDanger(call, patient)]),
     ...told('fetal heart', [fetalHeartDanger(call, patient)]),

@@ -11,6 +11,7 @@ import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn
 import { type Department, departments } from '#servers/sample/places';
 import { noteActivity } from '#servers/shared/activity';
 import { isDoctor } from '#servers/shared/carers';
+import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { membersOf } from '#servers/shared/departmentAccess';
 import {
   addFollowUps,
@@ -306,6 +307,7 @@ function record(call: Call<'code'>) {
     facilityId: call.facilityId,
   });
   if (placement) addFollowUps(call, placement, entry);
+  tellIfCritical(call, patientId);
   // Whoever filled it without a connection reads it there.
   const request = requestOf(call, form, entry);
   const data = request ? entries(call).update(entry._id, { request }) : entry;
@@ -353,6 +355,7 @@ function amend(call: Call<'id'>) {
     isSigned: false,
   });
   entries(call).update(_id, { current: false });
+  tellIfCritical(call, entry.patientId);
   const place = placeOf(form, former);
   const before = versionsOf(call, former);
   if (place) correctFollowUps(call, place, [former, entry], before);

@@ -7,7 +7,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import { criticalVitalsOf } from '#servers/shared/criticalVitals';
+import { criticalVitalsOf, earlyWarningOf } from '#servers/shared/criticalVitals';
 import { notify } from '#servers/shared/notifications';
 import { isOwnSlip, needOwnSlip } from '#servers/shared/ownSlips';
 import { carersNow } from '#servers/shared/patientNow';
@@ -59,10 +59,14 @@ function takeBack(call: Call<'patientId' | 'id'>): Fields {
   if (!reading || ELSEWHERE.includes(reading.source)) refuse(404, 'There is no such reading');
   const takenBackReason = needOwnSlip(call, reading);
   const patient = call.table<Patient>('patients').need(patientId);
-  const alarm = criticalVitalsOf(call, patient).find(each => each.id === id);
+  // A reading that is dangerous with others alone has alarmed as well.
+  const alarmed = () => [...criticalVitalsOf(call, patient), earlyWarningOf(call, patient)];
+  const before = alarmed();
   takeOut(call, reading);
   takeOutOfVisit(call, reading);
   takeOffSheet(call, reading);
+  const isOver = alarmed().every(each => !each);
+  const alarm = before.find(each => each && (each.id === id || isOver));
   for (const carer of alarm ? carersNow(call, patientId) : [])
     if (carer !== call.user._id)
       notify(call, carer, {
