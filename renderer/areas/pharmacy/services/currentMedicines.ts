@@ -30,6 +30,19 @@ const APPROVALS: Readonly<Record<string, string>> = {
 export const missingApproval = ({ approval, isDispensed }: MedicationOrder): string =>
   isDispensed ? '' : (APPROVALS[approval] ?? '');
 
+const HANDED_OUT = words('dispensed collected');
+
+/** "8 of 20 handed out, no more to come": whoever counts on the whole course has to know. */
+export function partHandedOut({
+  status,
+  totalDispensed = 0,
+  quantityPrescribed = 0,
+}: MedicationOrder): string {
+  if (!(totalDispensed > 0 && totalDispensed < quantityPrescribed)) return '';
+  const rest = HANDED_OUT.has(status) ? 'no more to come' : 'the rest is owed';
+  return `${totalDispensed} of ${quantityPrescribed} handed out, ${rest}`;
+}
+
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
 
 const dayOf = (value: unknown): string => {

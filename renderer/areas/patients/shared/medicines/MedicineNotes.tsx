@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { medicineState, partHandedOut } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { MedicineSafety } from './useMedicineSafety';
@@ -10,12 +11,13 @@ interface MedicineNotesProps {
   safety: MedicineSafety;
 }
 
-/** Under a medicine: whether others know of it yet, what speaks against it, and what came of the last dose. */
+/** Under a medicine: whether others know of it yet, what speaks against it, what is missing of it, and its last dose. */
 export function MedicineNotes({ orders, safety }: MedicineNotesProps) {
   const dangers = [safety.allergyTo, safety.harmInPregnancy].flatMap(
     of => orders.map(of).find(Boolean) ?? [],
   );
-  const doses = new Set(orders.map(safety.lastDose).filter(Boolean));
+  const missing = orders.filter(order => medicineState(order) !== 'past').map(partHandedOut);
+  const notes = new Set([...missing, ...orders.map(safety.lastDose)].filter(Boolean));
   return (
     <>
       {orders.map(order => (
@@ -26,7 +28,7 @@ export function MedicineNotes({ orders, safety }: MedicineNotesProps) {
           <IconAlertTriangle size={13} aria-hidden="true" /> {danger}
         </Text>
       ))}
-      {[...doses].map(text => (
+      {[...notes].map(text => (
         <Text key={text} span display="block" size="xs" c="dimmed">
           {text}
         </Text>
