@@ -17,6 +17,18 @@ function mayBeOfOneSex(one: Fields, other: Fields): boolean {
   return !first || !second || first === second;
 }
 
+const namesIn = ({ firstName, middleName, lastName }: Fields): string[] =>
+  searchForm([firstName, middleName, lastName].join(' ')).split(/\s+/).filter(Boolean);
+
+/** One desk writes the family name first, another one leaves out the second name. */
+export function isNamesake(one: Fields, other: Fields): boolean {
+  const [few, many] = [namesIn(one), namesIn(other)].sort((a, b) => a.length - b.length) as [
+    string[],
+    string[],
+  ];
+  return few.length > 1 && few.every(name => many.includes(name));
+}
+
 /** By so much the age of somebody who knows no date of birth may be wrong. */
 const GUESSED_YEARS = 3;
 
@@ -53,8 +65,7 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
       each._id !== patient._id &&
       // A death may stand in the wrong one of two records, and the allergies too.
       (!each.isDeceased || birthDayOf(each) === born) &&
-      isSameName(each.firstName, patient.firstName) &&
-      isSameName(each.lastName, patient.lastName) &&
+      isNamesake(each, patient) &&
       mayBeOfOneSex(each, patient),
   );
 }

@@ -28,6 +28,10 @@ test('whoever knows only their age is not registered a second time without a que
   expect(await register({ ...guessed, gender: 'male' })).toBe('registered');
   expect(await register({ ...guessed, dateOfBirth: '2004-01-01' })).toBe('registered');
   expect(await register({ dateOfBirth: '1983-09-05' })).toBe('registered');
+  // Another desk has asked for the family name first, and for all names.
+  expect(await register({ firstName: 'Low', lastName: 'Ada Mere', dateOfBirth: '1982-09-05' })).toEqual([
+    'ada',
+  ]);
   expect(await register({ firstName: 'Ida', nationalId: 'N1', voterId: 'v-12 3' })).toEqual(['ada']);
   expect(await register({ firstName: 'Eva', nationalId: '-' })).toBe('registered');
   expect(await register({ firstName: 'Eva', nationalId: 'n/a' })).toBe('registered');

@@ -28,6 +28,7 @@ import {
   holdersOf,
   isAgeGuessed,
   isAsOld,
+  isNamesake,
   isOfOtherAge,
   namesakesOfAnyAge,
   OWN_NUMBERS,
@@ -262,14 +263,7 @@ function candidates(call: Call, wanted: Fields, { byNameAlone = false } = {}): F
   };
   for (const number of numbers) add('identifier', holdersOf(call, number, CARD_NUMBERS));
   const born = dayOf(wanted.dateOfBirth);
-  const namesakes = table
-    .all()
-    .filter(
-      each =>
-        isAsOld(each, wanted) &&
-        isSameName(each.firstName, wanted.firstName) &&
-        isSameName(each.lastName, wanted.lastName),
-    );
+  const namesakes = table.all().filter(each => isAsOld(each, wanted) && isNamesake(each, wanted));
   add(
     'demographic',
     namesakes.filter(each => dayOf(each.dateOfBirth) === born),
