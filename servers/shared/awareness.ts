@@ -1,3 +1,4 @@
+import { COMA_SCORE } from '#core/clinical/earlyWarning';
 import { isPresentReading } from '#core/clinical/vitalLimits';
 import { asNumber, asText, type Fields, inside, recordsIn } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
@@ -26,9 +27,7 @@ const WORDS: Readonly<Record<string, Pick<Awareness, 'isAlert' | 'isGrave'>>> = 
   unconscious: { isAlert: false, isGrave: true },
 };
 
-const WHOLE = 15;
-/** Below it somebody is in a coma. */
-const COMA = 9;
+const { awake, coma } = COMA_SCORE;
 
 /** The Glasgow coma score of its three parts; what was not assessed counts as whole. */
 const sumOf = (score: unknown): number | undefined => {
@@ -36,7 +35,7 @@ const sumOf = (score: unknown): number | undefined => {
   return eye || verbal || motor ? (eye || 4) + (verbal || 5) + (motor || 6) : undefined;
 };
 
-const NAMES_SCORE = /glasgow|\bgcs\b/i;
+const NAMES_SCORE = /glasgow|(?<![a-z])gcs(?![a-z])/i;
 
 /** In a form, whoever wrote it. */
 function scoreIn({ data, scores }: Fields): number | undefined {
@@ -50,8 +49,8 @@ function found(at: unknown, word: unknown, score?: number): Awareness[] {
   return [
     {
       at: asText(at),
-      isAlert: (told?.isAlert ?? true) && (score ?? WHOLE) >= WHOLE,
-      isGrave: (told?.isGrave ?? false) || (score ?? WHOLE) < COMA,
+      isAlert: (told?.isAlert ?? true) && (score ?? awake) >= awake,
+      isGrave: (told?.isGrave ?? false) || (score ?? awake) < coma,
     },
   ];
 }

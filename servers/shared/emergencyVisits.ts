@@ -3,9 +3,12 @@ import type { Fields, Row } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
+import { comaDanger } from './awareness';
 import { leaveBed } from './beds';
+import { bloodLossDanger } from './bloodLoss';
 import { tellBloodBank } from './bloodUnits';
 import { criticalVitalsOf } from './criticalVitals';
+import { fetalHeartDanger } from './fetalHeart';
 import { endTasks } from './followPatient';
 import { criticalResultsOf } from './laboratoryCriticals';
 import { isTold } from './patientWarnings';
@@ -50,14 +53,16 @@ export function vitalsSince(call: Call, { _id, patientId, startedAt }: Visit): F
 }
 
 /**
- * What laboratory, imaging or a finger-prick have found of somebody who is there, for the boards. What was noted long before they
- * came puts nobody above the others.
+ * What laboratory, imaging, a finger-prick or a form have found of somebody who is there, for the boards, which judge all other
+ * vital signs. What was noted long before they came puts nobody above the others.
  */
 export function dangersOfVisit(call: Call, { patientId, startedAt, status }: Visit): string[] {
   const patient = call.table<Patient>('patients').get(patientId);
   if (status !== 'active' || !patient || !isTold(call, patientId)) return [];
   const sugar = criticalVitalsOf(call, patient).filter(({ kind }) => kind === 'sugar');
+  const inForms = [comaDanger, bloodLossDanger, fetalHeartDanger].map(find => find(call, patient));
   return [
+    ...inForms.flatMap(found => found?.text ?? []),
     ...criticalResultsOf(call, patientId, Date.parse(startedAt) - DAY),
     ...sugar.map(({ text }) => text),
   ];

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { DOSES } from './doseTable';
+import { COMA_SCORE } from './earlyWarning';
 import { HIV_DOSES, INFANT_DOSES } from './hivDoses';
 import { INTERACTIONS } from './interactions';
 import { IN_PREGNANCY } from './medicineChecks';
@@ -200,7 +201,12 @@ The heart of the child beats ${FETAL_HEART.least} to ${FETAL_HEART.most} times a
 to listen again and to call a doctor. Sources: FIGO, NICE.
 
 After a birth a blood loss of ${BLOOD_LOSS.much} mL is too much, and one of ${BLOOD_LOSS.severe} mL severe; a pulse over ${PULSE_AFTER_BIRTH} may tell of one that nobody sees.
-Whoever writes it down is told to call a doctor at once. Source: WHO.
+Whoever writes it down is told to call a doctor at once, and whoever looks after her hears of it: the observations of a day
+count together, since each holds what was lost since the one before. Source: WHO.
+
+The early warning score NEWS2 of an adult has seven parts. A ward seldom writes down oxygen and how awake somebody is: the score is
+then told as "at least". A Glasgow coma score below ${COMA_SCORE.awake} counts as not alert, one below ${COMA_SCORE.coma} is a coma and alarms. Source: Royal College
+of Physicians.
 
 ## HIV medicines by weight
 

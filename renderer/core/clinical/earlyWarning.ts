@@ -1,3 +1,6 @@
+/** The Glasgow coma score of somebody who is awake, and the one below which it is a coma. */
+export const COMA_SCORE = { awake: 15, coma: 9 };
+
 /** The early warning score NEWS2, as servers reckon it. */
 export interface EarlyWarningScore {
   score: number;

@@ -1,3 +1,4 @@
+import { COMA_SCORE } from '#core/clinical/earlyWarning';
 import { checkMeasure, type MeasureField, type MeasureTexts } from '#core/clinical/measureRules';
 import { findingInShort, warningInWords } from '#core/clinical/patientWarnings';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
@@ -20,7 +21,6 @@ const UNCONSCIOUS: Readonly<Record<string, string>> = {
   pain: 'Answers to pain only',
   unresponsive: 'Unresponsive',
 };
-const COMA = 9;
 
 /** What triage saw and nobody may wait with, though each number may be normal. */
 export function criticalSigns(found: TriageAssessment, graveSigns = GRAVE_SIGNS): string[] {
@@ -30,7 +30,7 @@ export function criticalSigns(found: TriageAssessment, graveSigns = GRAVE_SIGNS)
   return [
     UNCONSCIOUS[found.avpu ?? ''] ?? '',
     // What was not assessed counts as whole: two low parts are enough.
-    (eye || 4) + (verbal || 5) + (motor || 6) < COMA ? `GCS under ${COMA}` : '',
+    (eye || 4) + (verbal || 5) + (motor || 6) < COMA_SCORE.coma ? `GCS under ${COMA_SCORE.coma}` : '',
     ...[airwayBreathing, circulatory, disability].flatMap(
       signs => signs?.filter(sign => graveSigns.includes(sign)) ?? [],
     ),
