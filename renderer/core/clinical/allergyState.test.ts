@@ -15,8 +15,11 @@ test.each<[string, AllergySources, string]>([
   ],
   [
     'what a letter names with its reaction, once',
-    { entries: [{ allergen: 'Aspirin', reaction: 'Wheezing' }], listed: 'Aspirin: Wheezing, Egg: rash' },
-    'Aspirin: Wheezing · Egg: rash',
+    {
+      entries: [{ allergen: 'Aspirin', reaction: 'Wheezing' }],
+      listed: 'Aspirin: Wheezing, Egg: rash, swollen lips',
+    },
+    'Aspirin: Wheezing · Egg: rash, swollen lips',
   ],
   ['what only the patient’s list names', { entries: [], listed: 'Egg, Latex' }, 'Egg · Latex'],
   [

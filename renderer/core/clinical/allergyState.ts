@@ -1,4 +1,5 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { namesSomething } from './allergyWords';
 
 export interface KnownAllergy {
   /** None for one that only the patient's own list names. */
@@ -69,10 +70,17 @@ const nameOf = (entry: unknown) =>
     .replace(/\s+/g, ' ')
     .trim();
 
+/** Of "Aspirin: wheezing, rash" the second is what the first does. */
+const withReaction = (names: string[], part: string): string[] =>
+  names.length > 0 && !namesSomething(part)
+    ? [...names.slice(0, -1), `${names.at(-1)}, ${part}`]
+    : [...names, part];
+
+const isGiven = (name: string) => name !== '' && !EMPTY.test(name);
 const namesIn = (listed: unknown): string[] =>
-  (Array.isArray(listed) ? listed.map(nameOf) : asText(listed).split(',').map(nameOf)).filter(
-    name => name !== '' && !EMPTY.test(name),
-  );
+  Array.isArray(listed)
+    ? listed.map(nameOf).filter(isGiven)
+    : asText(listed).split(',').map(nameOf).filter(isGiven).reduce(withReaction, []);
 
 const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
 /** Letters tell the reaction beside the name: "Aspirin: wheezing". */
