@@ -23,7 +23,8 @@ interface ViewTabsProps<Value extends string> {
   options: readonly ViewTab<Value>[];
 }
 
-const isAwaited = (option: ViewTab<string>) => 'count' in option && option.count === undefined;
+/** As wide with its number as before it has come: no tab stands elsewhere on the next visit. */
+const isCounted = (option: ViewTab<string>) => 'count' in option && option.count !== null;
 
 function labelOf(option: ViewTab<string>, keepsRoom: boolean) {
   const { label, count, color, hint, explains } = option;
@@ -71,8 +72,8 @@ const LABEL = `mantine-SegmentedControl-label ${labelClass}`;
  * has to stand: nearly every view begins with these tabs, and the browser would lay out each of them twice.
  */
 export function ViewTabs<Value extends string>({ label, value, onChange, options }: ViewTabsProps<Value>) {
-  // Once the numbers have come, too, even if one of them is none: the tabs stay where they are.
-  const [awaited] = useState(() => options.filter(isAwaited).map(option => option.value));
+  // Even if one of the numbers turns out to be none: the tabs stay where they are.
+  const [counted] = useState(() => options.filter(isCounted).map(option => option.value));
   const hasNumbers = options.some(({ count }) => count !== undefined && count !== null);
   const name = useId();
   return (
@@ -95,7 +96,7 @@ export function ViewTabs<Value extends string>({ label, value, onChange, options
             />
             <label className={LABEL} htmlFor={id} data-active={active}>
               <span className={innerLabel}>
-                {labelOf(option, isAwaited(option) || (hasNumbers && awaited.includes(option.value)))}
+                {labelOf(option, isCounted(option) || (hasNumbers && counted.includes(option.value)))}
               </span>
             </label>
           </div>

@@ -31,7 +31,7 @@ import type { ShiftBed } from '../services/activeShift';
 import { useMyPatients } from '../shared/useMyPatients';
 import { shiftLine } from '../shift/shiftTexts';
 import { NurseTaskCard } from './NurseTaskCard';
-import { hasEnded, isUrgentTask, NURSE_TASK_ACTIONS, summarizeTasks, taskSmartAction } from './nurseTasks';
+import { NURSE_TASK_ACTIONS, summarizeTasks, taskSmartAction } from './nurseTasks';
 import { waitingInRound } from './rounds';
 import { ShiftBedsPanel } from './ShiftBedsPanel';
 import { ShiftProgressCard } from './ShiftProgressCard';
@@ -206,7 +206,6 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
   // What is due becomes late while she looks at it.
   const now = useMinute().getTime();
   const sums = summarizeTasks(tasks, now);
-  const presses = tasks.some(task => isUrgentTask(task) && !hasEnded(task));
   const shown = useMemo(() => filterTasks(tasks, filter, now), [tasks, filter, now]);
   const sections = useMemo(() => taskSections(shown, now), [shown, now]);
   const panel = useSidePanel({ rows: shown, filters: filter });
@@ -231,7 +230,7 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
           flat
           tiles={[
             { label: 'Assigned Today', value: sums.assigned, onClick: () => setFilter(EVERYTHING) },
-            tile('Critical', sums.critical, { priority: 'high' }, presses ? 'urgent' : undefined),
+            tile('Critical', sums.critical, { priority: 'high' }),
             tile('Overdue', sums.overdue, { status: 'overdue' }, 'critical'),
             { label: 'Upcoming', value: sums.upcoming },
             tile('Medication', sums.medication, { category: 'medication' }),

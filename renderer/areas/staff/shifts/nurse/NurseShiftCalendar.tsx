@@ -4,8 +4,9 @@ import { appointmentsService } from '#areas/frontdesk/services/appointmentsServi
 import { readAllPages } from '#core/kit/allPages';
 import { addDays, today } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
-import { Below } from '#ui/data/Below';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { areAllThere } from '#ui/data/useAllThere';
 import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -68,6 +69,9 @@ export function NurseShiftCalendar({ nurseId, mine, onFind, onOpenPatient }: Nur
     load: signal => loadAppointments(nurseId, from, to, signal),
     changes: ['appointments'],
   });
+  // A week is as high as its fullest day: drawn before, the days would move when the shifts come.
+  const [isThere, setThere] = useState(false);
+  if (!isThere && areAllThere(roster, appointments, mine.roster, mine.offers, mine.swaps)) setThere(true);
   const shifts = useMemo(
     () => (roster.data ?? []).filter(({ status }) => status !== 'cancelled'),
     [roster.data],
@@ -127,23 +131,26 @@ export function NurseShiftCalendar({ nurseId, mine, onFind, onOpenPatient }: Nur
           busy={appointments.loading}
         />
       ) : null}
-      {/* A week is as high as its fullest day. */}
-      <Below of={[roster, appointments, mine.roster, mine.offers, mine.swaps]}>
-        <div className="nr-calendar" aria-busy={roster.loading || undefined}>
-          <Schedule
-            view={view}
-            day={day}
-            entries={entries}
-            bands={bands}
-            header={header}
-            onView={setView}
-            onDay={setDay}
-            onOpen={openEntry}
-            empty={roster.data ? 'Nothing on these days' : ' '}
-          />
-        </div>
-        <FairShare />
-      </Below>
+      {isThere ? (
+        <>
+          <div className="nr-calendar" aria-busy={roster.loading || undefined}>
+            <Schedule
+              view={view}
+              day={day}
+              entries={entries}
+              bands={bands}
+              header={header}
+              onView={setView}
+              onDay={setDay}
+              onOpen={openEntry}
+              empty={roster.data ? 'Nothing on these days' : ' '}
+            />
+          </div>
+          <FairShare />
+        </>
+      ) : (
+        <SkeletonRows />
+      )}
       {shown && <ShiftFactsDialog shift={shown} onClose={() => showFacts(undefined)} />}
       {opened && (
         <AppointmentDialog

@@ -84,7 +84,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
 
   return (
     <>
-      <PageHeader title="My Shifts" detail={sickToday && sickText}>
+      <PageHeader title="My Shifts" detail={sickToday ? sickText : ''}>
         <ViewTabs label="Part of the page" value={part} onChange={setPart} options={PARTS} />
         <Button
           variant="default"
