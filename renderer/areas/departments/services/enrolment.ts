@@ -12,9 +12,11 @@ export const admissionOf = ({ admission }: Fields) =>
       }
     : undefined;
 
-/** "Medical Ward · B-12" */
+/** "Medical Ward · B-12"; no line ends within the number. */
 export const bedText = (admission: ReturnType<typeof admissionOf>): string =>
-  admission ? [admission.ward || 'Admitted', admission.bed].filter(Boolean).join(' · ') : '';
+  admission
+    ? [admission.ward || 'Admitted', admission.bed.replaceAll('-', '\u2011')].filter(Boolean).join(' · ')
+    : '';
 
 /** What tells two of one name apart, as `PatientCell` shows it. */
 export const identity = {

@@ -83,9 +83,16 @@ function Choice({ of, name, named }: ChoiceProps) {
   );
 }
 
+interface DepartmentListFilterBarProps {
+  of: PatientList;
+  /** A filter of this screen alone, behind the others. */
+  more?: { isSet: boolean; field: ReactNode };
+}
+
 /** Searches and filters a department's patients; what few people need stands behind "More filters". */
-export function DepartmentListFilterBar({ of, children }: { of: PatientList; children?: ReactNode }) {
-  const behind = BEHIND.filter(name => of.filters[name] !== DEPARTMENT_LIST_FILTERS[name]).length;
+export function DepartmentListFilterBar({ of, more }: DepartmentListFilterBarProps) {
+  const isSet = (name: Name) => of.filters[name] !== DEPARTMENT_LIST_FILTERS[name];
+  const behind = BEHIND.filter(isSet).length + Number(more?.isSet ?? false);
   return (
     <Toolbar
       right={
@@ -108,6 +115,7 @@ export function DepartmentListFilterBar({ of, children }: { of: PatientList; chi
                 {BEHIND.map(name => (
                   <Choice key={name} of={of} name={name} named />
                 ))}
+                {more?.field}
               </Stack>
             </Popover.Dropdown>
           </Popover>
@@ -122,7 +130,6 @@ export function DepartmentListFilterBar({ of, children }: { of: PatientList; chi
       {IN_SIGHT.map(name => (
         <Choice key={name} of={of} name={name} />
       ))}
-      {children}
     </Toolbar>
   );
 }

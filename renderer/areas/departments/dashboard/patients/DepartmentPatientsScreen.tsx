@@ -52,11 +52,19 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
   const [period, setPeriod] = useState('all');
   const [wanted] = useState(() => askedFilters(asked));
   const days = daysOfPeriod(period);
-  const list = usePatientList({
+  const found = usePatientList({
     departmentId,
     asked: wanted,
     also: days && { lastVisitFrom: days.start, lastVisitTo: days.end },
   });
+  const list: PatientList = {
+    ...found,
+    isNarrowed: found.isNarrowed || period !== 'all',
+    clear: () => {
+      found.clear();
+      setPeriod('all');
+    },
+  };
   const panel = useSidePanel<{ _id: string }>({ ...list, filters: [list.filters, period] });
   const { show } = panel;
   const enrolmentId = asText(asked.enrolmentId);
@@ -134,19 +142,25 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
           <DepartmentPatientsTable of={list} onSelect={row => show(row)} openId={openId} />
         ) : (
           <PageCard flush>
-            <DepartmentListFilterBar of={list}>
-              <Select
-                aria-label="Last visit"
-                data={PERIODS.map(({ value, label }) => ({
-                  value,
-                  label: value === 'all' ? 'Any last visit' : `Seen: ${label.toLowerCase()}`,
-                }))}
-                value={period}
-                onChange={chosen => setPeriod(chosen ?? 'all')}
-                allowDeselect={false}
-                w={150}
-              />
-            </DepartmentListFilterBar>
+            <DepartmentListFilterBar
+              of={list}
+              more={{
+                isSet: period !== 'all',
+                field: (
+                  <Select
+                    label="Last visit"
+                    data={PERIODS.map(({ value, label }) => ({
+                      value,
+                      label: value === 'all' ? 'Any last visit' : `Seen: ${label.toLowerCase()}`,
+                    }))}
+                    value={period}
+                    onChange={chosen => setPeriod(chosen ?? 'all')}
+                    allowDeselect={false}
+                    comboboxProps={{ withinPortal: false }}
+                  />
+                ),
+              }}
+            />
             <Loaded from={list.loaded} failed="The patients could not be loaded.">
               {() => (
                 <DataTable<Enrolment>
@@ -158,11 +172,8 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
                   onOpen={row => show(row)}
                   actions={row => [mayAssign && { label: 'Assign Staff', onClick: () => setAssigned(row) }]}
                   {...list.table}
-                  filtered={list.isNarrowed || period !== 'all'}
-                  onClearFilters={() => {
-                    list.clear();
-                    setPeriod('all');
-                  }}
+                  filtered={list.isNarrowed}
+                  onClearFilters={list.clear}
                   empty="Nobody is enrolled in this department yet"
                 />
               )}
