@@ -1,6 +1,6 @@
 import { ActionIcon, Button, Group, Text } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
-import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
+import { type CSSProperties, Fragment, type ReactNode, useEffect, useRef } from 'react';
 import { formatDay, formatTime, MONTHS, parseDay, today, weekdayName } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { useToday } from '../data/useToday';
@@ -132,6 +132,19 @@ function Legend({ of: entries }: { of: readonly ScheduleEntry[] }) {
 const colorOf = (color: string | undefined) =>
   ({ '--sc-color': color ?? 'var(--mantine-color-blue-6)' }) as CSSProperties;
 
+/** "Ana Gande · High Dependency Unit": where room is short, each name stands whole or not at all. */
+const Detail = ({ of: detail }: { of: string }) => (
+  <small>
+    {detail.split(' · ').map((part, at) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: two parts may be called the same, and none ever moves
+      <Fragment key={at}>
+        {at > 0 && <i> · </i>}
+        <span>{part}</span>
+      </Fragment>
+    ))}
+  </small>
+);
+
 interface EntryButtonProps<Entry extends ScheduleEntry>
   extends Pick<ScheduleProps<Entry>, 'onOpen' | 'mark'> {
   entry: Entry;
@@ -153,7 +166,7 @@ function EntryButton<Entry extends ScheduleEntry>({ entry, onOpen, mark, style }
       <span className="sc-words">
         <time>{entry.time ?? formatTime(entry.start)}</time> {mark?.(entry)}
         <b>{entry.title}</b>
-        {entry.detail && <small>{entry.detail}</small>}
+        {entry.detail && <Detail of={entry.detail} />}
       </span>
     </button>
   );

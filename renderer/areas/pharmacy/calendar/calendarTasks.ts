@@ -61,7 +61,7 @@ function normaliseCalendarTask(task: Fields): CalendarEvent | undefined {
     title: asText(firstOf(task.title, patientName)) || 'Untitled',
     start,
     end: endOfTask(start, task.endTime),
-    detail: [location, patientName].filter(Boolean).join(' · '),
+    detail: [patientName, location].filter(Boolean).join(' · '),
     color: typeColor(type),
     kindName: typeLabel(type),
     faded: OVER.includes(status),
