@@ -11,8 +11,9 @@ export interface TagProps {
   children: ReactNode;
 }
 
-/** A word or value in a small box. Lists draw hundreds of them, so it is one plain element. */
+/** A word or value in a small box; a mere dash has none. Lists draw hundreds of them, so it is one plain element. */
 export function Tag({ color, dot, className = '', title, children }: TagProps) {
+  if (children === '—') return <span>—</span>;
   const style = color && {
     '--tag-tint': `var(--mantine-color-${color}-light)`,
     '--tag-text': `var(--mantine-color-${color}-light-color)`,
