@@ -23,7 +23,7 @@ export function PatientCell({ patient, picture, mark, under }: PatientCellProps)
       detail={
         under ? (
           <>
-            {detail}
+            <span className={death ? undefined : 'ui-person-facts'}>{detail}</span>
             <br />
             {under}
           </>
