@@ -5,8 +5,8 @@ import { countedIn, countText } from '../services/countedUnits';
 
 /** How a controlled drug came or went. */
 export const CONTROLLED_MOVEMENTS = vocabulary({
-  supply: ['Supply', 'info'],
-  receipt: ['Receipt', 'good'],
+  supply: ['Supply', 'neutral'],
+  receipt: ['Receipt', 'neutral'],
   return: ['Return', 'neutral'],
   wastage: ['Wastage', 'warning'],
   adjustment: ['Adjustment', 'neutral'],

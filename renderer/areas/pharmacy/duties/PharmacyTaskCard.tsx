@@ -1,6 +1,7 @@
 import { formatDateTime } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -51,7 +52,7 @@ export function PharmacyTaskCard({ task, reload }: PharmacyTaskCardProps) {
         <p>
           <Tag>{taskTypeLabel(task.taskType).toUpperCase()}</Tag>
           {isLate && <Tag color="critical">OVERDUE</Tag>}
-          <Tag>{inCapitals(task.status)}</Tag>
+          <Tag color={usualColor(task.status)}>{inCapitals(task.status)}</Tag>
           <SyncPendingBadge item={task} />
         </p>
         <h3>{task.description}</h3>

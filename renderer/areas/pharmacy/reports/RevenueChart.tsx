@@ -76,7 +76,7 @@ export function RevenueChart({ period }: { period: PharmacyPeriod }) {
             xAxisProps={{ tickFormatter: pointLabel }}
             valueFormatter={value => formatMoney(value)}
             yAxisProps={{ width: 84 }}
-            series={[{ name: 'revenue', label: 'Revenue', color: seriesColor(2) }]}
+            series={[{ name: 'revenue', label: 'Revenue', color: seriesColor(0) }]}
           />
         )}
       </ReportChart>

@@ -33,7 +33,7 @@ const at: WardColumn = {
   id: 'at',
   title: 'When',
   value: row => parseMoment(row.createdAt),
-  cell: row => formatDateTime(row.createdAt, 'numeric'),
+  cell: row => formatDateTime(row.createdAt),
 };
 const by: WardColumn = { id: 'by', title: 'By', value: row => row.by };
 const reason: WardColumn = { id: 'reason', title: 'Reason', value: row => row.reason };
