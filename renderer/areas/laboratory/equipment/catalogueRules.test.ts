@@ -31,12 +31,12 @@ test('what is down is down, whether the server says it in its code or in our wor
 });
 
 test.each([
-  [0, 0, '#10B981'],
-  [72, 72, '#F59E0B'],
-  [140, 100, '#EF4444'],
+  [0, 0, 'gray'],
+  [72, 72, 'gray'],
+  [140, 100, 'warning'],
 ])('%d tests today of the usual hundred are %d %%', (testsPerformed, share, color) => {
   const row = instrument({}, [{ equipmentId: 'e', testsPerformed }]);
-  expect([row.utilizationPct, loadColor(row)]).toEqual([share, color]);
+  expect([row.utilizationPct, loadColor(row)]).toEqual([share, expect.stringContaining(color)]);
 });
 
 test('how busy an instrument is stays open where the server does not tell', () => {

@@ -84,15 +84,9 @@ export function toEquipmentRow(
   };
 }
 
-/** How full its day is: past 85 % nothing more fits, past 60 % little. */
-export const loadColor = ({ isDown, utilizationPct }: EquipmentRow): string =>
-  isDown || utilizationPct === undefined
-    ? '#E5E7EB'
-    : utilizationPct > 85
-      ? '#EF4444'
-      : utilizationPct > 60
-        ? '#F59E0B'
-        : '#10B981';
+/** How full its day is; past 85 % hardly anything more fits. */
+export const loadColor = ({ isDown, utilizationPct = 0 }: EquipmentRow): string =>
+  !isDown && utilizationPct > 85 ? 'var(--mantine-color-warning-6)' : 'var(--mantine-color-gray-5)';
 
 /** "30 min", "2 hrs", "1 day". */
 export function turnaroundText(hours: number | undefined, outsourcedDays?: number): string {
