@@ -71,7 +71,16 @@ function DepartmentPatients({ departmentId }: { departmentId: string }) {
     <div className="rc-cards rc-figures">
       <PageCard title="Patients by status">
         <Loaded from={summary} failed={NO_PATIENTS} skeleton={<SkeletonRows rows={2} />}>
-          {data => <ShareLegend rows={byStatus(data)} />}
+          {data => (
+            <>
+              <div className="rc-whole" aria-hidden>
+                {byStatus(data).map(({ name, value, colour }) => (
+                  <i key={name} style={{ flexGrow: value ?? 0, background: colour }} />
+                ))}
+              </div>
+              <ShareLegend rows={byStatus(data)} />
+            </>
+          )}
         </Loaded>
       </PageCard>
       <PageCard title="Patients by risk">
