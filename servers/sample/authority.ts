@@ -286,7 +286,7 @@ export function gateEvents(sample: Sample) {
     route,
     code,
     lastUserEmail: 'office@clinic.example',
-    createdAt: sample.time(-(index % 6), 8, index),
+    createdAt: sample.time(-1 - (index % 6), 8, index),
     ...more,
   });
   return [

@@ -25,7 +25,7 @@ interface StatTilesProps {
 export function StatTiles({ tiles, most = 6, flat }: StatTilesProps) {
   if (flat)
     return (
-      <Paper className="ui-tiles-flat" withBorder radius="lg" mb="md">
+      <Paper className="ui-tiles-flat" withBorder radius="lg">
         {tiles.map(tile => (
           <Tile key={tile.label} {...tile} />
         ))}

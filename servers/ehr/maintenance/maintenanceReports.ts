@@ -149,7 +149,7 @@ const inspectionRegister: Make = (call, asked) => ({
 
 const purchaseTable = (call: Call, rows: readonly Fields[]): PrintedTable => ({
   columns: [
-    ['Number', 1.2],
+    ['Number', 1.5],
     ['Raised', 1.3],
     ['Items', 3],
     ['Supplier', 1.8],
@@ -169,7 +169,7 @@ const purchases = (call: Call) =>
 const orderTable = (call: Call, rows: readonly Fields[], heading?: string): PrintedTable => ({
   heading,
   columns: [
-    ['Number', 1.2],
+    ['Number', 1.5],
     ['Where', 2],
     ['Work', 3],
     ['Assigned', 1.8],
@@ -403,7 +403,7 @@ const MAKERS: Readonly<Record<string, Make>> = {
         {
           heading: 'Requests without a work order',
           columns: [
-            ['Number', 1.2],
+            ['Number', 1.5],
             ['Where', 2],
             ['Request', 3],
             ['Priority', 1.1],

@@ -274,7 +274,7 @@ const waitingForReview = (sample: Sample): object[] =>
       patientId: patient?._id,
       uploadedBy: sample.rows('ehr/accounts').find(each => each.username === 'frontdesk')?._id,
       uploadedByName: 'Maria Toua',
-      createdAt: sample.time(0, 7, 40 - index * 5),
+      createdAt: sample.time(-1, 16, 40 - index * 5),
       assignments: [],
       review: {
         revision: 1,

@@ -1,5 +1,5 @@
 import { Button, Select } from '@mantine/core';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import type { GateFacilitySummary, GateReport, GateReportRow } from '#core/access/policyRecords';
 import { levelAuthorityService } from '#core/access/policyServices';
 import { formatDateTime } from '#core/kit/dates';
@@ -67,7 +67,14 @@ const rowColumns: Column<GateReportRow>[] = [
     cell: ({ kind, route }) => (
       <CellLines>
         {GATE_EVENT_KINDS.label(kind)}
-        <small className="la-code">{route}</small>
+        <small className="la-code">
+          {route?.split(/(?<=\w\/)/).map((step, at) => (
+            <Fragment key={`${at} ${step}`}>
+              {at > 0 && <wbr />}
+              {step}
+            </Fragment>
+          ))}
+        </small>
       </CellLines>
     ),
   },

@@ -191,7 +191,7 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
             </tbody>
           </table>
         )}
-        <div className="mt-row">
+        <div className="mt-row" data-wide={isFree || undefined}>
           <PriorityAndTrade draft={draft} known={existing?.trade ?? request?.trade} />
           {isFree && (
             <Select

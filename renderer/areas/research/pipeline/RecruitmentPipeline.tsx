@@ -94,13 +94,7 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
         {stages => (
           <div className="rs-board">
             {RESEARCH_STAGES.options.map(({ value, label }) => (
-              <BoardSection
-                key={value}
-                title={label}
-                color={RESEARCH_STAGES.color(value)}
-                rows={stages[value as Stage]}
-                empty="None"
-              >
+              <BoardSection key={value} title={label} rows={stages[value as Stage]} empty="None">
                 {card}
               </BoardSection>
             ))}

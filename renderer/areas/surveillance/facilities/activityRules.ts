@@ -216,6 +216,7 @@ const COUNTS = [
 
 /** What facilities of any kind report of a day; their staff is known without. */
 const REPORTED = ['visits', 'referrals', 'newPatients', 'appointments', 'dispensings', 'testsDone'];
+export const isSilentDay = (row: Fields): boolean => REPORTED.every(name => textOf(row[name]) === undefined);
 
 export function activityRow(row: Fields): ActivityRow {
   const date = parseMoment(asText(row.date));
@@ -226,7 +227,7 @@ export function activityRow(row: Fields): ActivityRow {
     counts: COUNTS.map(names => textOf(...names.map(name => row[name])) ?? '0'),
     told: COUNTS.map(names => textOf(...names.map(name => row[name])) !== undefined),
     ratio: textOf(row.ratio, row.newVsAppointments) ?? '0%',
-    isSilent: REPORTED.every(name => textOf(row[name]) === undefined),
+    isSilent: isSilentDay(row),
   };
 }
 

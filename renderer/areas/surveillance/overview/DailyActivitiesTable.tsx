@@ -1,4 +1,4 @@
-import { Group, Table } from '@mantine/core';
+import { Group, Table, Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -79,6 +79,9 @@ export function DailyActivitiesTable(props: DailyActivitiesTableProps) {
       flush
       tools={
         <Group gap="xs" wrap="nowrap">
+          <Text size="xs" c="gray.7">
+            Colours only tell the columns apart
+          </Text>
           {props.tools}
           <ViewTabs
             label="Kind of facility"
@@ -106,9 +109,12 @@ export function DailyActivitiesTable(props: DailyActivitiesTableProps) {
             {data.length === 0
               ? emptyRow
               : data.map(row => (
-                  <Table.Tr key={row.id} data-state={row.color}>
+                  <Table.Tr key={row.id} data-state={row.isSilent ? row.color : undefined}>
                     <Table.Td>{row.facility}</Table.Td>
-                    <Table.Td>{row.date}</Table.Td>
+                    <Table.Td className="surv-fac-date">
+                      {row.date}
+                      {row.isSilent && <small>no report</small>}
+                    </Table.Td>
                     {columns.map(([title, field, tone]) => (
                       <Table.Td key={title}>
                         {tone ? <CountBadge value={row[field]} colorType={tone} /> : (row[field] ?? '-')}

@@ -1,5 +1,6 @@
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { isSilentDay } from '../facilities/activityRules';
 
 type Count = string | number | null;
 
@@ -18,6 +19,8 @@ export interface DailyActivityRow {
   new: Count;
   appt: Count;
   ratio: string;
+  /** It has told nothing of this day so far. */
+  isSilent: boolean;
   /** Without it "0%" is only what stands where nobody reported. */
   isRatioTold: boolean;
   color: 'orange' | 'red' | 'blue';
@@ -58,6 +61,7 @@ export function dailyActivityRow(row: Fields, at: number): DailyActivityRow {
     referrals: count('referrals'),
     new: count('newPatients', 'new'),
     appt: count('appointments', 'appt'),
+    isSilent: isSilentDay(row),
     ratio: ratio ?? '0%',
     isRatioTold: ratio !== undefined,
     color: status === 'warning' ? 'orange' : status === 'critical' ? 'red' : 'blue',
@@ -86,7 +90,7 @@ export function ratioValue(value: unknown): number | undefined {
 type Tone = 'pink' | 'green' | 'blue' | 'orange' | 'purple' | 'cyan' | 'grey';
 export type ActivityColumn = [
   title: string,
-  field: Exclude<keyof DailyActivityRow, 'isRatioTold'>,
+  field: Exclude<keyof DailyActivityRow, 'isRatioTold' | 'isSilent'>,
   tone?: Tone,
 ];
 

@@ -34,7 +34,7 @@ const columns: Column<SyndromeMapping>[] = [
       </span>
     ),
   },
-  { id: 'status', title: 'STATUS', cell: () => <Tag color="critical">Unmapped</Tag> },
+  { id: 'status', title: 'STATUS', cell: () => <Tag color="neutral">Unmapped</Tag> },
   { id: 'updated', title: 'LAST UPDATED', value: ({ updated }) => updated || '—' },
   {
     id: 'action',
