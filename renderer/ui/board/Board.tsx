@@ -3,6 +3,7 @@ import { type CSSProperties, type ReactNode, useId } from 'react';
 import { type StatTile, StatTiles } from '../page/StatTiles';
 import { PatientCell } from '../people/PatientCell';
 import type { PatientLike } from '../people/patientFacts';
+import { SteadyList } from '../table/SteadyList';
 import './board.css';
 
 export interface BoardTile extends Pick<StatTile, 'label' | 'detail'> {
@@ -113,7 +114,7 @@ export function BoardSection<Row>(props: BoardSectionProps<Row>) {
   if (total === 0 && empty === undefined) return null;
   return (
     <BoardSectionFrame {...frame} total={total}>
-      {rows.length > 0 ? <ul>{rows.map(children)}</ul> : <p>{empty}</p>}
+      {rows.length > 0 ? <SteadyList>{rows.map(children)}</SteadyList> : <p>{empty}</p>}
       {hidden > 0 && <p>and {hidden} more</p>}
     </BoardSectionFrame>
   );

@@ -1,7 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import { unparted } from '#core/display/measures';
-import { ShortPager } from '../table/ShortPager';
-import { usePageOf } from '../table/usePageOf';
+import { SteadyList } from '../table/SteadyList';
 import './rows.css';
 
 interface RowsProps<Item> {
@@ -12,20 +11,16 @@ interface RowsProps<Item> {
   children: (row: Item) => ReactNode;
   /** So many at a time; without it all of them. */
   pageSize?: number;
+  /** Some rows are still on their way, from another source. */
+  growing?: boolean;
 }
 
 /** A short list that is no table: `<Rows label="Tasks" rows={tasks}>{task => <Row key={task._id} title={…} />}</Rows>` */
-export function Rows<Item>({ label, rows, children, pageSize = Number.POSITIVE_INFINITY }: RowsProps<Item>) {
-  const { shown, ...pages } = usePageOf(rows, pageSize);
-  return (
-    <>
-      <ul className="ui-rows" aria-label={label}>
-        {shown.map(children)}
-      </ul>
-      <ShortPager {...pages} label={label} />
-    </>
-  );
-}
+export const Rows = <Item,>({ label, rows, children, ...list }: RowsProps<Item>) => (
+  <SteadyList className="ui-rows" aria-label={label} {...list}>
+    {rows.map(children)}
+  </SteadyList>
+);
 
 const kept = (text: ReactNode): ReactNode => (typeof text === 'string' ? unparted(text) : text);
 

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { useKept } from '../data/useKept';
 import type { Pages } from './TablePages';
 import { byNeed, type Column, type Sort, sortRows } from './tableRules';
-import { useGrowingRows } from './useSteadyRows';
+import { useSteadyRows } from './useSteadyRows';
 
 interface ShownRowsRequest<Row> {
   name?: string;
@@ -32,7 +32,7 @@ export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
     return isOrdered ? inOrder : byNeed(inOrder, first, done);
   }, [rows, columns, ownSort, onSort, isOrdered, first, done]);
 
-  const { shown: steady, letGo, around } = useGrowingRows(sorted, rowKey, growing);
+  const { shown: steady, added, gone, letGo, around } = useSteadyRows(sorted, rowKey, growing);
   const size = pages ? undefined : pageSize;
   const start = size ? (ownPage - 1) * size : 0;
   const shown = useMemo(() => (size ? steady.slice(start, start + size) : steady), [steady, size, start]);
@@ -41,6 +41,9 @@ export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
     shown,
     /** How many stand on the pages before. */
     start,
+    /** Who came meanwhile, and who left: they find their place once the pointer has left the rows. */
+    added,
+    gone,
     /** For the element around the rows. */
     around,
     pages: pages ?? ownPages,

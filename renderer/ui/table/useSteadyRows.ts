@@ -1,11 +1,12 @@
-import { type FocusEvent, useEffect, useState } from 'react';
+import { type PointerEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { isOwnAct } from '../data/ownActs';
 
 /** The rows as they stood, each with its newest content; who has come since stands below. */
 export function steadyRows<Row>(
   held: readonly Row[],
   rows: readonly Row[],
   keyOf: (row: Row) => string,
-): { shown: Row[]; added: Row[]; gone: ReadonlySet<string> } {
+): { shown: readonly Row[]; added: readonly Row[]; gone: ReadonlySet<string> } {
   const newest = new Map(rows.map(row => [keyOf(row), row]));
   const known = new Set(held.map(keyOf));
   const added = rows.filter(row => !known.has(keyOf(row)));
@@ -16,60 +17,88 @@ export function steadyRows<Row>(
   };
 }
 
-/**
- * For a list that orders itself anew while people work in it: the rows keep their place as long as the pointer or the
- * keyboard is on them, or the press meant for one patient reaches the next. Say meanwhile who was `added`, and let nobody
- * act on who is `gone`.
- */
-export function useSteadyRows<Row>(rows: readonly Row[], keyOf: (row: Row) => string) {
-  const [held, setHeld] = useState<readonly Row[]>();
-  const found = steadyRows(held ?? rows, rows, keyOf);
-  const hold = () => setHeld(before => before ?? rows);
-  const letGo = () => setHeld(undefined);
-  return {
-    ...found,
-    /** For the element around the list. */
-    around: {
-      onPointerEnter: hold,
-      onPointerLeave: letGo,
-      onFocus: (event: FocusEvent) => {
-        if (event.target.matches(':focus-visible')) hold();
-      },
-      onBlur: (event: FocusEvent) => {
-        const { currentTarget, relatedTarget } = event;
-        if (!currentTarget.contains(relatedTarget) && !currentTarget.matches(':hover')) letGo();
-      },
-    },
-  };
+/** Undefined where rows can't be told apart: they can't keep a place either. */
+function orderOf<Row>(rows: readonly Row[], keyOf: (row: Row) => string): string | undefined {
+  const keys = new Set(rows.map(keyOf));
+  return keys.size === rows.length && !keys.has('') ? [...keys].join() : undefined;
+}
+
+interface Held<Row> {
+  /** As they stand on the screen. */
+  rows: readonly Row[];
+  /** Who came while the pointer was there. */
+  added: readonly Row[];
+  /** The newest order that came, whether the rows took it or not. */
+  order: string;
+  isGrowing: boolean;
+  since: number;
+  within: Element;
 }
 
 /** Nobody who has not moved the pointer for so long is about to press. */
 const STILL_MS = 10_000;
 
+const NONE: readonly never[] = [];
+const NOBODY: ReadonlySet<string> = new Set();
+
 /**
- * For a list whose rows come from several sources, or a part after the other: while some are on their way, those that are
- * there keep their place under the pointer, and the others stand below. Once it has left, all fall into order.
+ * Lists order themselves anew while people work in them, and a press meant for one patient would reach the next. So under
+ * the pointer no row moves by itself: who comes stands below, and who leaves stays, but nobody may act on who is `gone`.
+ * What somebody did here themselves falls into its place at once, unless rows are still on their way (`isGrowing`).
  */
-export function useGrowingRows<Row>(
-  rows: readonly Row[],
-  keyOf: (row: Row) => string,
-  isGrowing: boolean,
-): {
-  shown: readonly Row[];
-  letGo: () => void;
-  /** For the element around the rows. */
-  around: { onPointerEnter: () => void; onPointerLeave: () => void };
-} {
-  const [held, setHeld] = useState<{ keys: readonly string[]; isGrowing: boolean }>();
+export function useSteadyRows<Row>(rows: readonly Row[], keyOf: (row: Row) => string, isGrowing = false) {
+  const [held, setHeld] = useState<Held<Row>>();
   const letGo = () => setHeld(undefined);
 
-  const isSettled = held !== undefined && !held.isGrowing;
+  const order = useMemo(() => orderOf(rows, keyOf), [rows, keyOf]);
+  const orderedAt = useRef(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the time of each new order
   useEffect(() => {
-    if (!isSettled) return;
+    orderedAt.current = performance.now();
+  }, [order]);
+
+  const hold = (event: PointerEvent) => {
+    if (held || !order) return;
+    setHeld({ rows, added: NONE, order, isGrowing, since: orderedAt.current, within: event.currentTarget });
+  };
+  const around = { onPointerEnter: hold, onPointerMove: hold, onPointerLeave: letGo };
+
+  const before = held?.rows;
+  const found = useMemo(() => before && steadyRows(before, rows, keyOf), [before, rows, keyOf]);
+  const isMoved = found !== undefined && found.shown.map(keyOf).join() !== order;
+  useLetGo(isMoved ? held?.within : undefined, letGo);
+
+  const asTheyCome = { shown: rows, added: NONE, gone: NOBODY, letGo, around };
+  if (!held || !found) return asTheyCome;
+  if (!order) {
+    letGo();
+    return asTheyCome;
+  }
+  if (held.order !== order || held.isGrowing !== isGrowing) {
+    const comesInParts = isGrowing || held.isGrowing;
+    if (!comesInParts && isOwnAct(held.since)) {
+      setHeld({ ...held, rows, added: NONE, order, since: performance.now() });
+      return asTheyCome;
+    }
+    const added = comesInParts ? held.added : [...held.added, ...found.added];
+    const since = comesInParts ? performance.now() : held.since;
+    setHeld({ ...held, rows: found.shown, added, order, isGrowing, since });
+  }
+  if (!isMoved) return asTheyCome;
+  return { ...found, added: held.added.filter(row => !found.gone.has(keyOf(row))), letGo, around };
+}
+
+/** Ends the hold of rows that wait for their place, once the pointer is elsewhere or lies still. */
+function useLetGo(within: Element | undefined, letGo: () => void): void {
+  const end = useEffectEvent(letGo);
+  useEffect(() => {
+    if (!within) return;
     let timer = 0;
-    const wait = () => {
+    const wait = (event?: Event) => {
       clearTimeout(timer);
-      timer = window.setTimeout(() => setHeld(undefined), STILL_MS);
+      // Where a row vanished from under the pointer, the list is not told that it left.
+      if (event && !within.contains(event.target as Node)) end();
+      else timer = window.setTimeout(end, STILL_MS);
     };
     wait();
     window.addEventListener('pointermove', wait);
@@ -77,23 +106,5 @@ export function useGrowingRows<Row>(
       clearTimeout(timer);
       window.removeEventListener('pointermove', wait);
     };
-  }, [isSettled]);
-
-  const around = {
-    onPointerEnter: () => isGrowing && setHeld({ keys: rows.map(keyOf), isGrowing }),
-    onPointerLeave: letGo,
-  };
-  if (!held) return { shown: rows, letGo, around };
-
-  const places = new Map(held.keys.map((key, place) => [key, place]));
-  const added = rows.map(keyOf).filter(key => !places.has(key));
-  if (added.length > 0 && !held.isGrowing) {
-    // What comes later, such as what was just entered here, is looked for in its own place.
-    letGo();
-    return { shown: rows, letGo, around };
-  }
-  if (added.length > 0 || held.isGrowing !== isGrowing)
-    setHeld({ keys: [...held.keys, ...added], isGrowing });
-  const placeOf = (row: Row) => places.get(keyOf(row)) ?? places.size;
-  return { shown: rows.toSorted((a, b) => placeOf(a) - placeOf(b)), letGo, around };
+  }, [within]);
 }

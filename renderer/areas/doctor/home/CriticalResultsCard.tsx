@@ -14,7 +14,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientLine } from '#ui/people/PatientBar';
-import { useGrowingRows } from '#ui/table/useSteadyRows';
+import { SteadyList } from '#ui/table/SteadyList';
 import { doctorDashboardService } from '../services/doctorDashboardService';
 import { CriticalResultModal } from './CriticalResultModal';
 import { type CriticalResultItem, newestResults, valueText } from './homeRules';
@@ -29,8 +29,6 @@ const acknowledge = (item: CriticalResultItem, note: string): Promise<unknown> =
   item.source === 'lab'
     ? doctorDashboardService.acknowledgeLabResult(item.patientId, item.id, note)
     : externalOrderTrackingService.ackCritical(item.id, note);
-
-const keyOf = ({ key }: CriticalResultItem) => key;
 
 const whenText = ({ resultedAt, timeAgo }: CriticalResultItem) => momentText(resultedAt) || timeAgo;
 
@@ -56,12 +54,11 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
   const sources = [labCriticals, externalCriticals, imagingCriticals];
   const isLoading = sources.some(({ data, error }) => data === undefined && !error);
   const isComplete = sources.every(({ data }) => data !== undefined);
-  const newest = newestResults([
+  const items = newestResults([
     ...(labCriticals.data ?? []),
     ...(externalCriticals.data?.items ?? []),
     ...(imagingCriticals.data ?? []),
   ]).filter(({ key }) => !seen.has(key));
-  const { shown: items, around } = useGrowingRows(newest, keyOf, isLoading);
   const steady = useSteadyButtons(items);
 
   return (
@@ -79,7 +76,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
         </Text>
       )}
       <ActionError of={seeing} />
-      <ul className="dr-list" aria-label="Critical results" {...around}>
+      <SteadyList className="dr-list" aria-label="Critical results" growing={isLoading}>
         {items.map(item => {
           const value = valueText(item);
           const line = [item.patientName, item.whose, item.location, whenText(item)]
@@ -115,7 +112,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
             </li>
           );
         })}
-      </ul>
+      </SteadyList>
       {isLoading && <Skeleton height={56} m="md" w="auto" />}
       {items.length === 0 && isComplete && <p className="dr-none">No critical results are waiting for you</p>}
       {shown && (

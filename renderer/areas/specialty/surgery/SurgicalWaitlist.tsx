@@ -18,6 +18,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { type PatientLike, patientName } from '#ui/people/patientFacts';
+import { SteadyList } from '#ui/table/SteadyList';
 import { WAITLIST_STATUSES } from '../boards/boardWords';
 import { TheatreRequestChip } from '../shared/TheatreRequestChip';
 import { TheatreSlotRequestForm } from '../shared/TheatreSlotRequestForm';
@@ -158,7 +159,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
     <PageCard title="Waiting list" count={entries.filter(isOnList).length} flush>
       <ActionErrors of={[act, slot]} />
       {entries.length === 0 && <p className="sw-none">{props.empty}</p>}
-      <ul className="sw" aria-label="Waiting list">
+      <SteadyList className="sw" aria-label="Waiting list">
         {entries.map(entry => (
           <li key={entry._id} data-off={!isOnList(entry) || undefined}>
             <Procedure of={entry} isLate={isPastTarget(entry, targets)} />
@@ -204,7 +205,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
               ))}
           </li>
         ))}
-      </ul>
+      </SteadyList>
       {asked && (
         <Question
           of={asked}

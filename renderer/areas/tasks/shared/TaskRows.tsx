@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { ClinicalTask } from '../services/clinicalTask';
 import { TaskListRow } from './TaskListRow';
 import type { useTaskPages } from './useTaskPages';
@@ -43,7 +44,7 @@ export function TaskRows(props: TaskRowsProps) {
     >
       {() => (
         <>
-          <ul>
+          <SteadyList growing={growing}>
             {(inOrder?.(rows) ?? rows).map(task => (
               <TaskListRow
                 key={idOf(task)}
@@ -56,7 +57,7 @@ export function TaskRows(props: TaskRowsProps) {
                 hideAssignee={hideAssignee}
               />
             ))}
-          </ul>
+          </SteadyList>
           {left > 0 && (
             <div className="tk-more">
               <Button variant="subtle" size="xs" disabled={growing} onClick={more}>

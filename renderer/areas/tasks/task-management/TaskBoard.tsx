@@ -15,6 +15,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { SearchBox } from '#ui/page/Toolbar';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { type OpenMenu, RowMenu } from '#ui/table/RowMenu';
+import { SteadyList } from '#ui/table/SteadyList';
 import { type ClinicalTask, dueTimeOf, patientIdOf, taskStatusOf, taskTitle } from '../services/clinicalTask';
 import { clinicalTasksService } from '../services/clinicalTasksService';
 import { TASK_MANAGER_ACTION_ORDER } from '../services/taskActions';
@@ -93,7 +94,7 @@ function TaskBoardColumn({ column, data, loading, onMore, card }: TaskBoardColum
       {tasks.length === 0 ? (
         <EmptyState title="No tasks" description={`No tasks in ${column.label}`} size="small" />
       ) : (
-        <ul className="tm-cards">{tasks.map(card)}</ul>
+        <SteadyList className="tm-cards">{tasks.map(card)}</SteadyList>
       )}
       {hidden > 0 && (
         <Button variant="subtle" size="xs" m={6} disabled={loading} onClick={onMore}>

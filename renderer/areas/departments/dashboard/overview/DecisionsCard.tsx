@@ -9,7 +9,6 @@ import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
-import { useGrowingRows } from '#ui/table/useSteadyRows';
 import { ConsultationReviewDialog } from '../../administration/requests/ConsultationReviewDialog';
 import { requesterName } from '../../shared/AccessRequestRow';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
@@ -28,7 +27,6 @@ interface Decision {
 
 const RANK = ['emergency', 'urgent'];
 const rankOf = ({ urgency }: Decision) => RANK.indexOf(urgency) + 1 || RANK.length + 1;
-const keyOf = ({ id }: Decision) => id;
 const SHOWN = 6;
 
 type DecisionsCardProps = Pick<DepartmentScreenProps, 'department' | 'user' | 'onOpenScreen'>;
@@ -70,7 +68,6 @@ export function DecisionsCard({ department, onOpenScreen }: DecisionsCardProps) 
 
   const isKnown = parts.every(each => each.data !== undefined);
   const isWhole = isKnown || failed !== undefined;
-  const { shown, around } = useGrowingRows(decisions, keyOf, !isWhole);
   return (
     <PageCard title="For you to decide" count={isKnown ? decisions.length : undefined} flush>
       {failed && (
@@ -90,30 +87,28 @@ export function DecisionsCard({ department, onOpenScreen }: DecisionsCardProps) 
                 Nothing waits for you.
               </Text>
             )}
-            <div {...around}>
-              <Rows label="For you to decide" rows={shown} pageSize={SHOWN}>
-                {({ id, title, detail, urgency, review: open }) => (
-                  <Row
-                    key={id}
-                    title={
-                      <>
-                        {title} {RANK.includes(urgency) && <REFERRAL_PRIORITY_LABELS.Badge of={urgency} />}
-                      </>
-                    }
-                    detail={detail}
+            <Rows label="For you to decide" rows={decisions} pageSize={SHOWN} growing={!isWhole}>
+              {({ id, title, detail, urgency, review: open }) => (
+                <Row
+                  key={id}
+                  title={
+                    <>
+                      {title} {RANK.includes(urgency) && <REFERRAL_PRIORITY_LABELS.Badge of={urgency} />}
+                    </>
+                  }
+                  detail={detail}
+                >
+                  <Button
+                    size="xs"
+                    variant={RANK.includes(urgency) ? 'light' : 'default'}
+                    aria-label={`Review: ${title}`}
+                    onClick={open}
                   >
-                    <Button
-                      size="xs"
-                      variant={RANK.includes(urgency) ? 'light' : 'default'}
-                      aria-label={`Review: ${title}`}
-                      onClick={open}
-                    >
-                      Review
-                    </Button>
-                  </Row>
-                )}
-              </Rows>
-            </div>
+                    Review
+                  </Button>
+                </Row>
+              )}
+            </Rows>
           </>
         )}
       </InTurn>

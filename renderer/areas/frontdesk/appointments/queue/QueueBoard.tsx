@@ -4,6 +4,7 @@ import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { useJustChanged } from '#ui/data/useJustChanged';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { Appointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
 import type { Operation } from '../appointmentActions';
@@ -88,9 +89,9 @@ export function QueueBoard(props: QueueBoardProps) {
           title={`No appointments in the queue for this day${applied ? ' at this range' : ''}.`}
         />
       ) : (
-        <ol className="ap-queue" aria-label="Queue">
+        <SteadyList ordered className="ap-queue" aria-label="Queue">
           {entries.map(draw)}
-        </ol>
+        </SteadyList>
       )}
     </>
   );

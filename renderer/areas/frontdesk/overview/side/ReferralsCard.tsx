@@ -11,6 +11,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import { ViewAll } from '../ViewAll';
 import {
   ageOfReferral,
@@ -101,7 +102,7 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
         failed="The referrals could not be loaded."
         empty={<EmptyState type="inbox" size="small" title="No incoming referrals" />}
       >
-        {rows => <ul className="ov-rows">{rows.slice(0, SHOWN).map(draw)}</ul>}
+        {rows => <SteadyList className="ov-rows">{rows.slice(0, SHOWN).map(draw)}</SteadyList>}
       </Loaded>
       <AcceptReferralModal
         isOpen={deciding?.step === 'accept'}

@@ -11,6 +11,7 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import { ViewAll } from '../ViewAll';
 import { TaskOverviewDialog } from './TaskOverviewDialog';
 import {
@@ -113,7 +114,7 @@ export function TasksCard({ userId, every, onViewAll }: TasksCardProps) {
         failed="Your tasks could not be loaded."
         empty={<EmptyState type="tasks" size="small" title="No tasks today" />}
       >
-        {rows => <ul className="ov-rows">{rows.slice(0, SHOWN).map(draw)}</ul>}
+        {rows => <SteadyList className="ov-rows">{rows.slice(0, SHOWN).map(draw)}</SteadyList>}
       </Loaded>
       {shown && <TaskOverviewDialog task={shown} onClose={() => show(undefined)} />}
       {declining && (

@@ -1,0 +1,56 @@
+import {
+  Children,
+  type ComponentProps,
+  isValidElement,
+  type ReactElement,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+import { NewBelow } from './NewBelow';
+import { ShortPager } from './ShortPager';
+import { usePageOf } from './usePageOf';
+import { useSteadyRows } from './useSteadyRows';
+
+interface SteadyListProps extends Omit<ComponentProps<'ul'>, 'ref'> {
+  /** The order says something, such as whose turn it is. */
+  ordered?: boolean;
+  /** So many at a time; without it all of them. */
+  pageSize?: number;
+  /** Some rows are still on their way, from another source. */
+  growing?: boolean;
+}
+
+const keyOf = ({ key }: ReactElement) => key ?? '';
+
+/** A `ul` whose rows, each with its `key`, stay where they are while the pointer is on them. */
+export function SteadyList({
+  children,
+  pageSize = Number.POSITIVE_INFINITY,
+  growing,
+  ordered = false,
+  ...list
+}: SteadyListProps) {
+  const rows = Children.toArray(children).filter(row => isValidElement(row));
+  const { shown: steady, added, gone, around } = useSteadyRows(rows, keyOf, growing);
+  const { shown, ...pages } = usePageOf(steady, pageSize);
+  const List = ordered ? 'ol' : 'ul';
+  const own = useRef<HTMLOListElement & HTMLUListElement>(null);
+  useLayoutEffect(() => {
+    const drawn = [...(own.current?.children ?? [])];
+    // A row that draws nothing leaves the others without their number.
+    const isWhole = drawn.length === shown.length;
+    for (const [at, row] of drawn.entries()) {
+      const hasLeft = isWhole && gone.has(keyOf(shown[at]!));
+      if (hasLeft !== row.hasAttribute('inert')) row.toggleAttribute('inert', hasLeft);
+    }
+  });
+  return (
+    <>
+      <NewBelow names={added.map(() => '')} />
+      <List ref={own} data-rows {...list} {...around}>
+        {shown}
+      </List>
+      <ShortPager {...pages} label={list['aria-label']} />
+    </>
+  );
+}
