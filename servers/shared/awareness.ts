@@ -1,6 +1,6 @@
 import { COMA_SCORE } from '#core/clinical/earlyWarning';
 import { isPresentReading } from '#core/clinical/vitalLimits';
-import { asNumber, asText, type Fields, inside, recordsIn } from '#core/kit/answers';
+import { asNumber, asText, entriesIn, type Fields, inside, recordsIn } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -20,6 +20,7 @@ export interface Awareness {
 
 const WORDS: Readonly<Record<string, Pick<Awareness, 'isAlert' | 'isGrave'>>> = {
   alert: { isAlert: true, isGrave: false },
+  confused: { isAlert: false, isGrave: false },
   voice: { isAlert: false, isGrave: false },
   drowsy: { isAlert: false, isGrave: false },
   pain: { isAlert: false, isGrave: true },
@@ -67,8 +68,11 @@ export function awarenessOf(call: Call, patientId: string): Awareness[] {
   const own = (table: string) => call.table<Row>(`ehr:${table}`).by('patientId' as '_id', patientId);
   return [
     ...own('emergency-triages').flatMap(({ recordedAt, vitals, triageAssessment }) => {
-      const { avpu, gcs } = inside(triageAssessment);
-      return found(recordedAt, inside(vitals).consciousnessLevel ?? avpu, sumOf(gcs));
+      const { avpu, gcs, clinicalSigns } = inside(triageAssessment);
+      const level = inside(vitals).consciousnessLevel ?? avpu;
+      // Whoever is awake and confused is not well: the early warning score counts it as much as sleep.
+      const isConfused = entriesIn(inside(clinicalSigns).disability).includes('Confused');
+      return found(recordedAt, isConfused && (level ?? 'alert') === 'alert' ? 'confused' : level, sumOf(gcs));
     }),
     ...own('encounters').flatMap(({ _id }) =>
       call

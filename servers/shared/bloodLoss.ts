@@ -1,18 +1,9 @@
 import { BLOOD_LOSS } from '#core/clinical/pregnancy';
-import { asNumber } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
-import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
-import { observedIn } from './formMoments';
+import { numbersInForms } from './formNumbers';
 
 const DAY = 86_400_000;
-
-interface Observation extends Row {
-  patientId: string;
-  facilityId?: string;
-  formCode?: string;
-  bloodLoss?: unknown;
-}
 
 interface Loss {
   id: string;
@@ -20,18 +11,10 @@ interface Loss {
   millilitres: number;
 }
 
-function lossesOf(call: Call, patientId: string): Loss[] {
-  return call
-    .table<Observation>('ehr:clinical-form-entries')
-    .by('patientId', patientId)
-    .filter(each => each.formCode === 'POST_DELIVERY_OBSERVATION' && each.facilityId === call.facilityId)
-    .flatMap(entry => {
-      const at = observedIn(call, entry);
-      const millilitres = asNumber(entry.bloodLoss) ?? 0;
-      return millilitres > 0 && !Number.isNaN(at) ? [{ id: entry._id, at, millilitres }] : [];
-    })
-    .sort((a, b) => a.at - b.at);
-}
+const lossesOf = (call: Call, patientId: string): Loss[] =>
+  numbersInForms(call, patientId, 'bloodLoss')
+    .map(({ id, at, numbers }) => ({ id, at, millilitres: numbers.reduce((sum, each) => sum + each, 0) }))
+    .filter(({ millilitres }) => millilitres > 0);
 
 const sumOf = (losses: readonly Loss[]) => losses.reduce((sum, { millilitres }) => sum + millilitres, 0);
 

@@ -1,7 +1,5 @@
-import { readColumnBindings } from '#areas/forms/services/formRules';
 import {
   ANC_WEEKS,
-  asksForFetalHeart,
   fetalHeartAlarm,
   type Gestation,
   gestationOn as gestationBy,
@@ -10,15 +8,12 @@ import {
   TERM_DAYS,
   termOf,
 } from '#core/clinical/pregnancy';
-import { asNumber } from '#core/kit/answers';
 import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
-import type { Row } from '../kit/table';
 import { dayThere } from '../kit/wallClock';
 import type { Reading } from '../sample/care';
-import { BUILT_IN_FORMS } from '../sample/formsBuiltIn';
 import type { Patient } from '../sample/patients';
-import { observedIn } from './formMoments';
+import { numbersInForms } from './formNumbers';
 import { latestOf, readingsOf } from './readings';
 
 export { ANC_WEEKS, termOf };
@@ -113,31 +108,17 @@ export interface FetalHeart {
   perMinute: number;
 }
 
-const FORMS_WITH_FETAL_HEART = BUILT_IN_FORMS.flatMap(form => {
-  const fields = form.fields.filter(asksForFetalHeart);
-  return fields.length > 0 ? { formCode: form.formCode, fields } : [];
-});
-
-/** What the ward has written down last of the child's heart, in the chart of labour or on admission to it. */
+/** What the ward has written down last of the child's heart, in the chart of labour or any other form. */
 export function latestFetalHeart(
   call: Call,
   { patientId }: Pick<Pregnancy, 'patientId'>,
 ): FetalHeart | undefined {
-  const counts = call
-    .table<Row & { formCode?: string; facilityId?: string }>('ehr:clinical-form-entries')
-    .by('patientId' as '_id', patientId)
-    .filter(({ facilityId }) => facilityId === call.facilityId)
-    .flatMap(entry => {
-      const form = FORMS_WITH_FETAL_HEART.find(({ formCode }) => formCode === entry.formCode);
-      const counted = Object.values(readColumnBindings(form, entry)).flatMap(value => asNumber(value) ?? []);
-      // Of twins, whoever is in danger.
-      const perMinute = counted.find(each => fetalHeartAlarm(each)) ?? counted[0];
-      const at = observedIn(call, entry);
-      return perMinute === undefined || Number.isNaN(at) ? [] : { id: entry._id, at, perMinute };
-    })
-    .sort((a, b) => a.at - b.at);
-  const last = counts.at(-1);
-  return last && { ...last, at: new Date(last.at).toISOString(), on: dayThere(call, last.at) };
+  const last = numbersInForms(call, patientId, 'fetalHeart').at(-1);
+  if (!last) return undefined;
+  const { id, at, numbers } = last;
+  // Of twins, whoever is in danger.
+  const perMinute = numbers.find(each => fetalHeartAlarm(each)) ?? numbers[0]!;
+  return { id, perMinute, at: new Date(at).toISOString(), on: dayThere(call, at) };
 }
 
 /** What was counted last at the clinic or on the ward. */

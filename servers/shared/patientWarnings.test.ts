@@ -109,6 +109,42 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },
   ],
   [['Fetal heart 84 bpm', 'Pregnant'], { encounters: [inLabour], 'clinical-form-entries': [slowHeart] }],
+  // A hospital's own form asks for it, too.
+  [
+    ['Blood loss 700 mL in 2 observations'],
+    {
+      'custom-forms': [
+        {
+          _id: 'form',
+          formCode: 'CF_BIRTH',
+          versions: [
+            {
+              version: 3,
+              sections: [{ key: 'after', title: 'After the birth', repeating: true }],
+              fields: ['Uterus', 'Blood loss'].map(label => ({
+                code: label,
+                label,
+                type: 'number',
+                section: 'after',
+              })),
+            },
+          ],
+        },
+      ],
+      'custom-form-entries': [
+        {
+          ...slowHeart,
+          get facilityId() {
+            return facilityId;
+          },
+          formCode: 'CF_BIRTH',
+          version: 3,
+          data: { after: [{ 'Blood loss': 300 }, { 'Blood loss': 400 }] },
+          submittedAt: new Date().toISOString(),
+        },
+      ],
+    },
+  ],
   // Two of three are born, and the last one is in danger.
   [
     ['Fetal heart 84 bpm', expect.stringMatching(/^Gave birth /)],
