@@ -11,6 +11,7 @@ import type { StoredSharing } from '#servers/sample/referralCases';
 import { moreIllnesses } from '../diagnoses';
 import { nameWithDoubt } from '../laboratoryControls';
 import { currentMedicinesOf } from '../medicines';
+import { allergyEntriesOf } from '../patientNow';
 import { inUsualUnit, readingsAt } from '../readings';
 import { operationTold } from '../theatre';
 import type { StoredReferral } from './cases';
@@ -210,11 +211,11 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
   const listedCodes = listed.map(({ icdCode }) => icdCode);
   const safety = {
     bloodGroup: patient.bloodGroup,
-    allergies: call
-      .table('allergies')
-      .by('patientId', patientId)
-      .filter(each => each.status === 'active')
-      .map(({ allergen, severity, reaction }) => ({ allergen, severity, reaction })),
+    allergies: allergyEntriesOf(call, patient).map(({ allergen, severity, reaction }) => ({
+      allergen,
+      severity,
+      reaction,
+    })),
     activeProblems: [
       ...listed
         .filter(each => each.status === 'active' && isShared(each))

@@ -12,7 +12,7 @@ import type { Patient } from '../../sample/patients';
 import { moreIllnesses } from '../diagnoses';
 import { nameWithDoubt } from '../laboratoryControls';
 import { currentMedicinesOf } from '../medicines';
-import { presentEncounter } from '../patientNow';
+import { allergyEntriesOf, presentEncounter } from '../patientNow';
 import { inUsualUnit, readingsOf } from '../readings';
 import { recordRows } from '../recordRows';
 import { categoriesFor, sensitiveKind } from '../referrals/scope';
@@ -124,16 +124,12 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
   };
 
   // Allergies warn everybody, whichever hospital has found them.
-  const allergies = call
-    .table('allergies')
-    .by('patientId' as '_id', patient._id)
-    .filter(each => !['inactive', 'resolved', 'ended'].includes(String(each.status)))
-    .map(each => ({
-      text: text(each.allergen),
-      reaction: text(each.reaction),
-      severity: text(each.severity),
-      since: text(each.createdAt),
-    }));
+  const allergies = allergyEntriesOf(call, patient).map(each => ({
+    text: each.allergen,
+    reaction: text(each.reaction),
+    severity: text(each.severity),
+    since: text(each.createdAt),
+  }));
   const problems = rows('conditions')
     .filter(each => each.status !== 'resolved' && isShared(each))
     .map(each => ({ text: text(each.condition), code: text(each.icdCode), since: text(each.createdAt) }));
