@@ -8,7 +8,7 @@ import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
-import { type Fields, idOf, recordOf } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
@@ -189,15 +189,15 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
 
 test('how somebody was judged on a device without a line takes the place of no newer word', async () => {
   const [stay] = await stays('IPD');
-  const judge = (condition: string, minutesAgo: number) => {
+  const judge = async (path: string, condition: string, minutesAgo: number) => {
     const conditionAt = new Date(Date.now() - minutesAgo * 60_000).toISOString();
-    return apiClient.patch<Fields>(`/patients/${String(stay?.patientId)}/condition`, {
-      condition,
-      conditionAt,
-    });
+    await apiClient.patch(path, { condition, conditionAt });
+    return (await world.records('ehr', 'patients')).find(each => each._id === stay?.patientId)?.condition;
   };
-  await judge('critical', 0);
-  expect(recordOf(await judge('stable', 30))).toMatchObject({ condition: 'critical' });
+  const record = `/patients/${String(stay?.patientId)}/condition`;
+  expect(await judge(record, 'critical', 0)).toBe('critical');
+  expect(await judge(record, 'stable', 30)).toBe('critical');
+  expect(await judge(`/inpatient/admissions/${String(stay?._id)}`, 'stable', 30)).toBe('critical');
 });
 
 test('lists judge a blood pressure by the pregnancy', async () => {
@@ -234,6 +234,9 @@ test('a newborn beside its mother is measured without a visit, and her doctor he
   expect(data.find(each => each.patientId === 'baby')).toMatchObject({
     title: 'SpO₂ 70 %',
     location: `${mother.ward} · ${mother.bedNumber}`,
+  });
+  expect((await apiClient.get<{ data: Fields }>('/patients/baby')).data).toMatchObject({
+    besideMother: `With its mother: ${mother.ward}, Bed ${mother.bedNumber}`,
   });
   // Once she has gone home, it comes for a visit like anybody.
   await world.put('ehr', 'encounters', [{ _id: mother._id, status: 'discharged' }]);

@@ -1,5 +1,6 @@
 import { Button, Group, Input, Textarea } from '@mantine/core';
 import { formatDateTime12h } from '#core/display/dates';
+import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { dateOnly, today } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -61,6 +62,8 @@ export function BedPatientDetailsDialog(props: BedPatientDetailsDialogProps) {
       if (!admissionId) throw new Error('This patient has no admission record, so nothing can be kept.');
       return inpatientAdmissionsService.update(admissionId, {
         condition,
+        // A colleague may have judged since when this reaches the server.
+        conditionAt: serverNow().toISOString(),
         patientNotes,
         // Emptied, the server must forget it.
         expectedDischargeDate: expectedDischarge || null,
