@@ -416,6 +416,12 @@ test('a nurse who falls ill leaves beds and tasks to those who are there, also w
   expect((await ask('headnurse', 'POST', `/staff/${nurse._id}/leave`, absence)).status).toBeLessThan(300);
   const find = async (table: string, id: string) => (await held(table)).find(each => each._id === id);
   expect(await find('nurse-ward-assignments', 'given')).toHaveProperty('endedAt');
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({
+      recipientUserId: people.headnurse!.user.id,
+      message: `${nurse.name} had 1 bed in this shift. Give them to somebody under Ward Staffing.`,
+    }),
+  );
   expect(await find('clinical-tasks', 'own')).toMatchObject({ assigneeId: null });
   expect(await find('clinical-tasks', 'tomorrow')).toMatchObject({ assigneeId: nurse.userId });
 });

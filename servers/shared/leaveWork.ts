@@ -99,6 +99,17 @@ function bedsNow(call: Call, cover: readonly Cover[]): string {
   return count === 0 ? '' : count === 1 ? '1 bed' : `${count} beds`;
 }
 
+/** The rest of a shift that has begun is no open shift: nobody would look for these patients' nurse. */
+function tellOfBedsLeft(call: Call, { name }: Person, left: readonly Cover[]): void {
+  const beds = bedsNow(call, left);
+  if (beds)
+    tellManagers(
+      call,
+      'Beds without a nurse now',
+      `${name} had ${beds} in this shift. Give them to somebody under Ward Staffing.`,
+    );
+}
+
 /** Beds and shifts at this hospital, which only a nurse can have. */
 export function leaveBeds(call: Call, person: Person): void {
   const held = coverOf(call, person);
@@ -111,14 +122,7 @@ export function leaveBeds(call: Call, person: Person): void {
   const cover = call.table<Cover>('nurse-ward-assignments');
   for (const { _id } of held)
     if (!cover.need(_id).endedAt) cover.update(_id, { endedAt: new Date().toISOString() });
-  // The rest of a shift that has begun is no open shift: nobody would look for these patients' nurse.
-  const beds = bedsNow(call, held);
-  if (beds)
-    tellManagers(
-      call,
-      'Beds without a nurse now',
-      `${person.name} had ${beds} in this shift. Give them to somebody under Ward Staffing.`,
-    );
+  tellOfBedsLeft(call, person, held);
   returnHandovers(call, person);
 }
 
@@ -264,7 +268,7 @@ function tellOfAutopsy(call: Call, _id: string, message: string): void {
  * Whoever waits for somebody hears that they will be away. Patients, consultations and autopsies stay with them until a
  * colleague takes over: leave can be taken back.
  */
-export function tellOfLeave(call: Call, person: Person, days: Days): void {
+function tellOfLeave(call: Call, person: Person, days: Days): void {
   tellDesk(call, person, days);
   tellOfBeds(call, person, days);
   // Recorded afterwards.
@@ -273,6 +277,24 @@ export function tellOfLeave(call: Call, person: Person, days: Days): void {
   tellOfConsultations(call, person, days);
   for (const { _id, caseNumber } of autopsiesWith(call, person))
     tellOfAutopsy(call, _id, `Case ${caseNumber}: ${awayText(person, days)}`);
+}
+
+/** Whoever is away has no shifts and no beds, and others have to take them; of some shifts alone only these are freed. */
+export function goOnLeave(
+  call: Call,
+  person: Person,
+  absence: Parameters<typeof freeForAbsence>[2],
+): { slotsVacated: number } {
+  const held = coverOf(call, person);
+  const freed = freeForAbsence(call, needPerson(call, person._id), absence);
+  const cover = call.table<Cover>('nurse-ward-assignments');
+  tellOfBedsLeft(
+    call,
+    person,
+    held.filter(({ _id }) => cover.need(_id).endedAt),
+  );
+  if (!absence.shiftDefinitionIds?.length) tellOfLeave(call, person, absence);
+  return freed;
 }
 
 /** Back to the department: the desk finds another doctor before the patients come. */

@@ -5,11 +5,11 @@ import type { Row } from '#servers/kit/table';
 import { type Leave, leaves } from '#servers/sample/leave';
 import { noteActivity } from '#servers/shared/activity';
 import { typeOf } from '#servers/shared/leaveTypes';
-import { tellOfLeave } from '#servers/shared/leaveWork';
+import { goOnLeave } from '#servers/shared/leaveWork';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import { needPerson, tellAdministrators, tellManagers } from '#servers/shared/roster/book';
-import { freeForAbsence, leaveImpact } from '#servers/shared/roster/cover';
+import { leaveImpact } from '#servers/shared/roster/cover';
 import { shortDays } from '#servers/shared/roster/times';
 import { needStaff } from '#servers/shared/staffPerson';
 import { leaveAsRead, runsDepartmentOf } from '#servers/shared/staffRights';
@@ -32,13 +32,8 @@ const isWithin = (inner: Days, outer: Days): boolean =>
   inner.startDate.slice(0, 10) >= outer.startDate.slice(0, 10) &&
   inner.endDate.slice(0, 10) <= outer.endDate.slice(0, 10);
 
-/** Whoever is away has no shifts, and others have to take them. */
-function grant(call: Call, leave: Leave): { slotsVacated: number } {
-  const { startDate, endDate, leaveType: type } = leave;
-  const freed = freeForAbsence(call, needPerson(call, leave.staffId), { startDate, endDate, type });
-  tellOfLeave(call, needStaff(call, leave.staffId), { startDate, endDate });
-  return freed;
-}
+const grant = (call: Call, { staffId, startDate, endDate, leaveType: type }: Leave) =>
+  goOnLeave(call, needStaff(call, staffId), { startDate, endDate, type });
 
 /** "Who let her go?" is asked when a shift had nobody. */
 const noteLeave = (call: Call, action: string, leave: Leave & Row) =>

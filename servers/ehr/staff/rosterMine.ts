@@ -8,7 +8,7 @@ import type { Row } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import { openOffers, swaps } from '#servers/sample/roster';
 import { LEAVE_TYPES, typeOf } from '#servers/shared/leaveTypes';
-import { tellOfLeave } from '#servers/shared/leaveWork';
+import { goOnLeave } from '#servers/shared/leaveWork';
 import { attendanceRows, clockOf } from '#servers/shared/roster/attendance';
 import {
   announce,
@@ -24,7 +24,7 @@ import {
   tell,
   tellManagers,
 } from '#servers/shared/roster/book';
-import { freeForAbsence, give, leaveImpact, type Offer, offersIn } from '#servers/shared/roster/cover';
+import { give, leaveImpact, type Offer, offersIn } from '#servers/shared/roster/cover';
 import type { Person, Place, PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
 import { daysBetween, shortDay } from '#servers/shared/roster/times';
@@ -256,8 +256,7 @@ function reportAbsence(call: Call) {
       isSelfReported: true,
       facilityId: call.facilityId,
     });
-  const resolution = freeForAbsence(call, person, { ...absence, shiftDefinitionIds });
-  if (!shiftDefinitionIds?.length) tellOfLeave(call, needStaff(call, person._id), absence);
+  const resolution = goOnLeave(call, needStaff(call, person._id), { ...absence, shiftDefinitionIds });
   if (resolution.slotsVacated === 0) tellManagers(call, 'Somebody is away', `${person.name}: ${startDate}`);
   announce(call);
   return answer({ success: true, data: { ...absence, resolution } }, 201);

@@ -1,6 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { IconMoodSick } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
+import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
 import { keptItem } from '#core/cache/keptItem';
 import { asText, idOf } from '#core/kit/answers';
 import { formatTime, isToday } from '#core/kit/dates';
@@ -65,6 +66,9 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
   const nurseId = idOf(user);
   const [sickAt, setSickAt] = useState(() => calledInSick(nurseId).read());
   const mine = useMyShifts(user);
+  const beds = useLoaded({
+    load: signal => nurseWardAssignmentService.getMyShift(nurseId, undefined, undefined, signal),
+  });
   const { reload } = mine;
   const clock = useClock({ shifts: mine.roster.data ?? [], reload, question: HANDOVER_FIRST });
 
@@ -135,6 +139,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
       {isSick && (
         <SickDialog
           mine={mine}
+          beds={beds.data?.uniqueBedCount}
           before={sickToday}
           onDone={rememberSick}
           onLeave={() => {

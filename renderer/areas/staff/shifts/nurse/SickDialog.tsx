@@ -10,6 +10,8 @@ import { shiftsToCallOff, sickQuestion, sickReport } from './sickRules';
 
 interface SickDialogProps {
   mine: MyShifts;
+  /** How many beds she covers now. */
+  beds?: number;
   /** When she did so before, today: "07:37". */
   before?: string;
   /** `waits`: only this device knows of it. */
@@ -22,7 +24,7 @@ interface SickDialogProps {
 const named = (shift: MyShifts['upcoming'][number]) => `${describeShift(shift)} ${shiftTimes(shift)}`;
 
 /** A nurse is ill: which of her shifts somebody else has to work. */
-export function SickDialog({ mine, before, onDone, onLeave, onClose }: SickDialogProps) {
+export function SickDialog({ mine, beds, before, onDone, onLeave, onClose }: SickDialogProps) {
   const { now, upcoming } = mine;
   const shifts = shiftsToCallOff(upcoming, now);
   const working = upcoming.find(shift => factsOf(shift, now).canClockOut);
@@ -81,6 +83,7 @@ export function SickDialog({ mine, before, onDone, onLeave, onClose }: SickDialo
         {sickQuestion(mine.roster.data && shifts.length, toIsoDay(now), {
           isWorking: working !== undefined,
           hadShift,
+          beds,
         })}
       </Text>
       {coming && (

@@ -38,6 +38,7 @@ test('of two shifts on one day one can be kept', () => {
   expect(sickReport([], [], '2026-03-10')).toMatchObject({ startDate: '2026-03-10', wholeDay: true });
 });
 
-test('whoever has worked this morning is not told that she was not rostered', () => {
+test('whoever has worked this morning, or has beds without a roster, is not told that nothing needs covering', () => {
+  expect(sickQuestion(0, '2026-03-10', { beds: 8 })).toMatch(/^You have 8 beds now,/);
   expect(sickQuestion(0, '2026-03-10', { hadShift: true })).toMatch(/^You are not rostered today any more,/);
 });

@@ -1,3 +1,4 @@
+import { counted } from '#core/display/counts';
 import { toIsoDay } from '#core/kit/dates';
 import type { RosterShift, UnavailabilityReport } from '../../services/rosterService';
 import { dateLabel, dayOf, factsOf, type TimedShift } from '../../shared/my-shifts/shiftRules';
@@ -40,13 +41,16 @@ export function sickReport(
 export function sickQuestion(
   count: number | undefined,
   day: string,
-  { isWorking = false, hadShift = false } = {},
+  { isWorking = false, hadShift = false, beds = 0 } = {},
 ): string {
   if (count !== undefined && count > 1)
     return 'The shifts that you choose are freed, and the charge nurse is alerted.';
   if (count === undefined)
     return `Your shifts could not be loaded. Whatever of yours begins on ${dateLabel(day)} is freed, and the charge nurse is alerted.`;
   if (count === 0 && isWorking) return 'No other shift of yours is freed. This still records the absence.';
+  // A ward gives beds to whoever is there, on its roster or not.
+  if (count === 0 && beds > 0)
+    return `You have ${counted(beds, 'bed')} now, and give them up with this. The charge nurse is alerted: hand your patients over before you go.`;
   return count > 0
     ? `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`
     : `You are not rostered today${hadShift ? ' any more' : ''}, so nothing needs covering — this still records the absence.`;
