@@ -8,7 +8,7 @@ import { bloodLossDanger } from './bloodLoss';
 import { fetalHeartDanger } from './fetalHeart';
 import { news2, news2Text } from './news2';
 import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
-import { inUsualUnit, LABORATORY } from './readings';
+import { INTENSIVE, inUsualUnit, LABORATORY } from './readings';
 import { isIntensive } from './units';
 
 export interface CriticalVital {
@@ -48,7 +48,11 @@ function presentReadings(call: Call, patient: Patient) {
 export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] {
   if (patient.isDeceased) return [];
   const { latest, isOfNow } = presentReadings(call, patient);
-  const about = ({ _id, recordedAt }: Reading) => ({ id: _id, recordedAt });
+  const about = ({ _id, recordedAt, source, value }: Reading) => ({
+    // There they are corrected in place: whoever took note of 89 has not heard of the 70 that it becomes.
+    id: source === INTENSIVE ? `${_id} ${String(value)}` : _id,
+    recordedAt,
+  });
   const found = LABELS.flatMap(([list, kind, label, unit]) => {
     const reading = latest[list] as Reading | undefined;
     if (!isOfNow(reading)) return [];

@@ -285,7 +285,10 @@ function correctVitals(call: Call<'id' | 'vitalsId'>) {
     amendmentHistory: [...(reading.amendmentHistory ?? []), amendment],
     amendedByName: accountName(call.user),
   });
-  if (corrected.isCriticalAlert && !reading.isCriticalAlert) {
+  // What was critical already may be worse than anybody has read.
+  const known = reading.criticalReason?.split(', ') ?? [];
+  const isNews = corrected.criticalReason?.split(', ').some(each => !known.includes(each));
+  if (corrected.isCriticalAlert && isNews) {
     alertUnit(call, stay, corrected);
     tellIfCritical(call, stay.patientId);
   }

@@ -118,6 +118,16 @@ test('what was measured together is one alert, and a value that is measured anew
     { _id: 'v3', ...pulse, patientId, facilityId, recordedAt: now() },
   ]);
   expect(await titles(nurse)).toEqual(['Heart rate 230 bpm']);
+  // On a sheet of intensive care a slip is put right in its place.
+  const seen: string[] = [];
+  for (const spo2 of [85, 60]) {
+    const sheet = { icuAdmissionId: 'stay', spo2, recordedAt: new Date(Date.now() + 1).toISOString() };
+    await world.put('ehr', 'icu-vitals', [{ _id: 'sheet', ...sheet, facilityId }]);
+    const found = (await ask(nurse)).find(({ title }) => title.startsWith('SpO₂'));
+    seen.push(found?.title ?? '');
+    await ask(nurse, `${encodeURIComponent(found?.id ?? '')}/acknowledge`);
+  }
+  expect(seen).toEqual(['SpO₂ 85 %', 'SpO₂ 60 %']);
 });
 
 test('a high early warning score, a slow fetal heart and a haemorrhage are one alert each', async () => {
