@@ -1,4 +1,5 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
+import { followRows } from '../data/onRows';
 import { keepRoom } from './cardRooms';
 import './page.css';
 
@@ -9,10 +10,23 @@ interface NoticeRoomProps {
   children: ReactNode;
 }
 
-/** Above a page, for what only sometimes has something to tell: until it is known, it takes as much room as last time. */
+/**
+ * Above a page, for what only sometimes has something to tell: until it is known, it takes as much room as last time. What
+ * comes while somebody works in a list below lies over the head of the page, and pushes no row away from under the pointer.
+ */
 export function NoticeRoom({ name, awaited, children }: NoticeRoomProps) {
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (place.current ? keepRoom(place.current, name) : undefined), [name]);
+  useEffect(
+    () =>
+      followRows(isAtWork => {
+        const room = place.current;
+        if (!room) return;
+        room.toggleAttribute('data-still', isAtWork);
+        room.style.height = isAtWork ? `${room.offsetHeight}px` : '';
+      }),
+    [],
+  );
   return (
     <div ref={place} className="ui-notice-room" data-awaited={awaited || undefined}>
       {children}

@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { STILL_MS } from '../data/onRows';
 import { isOwnAct } from '../data/ownActs';
 
 /** The rows as they stood, each with its newest content; who has come since stands below. */
@@ -34,9 +35,6 @@ interface Held<Row> {
   since: number;
   within: Element;
 }
-
-/** Nobody who has not moved the pointer for so long is about to press. */
-const STILL_MS = 10_000;
 
 const NONE: readonly never[] = [];
 const NOBODY: ReadonlySet<string> = new Set();
