@@ -72,10 +72,19 @@ export interface StockCheck {
   stock: OrderStock & { stockFound?: boolean; reorderLevel?: number };
 }
 
-const ORDERS = 'orders';
+/** A record shows the same order among the patient's medicines. */
+const MEDICINES = 'medications';
+const ORDERS = { collection: 'orders', changes: [MEDICINES] };
 const DISPENSING = 'dispensing';
 /** What changes with the shelf's content: lists of orders and of stock. */
-const AFTER_DISPENSING = ['stock-inventory', 'dispense', ORDERS, 'owings', 'dispensing-queue'];
+const AFTER_DISPENSING = [
+  'stock-inventory',
+  'dispense',
+  ORDERS.collection,
+  MEDICINES,
+  'owings',
+  'dispensing-queue',
+];
 
 function dispensedOf(answer: unknown): Dispensed {
   const body = recordOf(answer) ?? {};
@@ -157,7 +166,7 @@ const orderStep = (
   decidedOn?: DecidedOn,
 ): Promise<unknown> =>
   pharmacy.write(route, [orderId], body, {
-    collection: ORDERS,
+    ...ORDERS,
     localOnlyFields: { status },
     decidedOn: decidedOn && ofOrder(decidedOn, orderId),
   });
@@ -172,7 +181,7 @@ export const dispensingCalls = {
     orderStep('approvePrescription', orderId, {}, 'confirmed', decidedOn),
   /** An answer without a list means that all were approved. */
   batchApprovePrescriptions: async (orderIds: readonly string[]): Promise<ApprovalResult[]> => {
-    const answer = await pharmacy.online('batchApprove', [], { orderIds }, { collection: ORDERS });
+    const answer = await pharmacy.online('batchApprove', [], { orderIds }, ORDERS);
     const results = new Map(listOf(answer).map(each => [asText(each.orderId), each]));
     return orderIds.map(orderId => {
       const result = results.get(orderId);
@@ -182,19 +191,19 @@ export const dispensingCalls = {
   returnPrescription: (orderId: string, { reason }: { reason: string }, decidedOn?: DecidedOn) =>
     orderStep('returnPrescription', orderId, { reason }, 'returned', decidedOn),
   updateOrderStatus: (orderId: string, change: { status: string; reason?: string }): Promise<unknown> =>
-    pharmacy.write('changeOrderStatus', [orderId], change, { collection: ORDERS }),
+    pharmacy.write('changeOrderStatus', [orderId], change, ORDERS),
   holdOrder: (orderId: string) => orderStep('holdOrder', orderId, {}, 'on-hold'),
   cancelOrder: (orderId: string, patientId: string) =>
     orderStep('cancelOrder', orderId, { patientId }, 'cancelled'),
   recheckStock: async (orderId: string): Promise<StockCheck> => {
-    const answer = expectRecord(await pharmacy.online('recheckStock', [orderId], {}, { collection: ORDERS }));
+    const answer = expectRecord(await pharmacy.online('recheckStock', [orderId], {}, ORDERS));
     const stock = isRecord(answer.stock) ? (answer.stock as StockCheck['stock']) : {};
     return { unlocked: answer.unlocked === true || stock.available === true, stock };
   },
   /** The same medicine once more, as an order of its own. */
   /** Gets why it is given on, where something speaks against it by now. */
   refillPrescription: (orderId: string, why: Fields = {}) =>
-    pharmacy.online('refill', [orderId], why, { collection: ORDERS }),
+    pharmacy.online('refill', [orderId], why, ORDERS),
 
   getPendingDispensing: prescriptionsAt('pendingDispensing'),
   /**
@@ -235,7 +244,7 @@ export const dispensingCalls = {
   getOverrideHistory: async (orderId: string, signal?: AbortSignal) =>
     expectList(await pharmacy.read('overrides', [orderId], undefined, signal), 'history', 'overrides'),
   acknowledgeOverride: (orderId: string, note?: string) =>
-    pharmacy.online('acknowledgeOverride', [orderId], { ...(note && { note }) }, { collection: ORDERS }),
+    pharmacy.online('acknowledgeOverride', [orderId], { ...(note && { note }) }, ORDERS),
 
   getOwings: pageOf('owings', owingRecordOf, 'owings'),
   writeOffOwing: (owingId: string, reason: string) =>
