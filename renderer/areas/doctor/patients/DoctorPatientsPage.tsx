@@ -1,5 +1,5 @@
 import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
-import { useHasOperation } from '#core/access/accessControl';
+import { useMyOperations } from '#core/access/accessControl';
 import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -49,7 +49,7 @@ const ALL_DEPARTMENTS = { id: '', name: '' };
 export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
   const doctorId = idOf(user) || idOf(getCurrentUser());
   const hasWards = useHasWards();
-  const { hasOperation } = useHasOperation();
+  const { can } = useMyOperations();
   const list = useTableView({ name: 'doctor patients', size: CENSUS_PAGE });
   const [chosenTab, setTab] = useKept<CensusTab>('doctor patients tab', hasWards ? 'ipd' : 'opd');
   const tab = chosenTab === 'ipd' && !hasWards ? 'opd' : chosenTab;
@@ -103,9 +103,9 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
   const tiles = [
     figure('Total Patients', data => data.all),
     figure('Active Patients', data => data.active ?? (stats.data && activePatients(stats.data))),
-    hasWards && hasOperation('dashboard.census.ipd.view') && kind('IPD Patients', 'ipd'),
-    hasOperation('dashboard.census.opd.view') && kind('OPD Patients', 'opd'),
-    hasOperation('dashboard.census.ed.view') && kind('ED Patients', 'ed'),
+    hasWards && can('dashboard.census.ipd.view') && kind('IPD Patients', 'ipd'),
+    can('dashboard.census.opd.view') && kind('OPD Patients', 'opd'),
+    can('dashboard.census.ed.view') && kind('ED Patients', 'ed'),
   ].filter(tile => tile !== false);
 
   const tabs = CENSUS_TABS.filter(({ value }) => hasWards || value !== 'ipd');
@@ -129,7 +129,7 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
         )}
         <PeriodDropdown value={period} onChange={fromStart(setPeriod)} />
       </PageHeader>
-      {hasOperation('patients.counts.view') && <StatTiles flat tiles={tiles} />}
+      {can('patients.counts.view') && <StatTiles flat tiles={tiles} />}
       <PageCard flush>
         <Toolbar
           right={
