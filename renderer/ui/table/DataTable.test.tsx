@@ -102,6 +102,32 @@ test('rows that come later push none away from under the pointer or the keyboard
   expect(onOpen.mock.lastCall?.[0].id).toBe(first!.id);
 });
 
+test('what others change moves no row under the pointer; what somebody did here themselves does at once', async () => {
+  const [first, second, third, fourth] = samplePatients(4) as [SamplePatient, ...SamplePatient[]];
+  const onOpen = vi.fn();
+  const table = (...rows: (SamplePatient | undefined)[]) => (
+    <VeltoProvider>
+      <DataTable label="Patients" rows={rows.flatMap(row => row ?? [])} columns={columns} onOpen={onOpen} />
+      <button type="button">Elsewhere</button>
+    </VeltoProvider>
+  );
+  const agesOf = (...rows: (SamplePatient | undefined)[]) => rows.map(row => row?.age);
+  const { rerender } = await render(table(first, second, third));
+  await page.getByText(patientName(second!), { exact: true }).hover();
+  await rerender(table(third, fourth, first));
+  expect(ages()).toEqual(agesOf(first, second, third, fourth));
+  await expect.element(page.getByText(`New: ${patientName(fourth!)}`)).toBeVisible();
+  await page.getByText(patientName(second!), { exact: true }).click({ force: true });
+  expect(onOpen).not.toHaveBeenCalled();
+  await page.getByRole('button', { name: 'Elsewhere' }).hover();
+  await expect.poll(ages).toEqual(agesOf(third, fourth, first));
+
+  await page.getByRole('button', { name: 'Elsewhere' }).click();
+  await page.getByText(patientName(first), { exact: true }).hover();
+  await rerender(table(first, third));
+  expect(ages()).toEqual(agesOf(first, third));
+});
+
 test('a click opens the row, a click on its controls does not', async () => {
   const onOpen = vi.fn();
   await show(samplePatients(3), { onOpen, selected: new Set(), onSelect: () => {} });

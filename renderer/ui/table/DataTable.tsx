@@ -12,6 +12,7 @@ import { idOf } from '#core/kit/answers';
 import './data-table.css';
 import { FormerRows } from '../data/FormerRows';
 import { LongRows, useLongRows, useRowHeights } from './LongRows';
+import { NewBelow } from './NewBelow';
 import { NoRows } from './NoRows';
 import { type OpenMenu, type RowAction, RowMenu } from './RowMenu';
 import { TableHead } from './TableHead';
@@ -89,6 +90,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const {
     shown: drawn,
     start,
+    added,
+    gone,
     around,
     pages: shownPages,
     sort,
@@ -138,7 +141,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     return <NoRows empty={empty} filtered={filtered} onClearFilters={onClearFilters} />;
   }
 
-  const tickAll = (on: boolean) => onSelect?.(ticked(selected, drawn.map(rowKey), on));
+  const rowsHere = gone.size > 0 ? drawn.filter(row => !gone.has(rowKey(row))) : drawn;
+  const tickAll = (on: boolean) => onSelect?.(ticked(selected, rowsHere.map(rowKey), on));
   const clickRow = (event: MouseEvent<HTMLElement>) => {
     const row = drawn[clickedIndex(event)];
     if (row) onOpen?.(row);
@@ -159,6 +163,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         next={next}
         actions={actions}
         mark={done?.(row) ? 'done' : critical?.(row) ? 'critical' : late?.(row) ? 'late' : undefined}
+        gone={gone.has(key)}
         open={openKey !== undefined && key === openKey}
         selected={onSelect && (selected?.has(key) ?? false)}
         current={takesFocus ? keys.current === index : undefined}
@@ -178,8 +183,11 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
 
   return (
     <FormerRows former={outdated}>
+      <NewBelow names={added.map(row => rowName(columns, row))} />
       <div
         ref={scroller}
+        // A row that is gone takes no pointer: to the body of the table it would seem to have left.
+        {...around}
         className="ui-table-scroll"
         style={{ maxHeight: long ? maxHeight : undefined }}
         tabIndex={long && !takesFocus ? 0 : undefined}
@@ -200,13 +208,15 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
             first={drawn[0]}
             sort={sort}
             onSort={sortBy}
-            ticked={onSelect && howMany(drawn.filter(row => selected?.has(rowKey(row))).length, drawn.length)}
+            ticked={
+              onSelect && howMany(rowsHere.filter(row => selected?.has(rowKey(row))).length, rowsHere.length)
+            }
             onTickAll={tickAll}
             hasActions={Boolean((onOpen && openLabel) || next || actions)}
           />
           <tbody
             ref={body}
-            {...around}
+            data-rows
             onClick={clickRow}
             onKeyDown={keys.onKeyDown}
             onFocus={keys.onFocus}
