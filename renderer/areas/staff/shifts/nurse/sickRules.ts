@@ -50,7 +50,7 @@ export function sickQuestion(
   if (count === 0 && isWorking) return 'No other shift of yours is freed. This still records the absence.';
   // A ward gives beds to whoever is there, on its roster or not.
   if (count === 0 && beds > 0)
-    return `You have ${counted(beds, 'bed')} now, and give them up with this. The charge nurse is alerted: hand your patients over before you go.`;
+    return `You have ${counted(beds, 'bed')} now, and give them up with this: hand your patients over first. The charge nurse is alerted.`;
   return count > 0
     ? `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`
     : `You are not rostered today${hadShift ? ' any more' : ''}, so nothing needs covering — this still records the absence.`;
