@@ -25,8 +25,8 @@ export function fetalHeartDanger(
   { _id: patientId, isDeceased }: Pick<Patient, '_id' | 'isDeceased'>,
 ): { id: string; text: string; recordedAt: string } | undefined {
   const pregnancies = call.table<Pregnancy>('ehr:pregnancies').by('patientId', patientId);
-  const visits = pregnancies.findLast(({ status }) => status === 'active')?.ancVisits ?? [];
-  const heart = newestFetalHeart(visits, latestFetalHeart(call, { patientId }));
+  const { ancVisits = [], isTwins } = pregnancies.findLast(({ status }) => status === 'active') ?? {};
+  const heart = newestFetalHeart(ancVisits, latestFetalHeart(call, { patientId, isTwins }));
   if (isDeceased || !heart || !fetalHeartAlarm(heart.perMinute)) return undefined;
   if (!isPresentReading(heart.at, presentEncounter(call, patientId)?.startedAt)) return undefined;
   const ends = [lastBirth(call, patientId)?.at, ...pregnancies.map(({ closedAt }) => closedAt)];

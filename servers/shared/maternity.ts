@@ -111,14 +111,15 @@ export interface FetalHeart {
 /** What the ward has written down last of the child's heart, in the chart of labour or any other form. */
 export function latestFetalHeart(
   call: Call,
-  { patientId }: Pick<Pregnancy, 'patientId'>,
+  { patientId, isTwins }: Pick<Pregnancy, 'patientId' | 'isTwins'>,
 ): FetalHeart | undefined {
-  const last = numbersInForms(call, patientId, 'fetalHeart').at(-1);
-  if (!last) return undefined;
-  const { id, at, numbers } = last;
-  // Of twins, whoever is in danger.
-  const perMinute = numbers.find(each => fetalHeartAlarm(each)) ?? numbers[0]!;
-  return { id, perMinute, at: new Date(at).toISOString(), on: dayThere(call, at) };
+  // Twins are counted one after the other, each on a line of the sheet: whoever is in danger.
+  const last = numbersInForms(call, patientId, 'fetalHeart')
+    .slice(isTwins ? -2 : -1)
+    .reverse()
+    .flatMap(({ numbers, ...count }) => numbers.map(perMinute => ({ ...count, perMinute })));
+  const found = last.find(({ perMinute }) => fetalHeartAlarm(perMinute)) ?? last[0];
+  return found && { ...found, at: new Date(found.at).toISOString(), on: dayThere(call, found.at) };
 }
 
 /** What was counted last at the clinic or on the ward. */

@@ -50,6 +50,15 @@ const slowHeart = {
     return facilityId;
   },
 };
+const usualHeart = {
+  ...slowHeart,
+  _id: 'next',
+  fetalHeart: 140,
+  observedAt: new Date(Date.now() + 1).toISOString(),
+  get facilityId() {
+    return facilityId;
+  },
+};
 const phq9 = {
   ...own,
   _id: 'm1',
@@ -109,6 +118,11 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },
   ],
   [['Fetal heart 84 bpm', 'Pregnant'], { encounters: [inLabour], 'clinical-form-entries': [slowHeart] }],
+  // The next count is that of the same child, or of its twin.
+  ...[false, true].map((isTwins): [string[], Record<string, object[]>] => [
+    [...(isTwins ? ['Fetal heart 84 bpm'] : []), 'Pregnant, 36 weeks'],
+    { pregnancies: [{ ...pregnancy, isTwins }], 'clinical-form-entries': [slowHeart, usualHeart] },
+  ]),
   // A hospital's own form asks for it, too.
   [
     ['Blood loss 700 mL in 2 observations'],
