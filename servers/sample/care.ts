@@ -153,6 +153,7 @@ export function orders(sample: Sample): object[] {
   const dice = sample.dice('orders');
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   const weightOf = childWeights(sample);
+  let number = 50_000;
   return recentStays(sample).flatMap(stay => {
     const patient = patients.get(stay.patientId)!;
     const isChild = isDosedAsChild(patient);
@@ -187,7 +188,7 @@ export function orders(sample: Sample): object[] {
         kind,
         ...details,
         status,
-        ...(kind === 'medication' && { isDispensed: status !== 'pending' }),
+        ...(kind === 'medication' && { isDispensed: status !== 'pending', orderNumber: `RX-${number++}` }),
         priority: dice.chance(0.15) ? 'urgent' : 'routine',
         patientId: stay.patientId,
         encounterId: stay._id,

@@ -60,6 +60,7 @@ const booking = (
   entry: Pick<WaitingOperation, 'patientId' | 'procedureLabel' | 'side' | 'facilityId'>,
   status: string,
   day: number,
+  number: number,
 ): SampleBooking => ({
   _id: sampleId('clinic booking', name),
   patientId: entry.patientId,
@@ -75,7 +76,7 @@ const booking = (
   nursingStaff: [],
   assistingSurgeons: [],
   urgency: 'routine',
-  bookingNumber: `OT-9${name.replace(/\D/g, '').padStart(3, '0')}`,
+  bookingNumber: `OT-${number}`,
   requestedByName: 'Dr Alice Namaliu',
   requestedAt: sample.time(-6, 10),
   ...(status === 'cancelled' && {
@@ -89,7 +90,7 @@ const booking = (
 const courseOf = (index: number) =>
   index === 2 ? 'requested' : index === 5 ? 'cancelled' : index % 4 === 3 ? 'done' : 'waiting';
 
-function listOf(sample: Sample, name: string, procedures: readonly ListedProcedure[]) {
+function listOf(sample: Sample, name: string, procedures: readonly ListedProcedure[], firstNumber: number) {
   const { _id: departmentId, code } = departmentNamed(name);
   const dice: Dice = sample.dice(`surgical waitlist ${code}`);
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
@@ -139,14 +140,14 @@ function listOf(sample: Sample, name: string, procedures: readonly ListedProcedu
       }),
     };
     if (isDone || course === 'waiting') return { entry };
-    const asked = booking(sample, `${code} ${index}`, entry, course, dice.int(3, 12));
+    const asked = booking(sample, `${code} ${index}`, entry, course, dice.int(3, 12), firstNumber + index);
     return { entry: { ...entry, theatreBookingId: asked._id }, asked };
   });
 }
 
 const listsOf = (sample: Sample) => [
-  ...listOf(sample, 'Surgery', SURGERY_PROCEDURES),
-  ...listOf(sample, 'Ear, Nose & Throat', ENT_PROCEDURES),
+  ...listOf(sample, 'Surgery', SURGERY_PROCEDURES, 9_000),
+  ...listOf(sample, 'Ear, Nose & Throat', ENT_PROCEDURES, 9_100),
 ];
 
 export const surgicalWaitlist = (sample: Sample) => listsOf(sample).map(({ entry }) => entry);
