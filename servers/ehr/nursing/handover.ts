@@ -2,6 +2,7 @@ import { fastInWords } from '#areas/catering/services/fasting';
 import { reasonLabel } from '#areas/nursing/services/medicationAdministrationRules';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { ACTIVE_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
+import { namesNoAllergy } from '#core/clinical/allergyState';
 import { contextOf, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
 import { counted } from '#core/display/counts';
 import { capital, inSentence } from '#core/kit/words';
@@ -25,7 +26,7 @@ import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCritica
 import { currentMedicinesOf, isDispensed, isEnded } from '#servers/shared/medicines';
 import { news2, news2Shown } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
-import { presentEncounter } from '#servers/shared/patientNow';
+import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
 import { inUsualUnit, latestOf, readingsOfStay } from '#servers/shared/readings';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
@@ -345,6 +346,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
   ];
   const diet = dietNow(call, patient._id, stay?._id);
   const fast = fastOf(call, diet);
+  const allergies = allergiesOf(call, patient).filter(name => !namesNoAllergy(name));
   const told = patientWarnings(call, patient._id).filter(
     ({ kind, text }) => !['result', 'noted'].includes(kind) && !atBed.includes(text),
   );
@@ -366,6 +368,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
       diet.note && `Food: “${diet.note}”.`,
       late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late${atPharmacy}.`,
       ...heldDoses(call, patient._id),
+      allergies.length > 0 && `Allergic to ${allergies.join(', ')}.`,
       ...told.map(({ text }) => `${text}.`),
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
       lastReadings(call, patient, stay),

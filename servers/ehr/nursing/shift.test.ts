@@ -160,12 +160,18 @@ test('a low pressure that rings no bell yet is among what needs attention', asyn
   );
 });
 
-test('a handover says who may have nothing by mouth and which dose was held; a late tablet makes nobody critical', async () => {
+test('a handover says who may have nothing by mouth, which dose was held and what harms them; a late tablet makes nobody critical', async () => {
   const patientId = 'ada';
   const [bed] = await world.records('ehr', 'beds');
   const facilityId = bed!.facilityId;
   const stay = { _id: 'stay', type: 'IPD', status: 'active', startedAt: new Date().toISOString() };
-  const patient = { _id: patientId, fullName: 'Ada Low', condition: 'stable', facilityId };
+  const patient = {
+    _id: patientId,
+    fullName: 'Ada Low',
+    condition: 'stable',
+    allergies: ['Egg'],
+    facilityId,
+  };
   await world.put('ehr', 'patients', [patient]);
   await world.put('ehr', 'encounters', [{ ...stay, patientId, facilityId }]);
   const [order] = (await world.records('ehr', 'orders')).filter(each => each.kind === 'medication');
@@ -183,7 +189,7 @@ test('a handover says who may have nothing by mouth and which dose was held; a l
   await world.put('ehr', 'medication-administrations', [{ ...held, _id: 'h', medicationOrderId: 'held' }]);
   const { aiNarrative, ...handover } = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
   expect(aiNarrative).toMatch(
-    /^Fasting: nothing by mouth\. Food: “Pureed only”\. 2 doses are more than an hour late, 1 not dispensed yet\. Metformin held at \d\d:\d\d, fasting\./,
+    /^Fasting: nothing by mouth\. Food: “Pureed only”\. 2 doses are more than an hour late, 1 not dispensed yet\. Metformin held at \d\d:\d\d, fasting\. Allergic to Egg\./,
   );
   expect(handover).toMatchObject({ condition: 'stable', recommendations: 'Vital signs every 4 hours' });
   const lost = { formCode: 'POST_DELIVERY_OBSERVATION', bloodLoss: 800, observedAt: stay.startedAt };
