@@ -120,14 +120,15 @@ test('what was measured together is one alert, and a value that is measured anew
   expect(await titles(nurse)).toEqual(['Heart rate 230 bpm']);
   // On a sheet of intensive care a slip is put right in its place.
   const seen: string[] = [];
+  const later = new Date(Date.now() + 1).toISOString();
   for (const spo2 of [85, 60]) {
-    const sheet = { icuAdmissionId: 'stay', spo2, recordedAt: new Date(Date.now() + 1).toISOString() };
-    await world.put('ehr', 'icu-vitals', [{ _id: 'sheet', ...sheet, facilityId }]);
+    const sheet = { icuAdmissionId: 'stay', spo2, systolicBP: 50, diastolicBP: 30, facilityId };
+    await world.put('ehr', 'icu-vitals', [{ _id: 'sheet', ...sheet, recordedAt: later }]);
     const found = (await ask(nurse)).find(({ title }) => title.startsWith('SpO₂'));
     seen.push(found?.title ?? '');
     await ask(nurse, `${encodeURIComponent(found?.id ?? '')}/acknowledge`);
   }
-  expect(seen).toEqual(['SpO₂ 85 %', 'SpO₂ 60 %']);
+  expect(seen).toEqual(['SpO₂ 85 % · Blood pressure 50/30 mmHg', 'SpO₂ 60 %']);
 });
 
 test('a high early warning score, a slow fetal heart and a haemorrhage are one alert each', async () => {
