@@ -4,7 +4,8 @@
  */
 const MEANINGS: Readonly<Record<string, string>> = {
   critical: 'critical, emergency, stat, expired, severe, life threatening, overdue, late',
-  urgent: 'urgent, rejected, refused, declined, denied, aborted, failed, no show, missed, escalated',
+  urgent:
+    'urgent, triage 2, rejected, refused, declined, denied, aborted, failed, no show, missed, escalated',
   warning:
     'pending, requested, awaiting, waiting, submitted, new, unpaid, quarantined, on hold, paused, needs triage, warning, expiring soon',
   info: 'accepted, acknowledged, admitted, approved, assigned, reserved, scheduled, rescheduled, confirmed, sample collected, in progress, processing, started, sent, dispatched, in transit, partial, partially paid, checked in, stable, ipd, inpatient',

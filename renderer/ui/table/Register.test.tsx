@@ -86,7 +86,7 @@ test('an empty tab says what is not there, and clearing a search stays on its ta
   await expect.element(page.getByText('No drafts')).toBeVisible();
   await page.getByRole('button', { name: 'Paid' }).click();
   await page.getByRole('searchbox').fill('none like this');
-  await page.getByRole('button', { name: /clear/i }).click();
+  await page.getByRole('button', { name: 'Clear filters' }).click();
   await expect.element(page.getByText('1 to 25 of 115')).toBeVisible();
 });
 

@@ -87,7 +87,8 @@ const isRecent = ({ sentAt }: DepartmentReferral) => {
   return Number.isNaN(sent.getTime()) || toIsoDay(sent) >= addDays(today(), -90);
 };
 
-const isPressing = (row: DepartmentReferral) => row.priority !== 'routine' && isDecidable(row);
+const pressing = (row: DepartmentReferral) =>
+  row.priority !== 'routine' && isDecidable(row) && REFERRAL_PRIORITY_LABELS.label(row.priority);
 
 /** Who has sent the patient: a department here, else another facility. */
 export const senderOf = ({ type, fromDepartmentName, fromFacilityName }: DepartmentReferral) =>
@@ -191,7 +192,7 @@ export function IncomingReferralsCard(props: IncomingReferralsCardProps) {
             label="Incoming referrals"
             rows={rows}
             columns={columns}
-            late={isPressing}
+            marked={pressing}
             pageSize={8}
             empty="No referrals in the last 90 days."
             next={row =>

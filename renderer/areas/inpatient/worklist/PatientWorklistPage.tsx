@@ -1,7 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { ActivePatient } from '#areas/patients/services/activePatient';
-import { ConditionTag, isInDanger } from '#areas/patients/shared/ConditionTag';
+import { ConditionTag, dangerOf, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergyState } from '#core/clinical/allergyState';
@@ -131,7 +131,7 @@ export function PatientWorklistPage(props: PatientWorklistPageProps) {
         columns={columns}
         people
         search="Name or patient number"
-        critical={isInDanger}
+        marked={dangerOf}
         onOpen={openProfile}
         actions={row => [
           canBeDischarged(row) && { label: 'Discharge', danger: true, onClick: () => setLeaving(row) },

@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo } from 'react';
-import { ConditionTag, conditionOf, isInDanger } from '#areas/patients/shared/ConditionTag';
+import { ConditionTag, conditionOf, dangerOf, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { holdsTyped } from '#core/kit/searchText';
 import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
@@ -140,7 +140,7 @@ export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps
               columns={columns}
               rowKey={row => row.id}
               people
-              critical={isInDanger}
+              marked={dangerOf}
               first={isInDanger}
               pageSize={25}
               onOpen={row => onOpen(row.id)}

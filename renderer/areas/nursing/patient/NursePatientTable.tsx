@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { type ReactNode, useMemo } from 'react';
-import { ConditionTag, isInDanger } from '#areas/patients/shared/ConditionTag';
+import { ConditionTag, dangerOf, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import type { Fields } from '#core/kit/answers';
 import { saveCsv } from '#ui/files/saveFile';
@@ -142,7 +142,7 @@ export function NursePatientTable(props: NursePatientTableProps) {
       columns={withSteps}
       people
       growing={isGrowing}
-      critical={isInDanger}
+      marked={dangerOf}
       first={isInDanger}
       pageSize={25}
       onOpen={row => onView(row.raw)}

@@ -60,6 +60,9 @@ export function isInDanger({ condition = '', isDeceased, triage, criticalFinding
   );
 }
 
+/** The edge of such a row says the same as its condition. */
+export const dangerOf = (row: ConditionFacts) => isInDanger(row) && conditionOf(row).word;
+
 /** The condition of a patient in every list. */
 export function ConditionTag({ of }: { of: ConditionFacts }) {
   const { word, color } = conditionOf(of);

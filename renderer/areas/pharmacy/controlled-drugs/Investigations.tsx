@@ -135,7 +135,7 @@ export function Investigations() {
         label="Investigations"
         columns={columns}
         search="Drug or finding"
-        late={row => row.status === 'open'}
+        marked={row => row.status === 'open' && 'Open'}
         next={row => {
           if (row.status !== 'open') return undefined;
           const [step] = steps.rowActions(row, [close]);

@@ -153,7 +153,7 @@ const QueueEntry = memo(function QueueEntry({ row, recalls, current, onOpen }: Q
     <button
       type="button"
       className="dq-row"
-      data-edge={isContraindicated(row) ? 'danger' : row.isOverdue ? 'late' : undefined}
+      data-edge={isContraindicated(row) || row.isOverdue || undefined}
       aria-current={current || undefined}
       onClick={() => onOpen(row.id)}
     >

@@ -188,7 +188,7 @@ export function ReplenishmentTab() {
                   columns={columns}
                   rowKey={codeOf}
                   people
-                  late={row => urgencyOf(row) === 'critical'}
+                  marked={row => urgencyOf(row) === 'critical' && 'Runs out'}
                   selected={chosen}
                   onSelect={setChosen}
                 />

@@ -164,7 +164,7 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] | u
         label={TABS.find(({ value }) => value === tab)?.label ?? ''}
         columns={columns}
         search="Number or ward"
-        late={each => isOpen(each) && each.urgency === 'stat'}
+        marked={each => isOpen(each) && each.urgency === 'stat' && 'STAT'}
         onOpen={each => open({ name: 'view', row: each })}
         next={each => (isOpen(each) ? fulfill.of(each) : tab === 'lists' ? edit.of(each) : undefined)}
         actions={tab === 'requisitions' ? each => [isOpen(each) && cancel.of(each)] : undefined}

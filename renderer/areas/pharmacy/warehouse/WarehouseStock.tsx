@@ -90,7 +90,10 @@ export function WarehouseStock() {
         columns={columns}
         search="Medicine, code or batch"
         exportAs="warehouse-stock"
-        late={row => ['recalled', 'expired'].includes(storeStateOf(row, keys))}
+        marked={row => {
+          const state = storeStateOf(row, keys);
+          return ['recalled', 'expired'].includes(state) && STOCK_STATES.label(state);
+        }}
         onOpen={edit}
         openLabel="Edit"
         actions={row => [{ label: 'Delete', danger: true, onClick: () => void ask(row) }]}

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
-import { ConditionTag, conditionOf, isInDanger } from '#areas/patients/shared/ConditionTag';
+import { ConditionTag, conditionOf, dangerOf } from '#areas/patients/shared/ConditionTag';
 import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -60,7 +60,7 @@ export function AttentionCard({ departmentId, onOpen }: AttentionCardProps) {
             rows={attention}
             columns={columns}
             people
-            critical={isInDanger}
+            marked={dangerOf}
             pageSize={5}
             onOpen={onOpen && (row => onOpen(row._id))}
             openLabel="Open"

@@ -1,6 +1,6 @@
 import { Button, Switch } from '@mantine/core';
 import type { ActivePatient } from '#areas/patients/services/activePatient';
-import { isInDanger } from '#areas/patients/shared/ConditionTag';
+import { dangerOf } from '#areas/patients/shared/ConditionTag';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -61,7 +61,7 @@ export function WorklistCard({ list, hasWards, onView, onViewAll }: WorklistCard
             rowKey={stayOf}
             columns={worklistColumns}
             people
-            critical={isInDanger}
+            marked={dangerOf}
             onOpen={onView}
             pages={{ page, size: WORKLIST_PAGE, total, onPage: list.setPage }}
             filtered={tab !== 'all' || isActionOnly}

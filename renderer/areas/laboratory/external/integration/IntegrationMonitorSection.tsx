@@ -139,7 +139,7 @@ export function IntegrationMonitorSection() {
                   rows={page.rows}
                   columns={messageColumns}
                   pageSize={25}
-                  late={message => message.status === 'failed'}
+                  marked={message => message.status === 'failed' && 'Failed'}
                   first={isUnsent}
                   next={message =>
                     message.status === 'sent'
