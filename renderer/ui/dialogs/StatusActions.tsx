@@ -18,7 +18,6 @@ interface StatusActionsProps<Rec> extends Pick<ActionOptions<unknown>, 'reload' 
 const LOOKS: Record<NonNullable<StatusAction<never>['tone']> | 'plain', ButtonProps> = {
   plain: { variant: 'default' },
   main: {},
-  good: { color: 'good' },
   warning: { variant: 'default' },
   critical: { variant: 'default', c: 'red.7' },
 };

@@ -20,7 +20,7 @@ interface StatusDialogProps<Rec> extends Pick<ActionOptions<unknown>, 'reload' |
   onClose: () => void;
 }
 
-const COLORS = { main: undefined, good: 'good', warning: 'warning', critical: 'critical' };
+const COLORS = { main: undefined, warning: 'warning', critical: 'critical' };
 
 /** Asks what one step of a record needs, sends it and closes. */
 export function StatusDialog<Rec>({

@@ -6,7 +6,7 @@ import type { Answers, Question, Questions } from './questions';
 interface ActionLook<Rec> {
   label: string;
   /** `main` is the usual next step, `critical` ends or takes something away. */
-  tone?: 'main' | 'good' | 'warning' | 'critical';
+  tone?: 'main' | 'warning' | 'critical';
   when?(record: Rec): boolean;
 }
 

@@ -45,7 +45,7 @@ const hold = taskAction({
 });
 const complete = taskAction({
   label: 'Complete',
-  tone: 'good',
+  tone: 'main',
   warn: false,
   ask: { notes: { kind: 'note', label: 'Completion notes' } },
   send: (task, { notes }) => move(task.id, 'completed', { completionNotes: notes }),

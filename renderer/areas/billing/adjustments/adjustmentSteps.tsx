@@ -49,7 +49,7 @@ export function adjustmentSteps(
     needsOther ? 'You raised it: somebody else has to decide.' : undefined;
   const approve = step({
     label: 'Approve',
-    tone: 'good',
+    tone: 'main',
     title: `Approve ${one}`,
     show,
     warn: false,

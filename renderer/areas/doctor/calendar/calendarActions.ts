@@ -94,7 +94,7 @@ const EVENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
   resume: eventStep('resume', 'Resume', scheduleEventsService.resume, 'main'),
   complete: asked({
     label: 'Complete',
-    tone: 'good',
+    tone: 'main',
     warn: false,
     ask: { completionNotes: { kind: 'note', label: 'Completion Notes', required: true } },
     submit: 'Submit',
@@ -137,7 +137,7 @@ const APPOINTMENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
   resume: appointmentStep('resume', 'Resume', id => appointmentsService.resume(id), 'main'),
   complete: asked({
     label: 'Complete',
-    tone: 'good',
+    tone: 'main',
     warn: false,
     ask: {
       condition: { kind: 'text', label: 'Condition' },

@@ -72,7 +72,7 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
       }
     >
       <p className="bw-states">
-        <Tag color={bedTone.color(tone)}>{awayLabel(bed) || bedStatusLabel(bed.status)}</Tag>{' '}
+        <Tag color={held ? 'info' : bedTone.color(tone)}>{awayLabel(bed) || bedStatusLabel(bed.status)}</Tag>{' '}
         {/* Whoever judged the patient did not know of what was found since. */}
         {held && <CriticalFinding bed={bed} />}
         {held && bed.patientCondition && bed.criticalFindings.length === 0 && (

@@ -363,7 +363,7 @@ function VitalsTable({ rows, context }: { rows: readonly IcuVitalsReading[]; con
                 return (
                   <td key={key} className="icu-judged" data-tone={judged?.tone}>
                     {key === 'systolicBP' ? pressureOf(reading) : formatVitalNumber(reading[key])}
-                    {judged?.tone === 'critical' && ` ${judged.arrow}`}
+                    {judged?.arrow && ` ${judged.arrow}`}
                   </td>
                 );
               })}

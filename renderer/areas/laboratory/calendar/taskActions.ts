@@ -53,7 +53,7 @@ export const LAB_TASK_ACTIONS: readonly StatusAction<LabCalendarEvent>[] = [
   step({
     label: 'Complete',
     title: 'Complete Task',
-    tone: 'good',
+    tone: 'main',
     when: isOpen,
     warn: false,
     ask: { completionNotes: { kind: 'note', label: 'Completion Notes', required: true } },

@@ -143,7 +143,7 @@ const steps: readonly StatusAction<ShiftBed>[] = [
   }),
   step({
     label: 'Cleaning done',
-    tone: 'good',
+    tone: 'main',
     when: bed => isCleaned(bed) && !bed.requiresTerminalCleaning,
     warn: false,
     send: bed => bedManagementService.completeCleaning(bed.bedId, false, bed),
@@ -152,7 +152,7 @@ const steps: readonly StatusAction<ShiftBed>[] = [
   }),
   step({
     label: 'Terminal clean done',
-    tone: 'good',
+    tone: 'main',
     when: bed => isCleaned(bed) && bed.requiresTerminalCleaning,
     warn: bed => `Bed ${bed.bedNumber} held an infectious patient. It is free only after a terminal clean.`,
     send: bed => bedManagementService.completeCleaning(bed.bedId, true, bed),

@@ -64,7 +64,7 @@ const reject = step({
 });
 const release = step({
   label: 'Release',
-  tone: 'good',
+  tone: 'main',
   warn: batch =>
     [
       isPastUse(batch) && `Its beyond use date, ${formatDay(batch.beyondUseDate)}, has passed.`,

@@ -47,7 +47,7 @@ const submit = batchStep({
 });
 const acknowledge = batchStep({
   label: 'Acknowledge',
-  tone: 'good',
+  tone: 'main',
   when: batch => batch.status === 'adjudicated',
   warn: false,
   needsConnection: true,

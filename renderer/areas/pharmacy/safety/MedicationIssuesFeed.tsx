@@ -178,7 +178,7 @@ export function MedicationIssuesFeed() {
   });
   const resolve = step({
     label: 'Resolve',
-    tone: 'good',
+    tone: 'main',
     warn: false,
     ask: { notes: { kind: 'note', label: 'How it was resolved' } },
     send: (item, { notes }) => move(item, 'resolved', notes),

@@ -34,7 +34,7 @@ function Whose({ request }: { request: AmsRequest }) {
 const approve = step({
   label: 'Approve',
   title: 'Approve request',
-  tone: 'good',
+  tone: 'main',
   warn: false,
   show: request => <Whose request={request} />,
   ask: {

@@ -113,7 +113,7 @@ function TaskFacts({ task, onNavigate, targets, about }: PartProps) {
     <>
       <Group gap="xs">
         <TASK_PRIORITIES.Badge of={taskPriority(task.priority)} />
-        <TASK_STATUSES.Badge of={asText(task.status).toLowerCase() || 'pending'} dot />
+        <TASK_STATUSES.Badge of={asText(task.status).toLowerCase() || 'pending'} />
         <span className="tk-due" data-late={due.overdue || undefined}>
           {due.label}
         </span>

@@ -65,7 +65,7 @@ const step = statusActionOf<PostOpOrder>();
 const move = (label: string, status: 'completed' | 'cancelled') =>
   step({
     label,
-    tone: status === 'cancelled' ? 'critical' : 'good',
+    tone: status === 'cancelled' ? 'critical' : 'main',
     warn: order =>
       `“${order.description}” is then marked as ${status}. This can’t be undone; a new order can be added.`,
     keep: 'Go Back',

@@ -113,7 +113,7 @@ export function caseActions(
   });
   const complete: StatusAction<CaseFacts> = {
     label: STATUS_ACTION_LABELS.completed!,
-    tone: 'good',
+    tone: 'main',
     // A swab may be missed while the surgeon already fills this in.
     dialog: (facts, onClose, _, present = facts) => (
       <CompleteSurgeryDialog {...present} booking={facts.booking} onDone={changed} onClose={onClose} />
