@@ -1,20 +1,20 @@
 /** Nobody who has not moved the pointer for so long is about to press. */
 export const STILL_MS = 10_000;
 
-/** Tells whether somebody is at work in the rows of a list, where nothing may move; ends with what it returns. */
-export function followRows(tell: (isAtWork: boolean) => void): () => void {
-  let isAtWork = false;
+/** Tells in the rows of which list somebody is at work, where nothing may move; ends with what it returns. */
+export function followRows(tell: (rows: Element | undefined) => void): () => void {
+  let known: Element | undefined;
   let timer = 0;
-  const say = (next: boolean) => {
-    if (next === isAtWork) return;
-    isAtWork = next;
-    tell(next);
+  const say = (rows?: Element) => {
+    if (rows === known) return;
+    known = rows;
+    tell(rows);
   };
   const onMove = ({ target }: Event) => {
     clearTimeout(timer);
-    const isOnRows = target instanceof Element && target.closest('[data-rows]') !== null;
-    if (isOnRows) timer = window.setTimeout(say, STILL_MS, false);
-    say(isOnRows);
+    const rows = target instanceof Element ? (target.closest('[data-rows]') ?? undefined) : undefined;
+    if (rows) timer = window.setTimeout(say, STILL_MS);
+    say(rows);
   };
   window.addEventListener('pointermove', onMove);
   return () => {

@@ -19,11 +19,14 @@ export function NoticeRoom({ name, awaited, children }: NoticeRoomProps) {
   useLayoutEffect(() => (place.current ? keepRoom(place.current, name) : undefined), [name]);
   useEffect(
     () =>
-      followRows(isAtWork => {
+      followRows(rows => {
         const room = place.current;
         if (!room) return;
-        room.toggleAttribute('data-still', isAtWork);
-        room.style.height = isAtWork ? `${room.offsetHeight}px` : '';
+        // Not of a list that stands before it or in it.
+        const isAbove = rows && room.compareDocumentPosition(rows) === Node.DOCUMENT_POSITION_FOLLOWING;
+        if (room.toggleAttribute('data-still', isAbove === true))
+          room.style.height ||= `${room.offsetHeight}px`;
+        else room.style.height = '';
       }),
     [],
   );

@@ -11,9 +11,9 @@ import { ShortPager } from './ShortPager';
 import { usePageOf } from './usePageOf';
 import { useSteadyRows } from './useSteadyRows';
 
-interface SteadyListProps extends Omit<ComponentProps<'ul'>, 'ref'> {
-  /** The order says something, such as whose turn it is. */
-  ordered?: boolean;
+interface SteadyListProps extends Pick<ComponentProps<'ul'>, 'className' | 'aria-label' | 'children'> {
+  /** `ol` where the order says something, such as whose turn it is; `div` for cards that are no `li`. */
+  as?: 'ul' | 'ol' | 'div';
   /** So many at a time; without it all of them. */
   pageSize?: number;
   /** Some rows are still on their way, from another source. */
@@ -22,19 +22,18 @@ interface SteadyListProps extends Omit<ComponentProps<'ul'>, 'ref'> {
 
 const keyOf = ({ key }: ReactElement) => key ?? '';
 
-/** A `ul` whose rows, each with its `key`, stay where they are while the pointer is on them. */
+/** A list whose rows, each with its `key`, stay where they are while the pointer is on them. */
 export function SteadyList({
   children,
   pageSize = Number.POSITIVE_INFINITY,
   growing,
-  ordered = false,
+  as: List = 'ul',
   ...list
 }: SteadyListProps) {
   const rows = Children.toArray(children).filter(row => isValidElement(row));
   const { shown: steady, added, gone, around } = useSteadyRows(rows, keyOf, growing);
   const { shown, ...pages } = usePageOf(steady, pageSize);
-  const List = ordered ? 'ol' : 'ul';
-  const own = useRef<HTMLOListElement & HTMLUListElement>(null);
+  const own = useRef<HTMLOListElement & HTMLUListElement & HTMLDivElement>(null);
   useLayoutEffect(() => {
     const drawn = [...(own.current?.children ?? [])];
     // A row that draws nothing leaves the others without their number.

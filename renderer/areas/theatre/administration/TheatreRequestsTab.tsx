@@ -14,6 +14,7 @@ import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { startText, tellingApart } from '../shared/caseRules';
@@ -237,13 +238,13 @@ export function TheatreRequestsTab() {
         }
       >
         {rows => (
-          <ul className="tr-list ui-cards" aria-label="Theatre Requests">
+          <SteadyList className="tr-list ui-cards" aria-label="Theatre Requests">
             {rows
               .filter(row => holdsTyped(searchText(row), search))
               .map(row => (
                 <RequestCard key={row._id} request={row} steps={steps} onDone={changed} />
               ))}
-          </ul>
+          </SteadyList>
         )}
       </Loaded>
     </>

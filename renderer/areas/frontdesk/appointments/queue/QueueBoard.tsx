@@ -89,7 +89,7 @@ export function QueueBoard(props: QueueBoardProps) {
           title={`No appointments in the queue for this day${applied ? ' at this range' : ''}.`}
         />
       ) : (
-        <SteadyList ordered className="ap-queue" aria-label="Queue">
+        <SteadyList as="ol" className="ap-queue" aria-label="Queue">
           {entries.map(draw)}
         </SteadyList>
       )}

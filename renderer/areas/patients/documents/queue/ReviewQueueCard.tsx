@@ -7,6 +7,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { ReviewQueueItem } from '../../services/documentReviewRecord';
 import { assignReviewer, type EligibleReviewer } from '../../services/documentReviewService';
 import { readDraft, subscribeToDrafts } from '../drafts/deviceDrafts';
@@ -36,7 +37,7 @@ export function ReviewQueueCard({ queue, reviewers, onOpen }: ReviewQueueCardPro
         empty={<EmptyState type="documents" title="No documents wait for review" size="small" />}
       >
         {items => (
-          <ul className="du-queue ui-cards" aria-label="Documents ready for review">
+          <SteadyList className="du-queue ui-cards" aria-label="Documents ready for review">
             {items.map(item => (
               <QueueRow
                 key={item.documentId}
@@ -47,7 +48,7 @@ export function ReviewQueueCard({ queue, reviewers, onOpen }: ReviewQueueCardPro
                 onOpen={() => onOpen(item)}
               />
             ))}
-          </ul>
+          </SteadyList>
         )}
       </Loaded>
     </PageCard>

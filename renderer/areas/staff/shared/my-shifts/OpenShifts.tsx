@@ -8,6 +8,7 @@ import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import { type OpenShiftOffer, rosterService } from '../../services/rosterService';
 import { withReasons } from './rosterRefusals';
 import { ShiftLine } from './ShiftLine';
@@ -83,7 +84,7 @@ export function OpenShifts({ offers, reload, focused, words = FIRST_COME }: Open
         }
       >
         {rows => (
-          <ul className="mys-list" aria-label="Open shifts">
+          <SteadyList className="mys-list" aria-label="Open shifts">
             {rows.map(offer => (
               <ShiftLine
                 key={offer.offerId}
@@ -114,7 +115,7 @@ export function OpenShifts({ offers, reload, focused, words = FIRST_COME }: Open
                 )}
               </ShiftLine>
             ))}
-          </ul>
+          </SteadyList>
         )}
       </Loaded>
     </PageCard>

@@ -3,6 +3,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import { rosterService, type ShiftSwap } from '../../services/rosterService';
 import { isWaitingSwap, SWAP_STATUSES } from '../../vocabularyOfRosters';
 import { withReasons } from './rosterRefusals';
@@ -42,7 +43,7 @@ export function SwapAnswers({ mine, focused }: { mine: MyShifts; focused?: strin
   return (
     <PageCard title="Waiting for you" count={toAnswer.length} flush>
       <ActionError of={answer} m="sm" />
-      <ul className="mys-list" aria-label="Waiting for you">
+      <SteadyList className="mys-list" aria-label="Waiting for you">
         {toAnswer.map(swap => {
           const name = swap.requesterName || 'A colleague';
           const own = swap.counterpartySlot;
@@ -80,7 +81,7 @@ export function SwapAnswers({ mine, focused }: { mine: MyShifts; focused?: strin
             </ShiftLine>
           );
         })}
-      </ul>
+      </SteadyList>
     </PageCard>
   );
 }

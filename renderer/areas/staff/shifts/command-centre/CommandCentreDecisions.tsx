@@ -10,6 +10,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import { useSwapChecks } from '../../roster/useSwapChecks';
 import type { Competency, ShiftSwap, StaffingException } from '../../services/rosterService';
 import { staffService } from '../../services/staffService';
@@ -35,7 +36,7 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
   return (
     <section aria-label={title}>
       <h4 className="cc-head">{title}</h4>
-      <ul className="ui-cards">{children}</ul>
+      <SteadyList className="ui-cards">{children}</SteadyList>
     </section>
   );
 }

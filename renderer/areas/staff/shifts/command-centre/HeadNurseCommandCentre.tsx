@@ -14,6 +14,7 @@ import { useToday } from '#ui/data/useToday';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import {
   ROSTERS,
   rosterService,
@@ -196,7 +197,7 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
               }
             >
               {rows => (
-                <ul className="ui-cards" aria-label="Uncovered shifts">
+                <SteadyList className="ui-cards" aria-label="Uncovered shifts">
                   {rows.map(gap => (
                     <li key={gap.slotId} className="cc-gap">
                       <span>
@@ -216,7 +217,7 @@ export function HeadNurseCommandCentre(props: CommandCentreProps) {
                       </Button>
                     </li>
                   ))}
-                </ul>
+                </SteadyList>
               )}
             </Loaded>
             {uplifts.data && uplifts.data.length > 0 && (
