@@ -23,11 +23,8 @@ interface WorkToolsProps<Tab extends string> {
 /** Above each list of examinations: its tabs, counted once all of them are there, and the search. */
 export function WorkTools<Tab extends string>(props: WorkToolsProps<Tab>) {
   const { work, rows, label, tabs, tab, onTab, fits, search, onSearch, children } = props;
-  const finding = (
-    <SearchBox value={search} onChange={onSearch} placeholder="Patient, number or body part" width={250} />
-  );
   return (
-    <Toolbar right={!children && finding}>
+    <Toolbar>
       <ViewTabs
         label={label}
         value={tab}
@@ -38,7 +35,7 @@ export function WorkTools<Tab extends string>(props: WorkToolsProps<Tab>) {
         }))}
       />
       {/* Where all don't fit in one line, they go below the tabs and leave those in theirs. */}
-      {children && finding}
+      <SearchBox value={search} onChange={onSearch} placeholder="Patient, number or body part" width={250} />
       {children && <Group gap="sm">{children}</Group>}
     </Toolbar>
   );

@@ -81,6 +81,9 @@ const columns: Column<Row>[] = [
   },
 ];
 
+/** Beside an open entry, which tells the rest. */
+const besideOpen = columns.filter(({ id }) => id !== 'patient' && id !== 'witness');
+
 type Query = RegisterQuery<{ period: PharmacyPeriod }>;
 
 async function load({ search, ...query }: Query, signal?: AbortSignal) {
@@ -137,7 +140,7 @@ export function ControlledDrugRegister({ onInvestigations }: { onInvestigations:
         <Register
           of={register}
           label="Register"
-          columns={columns}
+          columns={open ? besideOpen : columns}
           people
           search="Medicine, patient, batch or prescriber"
           tiles={[

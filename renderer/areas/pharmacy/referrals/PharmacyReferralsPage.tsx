@@ -134,6 +134,9 @@ const columns: Column<Row>[] = [
   },
 ];
 
+/** Beside an open referral, which tells the rest. */
+const besideOpen = columns.filter(({ id }) => ['patient', 'medicine', 'date'].includes(id));
+
 const FILTERS = { direction: 'inbound' as ReferralDirection, tab: 'all' };
 
 async function load(query: RegisterQuery<typeof FILTERS>, signal?: AbortSignal) {
@@ -193,7 +196,7 @@ export function PharmacyReferralsPage() {
         <Register
           of={register}
           label="Referrals"
-          columns={columns}
+          columns={open ? besideOpen : columns}
           people
           search="Search hospital, patient, or medicine"
           tiles={referralTiles(figures, Boolean(summary.error), { direction, tab }, register.set)}

@@ -125,7 +125,7 @@ const FIGURES: readonly Figure<Fields>[] = [
   {
     label: 'Reviews due now',
     value: data => asNumber(data.reviewsDue),
-    color: data => (asNumber(data.reviewsDue) ? 'warning' : undefined),
+    color: data => (asNumber(data.reviewsDue) ? 'critical' : undefined),
   },
 ];
 
