@@ -4,7 +4,7 @@ import { asText } from './answers';
 export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** What everybody knows by its letters, however a code writes it. */
-const LETTERS = /\b(?:ccu|ed|gp|hdu|hiv|icu|im|ipd|iv|nicu|opd|picu|tb)\b/gi;
+const LETTERS = /\b(?:ccu|ed|gp|hdu|hiv|icu|id|im|ipd|iv|nicu|opd|picu|tb)\b/gi;
 export const withLetters = (words: string): string =>
   words.replace(LETTERS, letters => letters.toUpperCase());
 

@@ -1,5 +1,5 @@
 import { Button, List, Stack, Text } from '@mantine/core';
-import { inCapitals } from '#core/kit/words';
+import { inCapitals, inWords } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { AssignResult } from '../../../services/documentReviewRecord';
 import { previousUploadLabel } from '../../../shared/previousUploadCategories';
@@ -24,7 +24,8 @@ interface AssignResultViewProps {
 export function AssignResultView({ result, onDone }: AssignResultViewProps) {
   const { filledPatientFields = [], patientConflicts = [], items = [], files = [] } = result;
   const { doctorAssignment: doctor, filesError, registered } = result;
-  const filled = filledPatientFields.length > 0 ? ` (filled: ${filledPatientFields.join(', ')})` : '';
+  const filled =
+    filledPatientFields.length > 0 ? ` (filled: ${filledPatientFields.map(inWords).join(', ')})` : '';
   const categories = files.map(({ category }) => previousUploadLabel(category)).join(', ');
   return (
     <Stack gap="sm" className="rv-result">
@@ -35,7 +36,7 @@ export function AssignResultView({ result, onDone }: AssignResultViewProps) {
       {patientConflicts.length > 0 && (
         <Text fz="sm">
           Kept as on record (the paper differs):{' '}
-          {patientConflicts.map(({ field, onPaper }) => `${field} — paper “${onPaper}”`).join('; ')}
+          {patientConflicts.map(({ field, onPaper }) => `${inWords(field)} — paper “${onPaper}”`).join('; ')}
         </Text>
       )}
       <List spacing={6} fz="sm" listStyleType="none">
