@@ -55,7 +55,7 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
   const search = page.getByRole('searchbox', { name: 'Search baby, MRN or vaccine…' });
   for (const [index, order] of ['1st twin', '2nd twin'].entries()) {
     await search.fill(String(twins[index]!.mrn));
-    const row = page.getByRole('row').filter({ hasText: `${twins[index]!.fullName}, ${order}` });
+    const row = page.getByRole('row').filter({ hasText: String(twins[index]!.fullName) });
     await button(row, /^Give/).click();
     // Whose syringe it is stands on top of the dialog, too.
     await dialog.getByText(order).first().waitFor();
@@ -75,7 +75,7 @@ test('twins get their first doses, one reacts, and a missed dose is given from a
 
   // The second one reacts: from then on every screen knows it.
   await page.locator('label').filter({ hasText: 'Recently given' }).click();
-  const second = page.getByRole('row').filter({ hasText: `${twins[1]!.fullName}, 2nd twin` });
+  const second = page.getByRole('row').filter({ hasText: String(twins[1]!.fullName) });
   await button(second, 'View plan').click();
   await button(page, 'Reaction Oral polio birth dose').click();
   await dialog.getByText('Severe', { exact: true }).click();

@@ -1,3 +1,4 @@
+import { placeAmongSiblings } from '#core/display/babies';
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
@@ -42,7 +43,9 @@ export function childrenBornHere(
       const _id = sampleId('born here', `${index} ${order}`);
       const gender = dice.chance(0.5) ? 'female' : 'male';
       const firstName = named ? dice.pick(gender === 'female' ? FEMALE : MALE) : '';
-      const fullName = named ? `${firstName} ${mother.lastName}` : `Baby of ${mother.fullName}`;
+      const place = count > 1 ? { birthOrderInSet: order, numberOfBirths: count } : {};
+      const called = [`Baby of ${mother.fullName}`, placeAmongSiblings(place)].filter(Boolean).join(', ');
+      const fullName = named ? `${firstName} ${mother.lastName}` : called;
       const number = first + babies.length;
       const bornAt = sample.time(-days, hour, minute + order * 7);
       babies.push({
@@ -61,7 +64,7 @@ export function childrenBornHere(
         bornAt,
         bornInFacility: true,
         linkedMotherId: mother._id,
-        ...(count > 1 && { birthOrderInSet: order, numberOfBirths: count }),
+        ...place,
         village: mother.village,
         allergies: [],
         chronicConditions: '',

@@ -1,3 +1,4 @@
+import { placeAmongSiblings } from '#core/display/babies';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { BirthEntry } from '../sample/births';
@@ -7,6 +8,25 @@ import { followBirthDate } from './vaccines';
 
 const DAY = 86_400_000;
 const dayOf = (value: unknown) => Date.parse(String(value ?? '').slice(0, 10));
+
+/**
+ * As long as a child has no name it is called after its mother. Of twins the name says which one it is: on a label, in the
+ * pharmacy and in the laboratory nothing else may stand beside it.
+ */
+export const calledAfter = (motherName: string, child: Fields): string =>
+  [`Baby of ${motherName}`, placeAmongSiblings(child)].filter(Boolean).join(', ');
+
+/** Who gave birth without a name has one later, and her child is called after her. */
+export function followMother(call: Call, before: Patient & Row, after: Patient & Row): void {
+  if (after.fullName === before.fullName) return;
+  const patients = call.table<Patient>('ehr:patients');
+  for (const child of patients.by('linkedMotherId', after._id)) {
+    if (child.firstName) continue;
+    const fullName = calledAfter(after.fullName, child);
+    const lastName = child.lastName === before.lastName ? after.lastName : child.lastName;
+    patients.update(child._id, { lastName, fullName, name: fullName });
+  }
+}
 
 /**
  * Who a child is stands in its own record and in the register of births, and its vaccines hang on the day: whoever corrects

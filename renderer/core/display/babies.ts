@@ -13,22 +13,31 @@ export const ofOneDelivery = {
   bornAt: text('bornAt', 'patient.bornAt'),
 };
 
+/** "2nd twin"; empty for whoever came alone. */
+export function placeAmongSiblings(record: object): string {
+  const own = record as Fields;
+  const child = inside(own.childPatient);
+  const order = asNumber(firstOf(own.birthOrderInSet, own.birthOrder, child.birthOrderInSet));
+  const size = asNumber(firstOf(own.numberOfBirths, child.numberOfBirths)) ?? 0;
+  if (!order || !(own.isMultipleBirth === true || size > 1)) return '';
+  return `${ORDINALS[order - 1] ?? `${order}th`} ${SETS[size] ?? 'of several'}`;
+}
+
 /**
  * "2nd twin, 04:26", from the record of a patient or of a birth: all that tells babies of one delivery apart as long as they
  * have no names. For whoever came alone it is empty.
  */
 export function babyMark(record: object): string {
   const own = record as Fields;
-  const child = inside(own.childPatient);
-  const order = asNumber(firstOf(own.birthOrderInSet, own.birthOrder, child.birthOrderInSet));
-  const size = asNumber(firstOf(own.numberOfBirths, child.numberOfBirths)) ?? 0;
-  if (!order || !(own.isMultipleBirth === true || size > 1)) return '';
+  const place = placeAmongSiblings(record);
   const moment = asText(firstOf(own.bornAt, own.dateOfBirth, own.dateOfDelivery));
-  const time = MIDNIGHT.test(moment) ? '' : formatTime(moment, '');
-  const place = `${ORDINALS[order - 1] ?? `${order}th`} ${SETS[size] ?? 'of several'}`;
+  const time = !place || MIDNIGHT.test(moment) ? '' : formatTime(moment, '');
   return [place, time].filter(Boolean).join(', ');
 }
 
-/** "Baby of Mere Vuli, 2nd twin, 04:26": wherever a baby is chosen. */
-export const nameWithMark = (name: string, record: object): string =>
-  [name, babyMark(record)].filter(Boolean).join(', ');
+/** "Baby of Mere Vuli, 2nd twin, 04:26": wherever a baby is chosen. Its name may say already which one it is. */
+export function nameWithMark(name: string, record: object): string {
+  const place = placeAmongSiblings(record);
+  const isSaid = place !== '' && name.endsWith(`, ${place}`);
+  return [isSaid ? name.slice(0, -place.length - 2) : name, babyMark(record)].filter(Boolean).join(', ');
+}

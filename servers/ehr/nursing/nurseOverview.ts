@@ -10,7 +10,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { awaitedOf, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { news2 } from '#servers/shared/news2';
-import { allergyEntriesOf, pregnancyNow, presentEncounter } from '#servers/shared/patientNow';
+import { allergyEntriesOf, pregnancyNow, presentEncounter, stayOfMother } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { awayNow } from '#servers/shared/whereNow';
 import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
@@ -74,6 +74,7 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
     patientId,
     firstName,
     lastName,
+    name: patient.fullName,
     mrn,
     veltoId,
     dateOfBirth,
@@ -188,12 +189,14 @@ function search(call: Call): Fields {
     return words.every(word => text.includes(word));
   });
   const results = found.slice(0, MOST_FOUND).map(patient => {
-    const stay = presentEncounter(call, patient._id);
+    // A healthy newborn lies beside its mother, and is looked after with her.
+    const stay = presentEncounter(call, patient._id) ?? stayOfMother(call, patient._id);
     const { _id: patientId, firstName, lastName, mrn, dateOfBirth, isDeceased, deceasedDate } = patient;
     return {
       patientId,
       firstName,
       lastName,
+      name: patient.fullName,
       mrn,
       dateOfBirth,
       isDeceased,
@@ -202,7 +205,7 @@ function search(call: Call): Fields {
       bedNumber: stay?.bedNumber,
       attendingName: stay?.doctorName,
       attendingCount: stay?.doctorName ? 1 : 0,
-      alreadyMine: mine.has(patientId),
+      alreadyMine: mine.has(patientId) || mine.has(stay?.patientId ?? ''),
     };
   });
   return { query, truncated: found.length > MOST_FOUND, results };

@@ -45,8 +45,8 @@ test('both twins get a record of their own, the same one twice does not', async 
   expect(again.code).toBe('DUPLICATE_BIRTH');
   const babies = (await world.records('ehr', 'patients')).filter(each => each.linkedMotherId === 'mother');
   expect(babies.map(each => [each.fullName, each.birthOrderInSet])).toEqual([
-    ['Baby of Mere Vuli', 1],
-    ['Baby of Mere Vuli', 2],
+    ['Baby of Mere Vuli, 1st twin', 1],
+    ['Baby of Mere Vuli, 2nd twin', 2],
   ]);
   expect(await world.records('ehr', 'growth-patient-vitals')).toMatchObject([
     { weight: 2.31 },
@@ -119,7 +119,7 @@ test('wherever somebody chooses a baby, it is said which of the twins it is', as
   const board = await read(`/nurses/${nurse.user.id}/shift-board?${query}`);
   const [request] = await read('/blood-bank/transfusion-requests');
   for (const patient of [board.beds[0].patient, request.patient]) {
-    expect(patient.name).toBe('Baby of Mere Vuli');
+    expect(patient.name).toBe('Baby of Mere Vuli, 2nd twin');
     expect(babyMark(patient)).toMatch(/^2nd twin, \d\d:\d\d/);
   }
   const [stop] = stopsOf([{ ...board.beds[0], patientId: second, patientName: 'Baby of Mere Vuli' }]);
@@ -140,6 +140,8 @@ test('a newborn keeps its name and follows its mother, until somebody names it',
   await post(at, { motherId: 'other' }, 'PATCH');
   const moved = { fullName: 'Baby of Ana Kila', lastName: 'Kila', linkedMotherId: 'other' };
   expect(await child()).toMatchObject(moved);
+  await post('/patients/other', { lastName: 'Tamate' }, 'PATCH');
+  expect(await child()).toMatchObject({ fullName: 'Baby of Ana Tamate', lastName: 'Tamate' });
   await post(`/patients/${birth.childPatientId}`, { firstName: 'Sione' }, 'PATCH');
   await post(at, { childLastName: 'Tau' }, 'PATCH');
   expect(await child()).toMatchObject({ fullName: 'Sione Tau' });

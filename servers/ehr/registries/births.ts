@@ -9,6 +9,7 @@ import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
 import { needFreeBed, takeBed } from '#servers/shared/beds';
 import { recordBirthDoses } from '#servers/shared/birthDoses';
+import { calledAfter } from '#servers/shared/childIdentity';
 import { tellOfExposed } from '#servers/shared/exposedBirths';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
@@ -171,14 +172,17 @@ function weighAtBirth(call: Call, entry: Entry, before: BirthEntry = entry): voi
   else if (weight) weighings.add({ patientId, weight, recordedAt, facilityId: entry.facilityId });
 }
 
-/** The child's own record; without a name it is called after its mother. */
+/** The child's own record. */
 function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
-  const { childFirstName = '', childLastName, childGender = 'unknown', birthOrderInSet } = call.body;
+  const { childFirstName = '', childLastName, childGender = 'unknown' } = call.body;
+  const { birthOrderInSet, numberOfBirths } = call.body;
   const table = patientsOf(call);
   const { mrn, veltoId } = nextPatientNumbers(call);
   const _id = crypto.randomUUID();
   const lastName = String(childLastName ?? mother.lastName);
-  const fullName = childFirstName ? `${childFirstName} ${lastName}` : `Baby of ${mother.fullName}`;
+  const fullName = childFirstName
+    ? `${childFirstName} ${lastName}`
+    : calledAfter(mother.fullName, { birthOrderInSet, numberOfBirths });
   return table.add({
     _id,
     patientId: _id,
@@ -193,7 +197,7 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
     bornAt: moment,
     linkedMotherId: mother._id,
     birthOrderInSet,
-    numberOfBirths: call.body.numberOfBirths,
+    numberOfBirths,
     bornInFacility: true,
     patientType: 'infant',
     allergies: [],
@@ -225,13 +229,22 @@ function admitToUnit(call: Call, child: Patient, asked: Fields, entry: Entry): s
   })._id;
 }
 
-/** Of how many it is one, the record of each says, however late the others were registered. */
+/** Of how many it is one, the child's record says, and its name as long as it has none. */
+function setSiblings(call: Call, childPatientId: string, numberOfBirths: number | undefined): void {
+  const child = patientsOf(call).update(childPatientId, { numberOfBirths });
+  const mother = patientsOf(call).get(child.linkedMotherId ?? '');
+  if (child.firstName || !mother) return;
+  const fullName = calledAfter(mother.fullName, child);
+  patientsOf(call).update(childPatientId, { fullName, name: fullName });
+}
+
+/** However late the others were registered. */
 function countSiblings(call: Call, { multipleDeliveryGroupId: group }: BirthEntry): void {
   const siblings = group ? entriesOf(call).by('multipleDeliveryGroupId', group) : [];
   if (siblings.length < 2) return;
   for (const { _id, isMultipleBirth, childPatientId } of siblings) {
     if (!isMultipleBirth) entriesOf(call).update(_id, { isMultipleBirth: true });
-    if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: siblings.length });
+    if (childPatientId) setSiblings(call, childPatientId, siblings.length);
   }
 }
 
@@ -244,7 +257,7 @@ function leaveDelivery(call: Call, entry: BirthEntry): void {
   const [{ _id, childPatientId }] = left as [Entry];
   // Its place stays known: the other one is often registered again, and then both are told apart by it.
   entriesOf(call).update(_id, { isMultipleBirth: false, numberOfBirths: undefined });
-  if (childPatientId) patientsOf(call).update(childPatientId, { numberOfBirths: undefined });
+  if (childPatientId) setSiblings(call, childPatientId, undefined);
 }
 
 function register(call: Call) {
@@ -336,7 +349,7 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
     );
     const fullName = firstName
       ? [firstName, child.middleName, lastName].filter(Boolean).join(' ')
-      : `Baby of ${mother?.fullName ?? lastName}`;
+      : calledAfter(mother?.fullName ?? lastName, child);
     patientsOf(call).update(child._id, {
       ...(isNamed && { firstName, lastName, fullName, name: fullName }),
       ...('motherId' in changes && { linkedMotherId: changed.motherId }),

@@ -1,3 +1,4 @@
+import { getUserDisplayName } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, nameIn } from '#core/kit/answers';
 import { type DateValue, formatDateTime, parseMoment } from '#core/kit/dates';
@@ -21,8 +22,8 @@ export const handoverState = (row: Handover): string =>
   isPending(row) ? 'Pending' : isReturned(row) ? 'Returned' : isWithdrawn(row) ? 'Withdrawn' : 'Acknowledged';
 
 export function handoverPatient({ patient, patientName }: Handover): string {
-  const name = [patient?.firstName, patient?.lastName].map(asText).filter(Boolean).join(' ');
-  if (!name) return asText(patientName) || '—';
+  const name = getUserDisplayName({ ...patient, fullName: patientName });
+  if (!name) return '—';
   return patient?.mrn ? `${name} (${patient.mrn})` : name;
 }
 

@@ -2,6 +2,7 @@ import { Alert, Box, Button, Group, Text, Textarea, TextInput } from '@mantine/c
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconSearch } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
+import { getUserDisplayName } from '#core/display/names';
 import { apiErrorMessage } from '#core/kit/errors';
 import { FormerRows } from '#ui/data/FormerRows';
 import { useAction } from '#ui/data/useAction';
@@ -18,8 +19,7 @@ const LEAST = 2;
 const LEAST_REASON = 10;
 const LABEL = 'Find any patient in this hospital';
 
-const nameOf = ({ firstName, lastName }: FoundAnywhere) =>
-  [firstName, lastName].filter(Boolean).join(' ') || 'Unknown patient';
+const nameOf = (found: FoundAnywhere) => getUserDisplayName(found, 'Unknown patient');
 
 function placeOf(found: FoundAnywhere): string {
   const { mrn, wardName, bedNumber, attendingName, attendingCount = 0 } = found;

@@ -1,3 +1,4 @@
+import { getUserDisplayName } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
 import { ageOf, type DateValue } from '#core/kit/dates';
 import type { OverviewCounts, OverviewDegraded, OverviewScope } from '../services/nurseOverviewService';
@@ -57,14 +58,13 @@ export type EncounterFilter = (typeof ENCOUNTER_FILTERS)[number];
 /** A row of the overview as patient tables draw it. */
 export function overviewRow(row: Fields) {
   const patientId = asText(firstOf(row.patientId, row.id));
-  const name = [row.firstName, row.lastName].map(asText).filter(Boolean).join(' ');
   const born = asText(row.dateOfBirth) as DateValue;
   return {
     ...row,
     id: patientId,
     _id: patientId,
     patientId,
-    name: name || 'Unknown Patient',
+    name: getUserDisplayName(row, 'Unknown Patient'),
     mrn: asText(row.mrn) || null,
     age: ageOf(born) ?? null,
     gender: asText(row.gender) || null,

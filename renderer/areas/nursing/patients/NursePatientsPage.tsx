@@ -30,12 +30,13 @@ export const NursePatientsPage = (props: ScreenProps) => (
     <div className="np-top">
       <PageHeader title="Patients" />
       <FindAnyPatient
-        onOpenPatient={({ patientId, firstName, lastName, mrn, wardName, bedNumber }) =>
+        onOpenPatient={({ patientId, firstName, lastName, name, mrn, wardName, bedNumber }) =>
           props.onNavigate('patientDetails', {
             _id: patientId,
             id: patientId,
             firstName,
             lastName,
+            name,
             mrn,
             ward: wardName,
             bedNumber,

@@ -62,6 +62,8 @@ export interface FoundAnywhere {
   patientId: string;
   firstName?: string;
   lastName?: string;
+  /** Of a newborn without a first name the only one that tells who it is. */
+  name?: string;
   mrn?: string;
   dateOfBirth?: string;
   isDeceased?: boolean;

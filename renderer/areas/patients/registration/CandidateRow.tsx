@@ -13,7 +13,7 @@ interface CandidateRowProps {
 }
 
 const nameOf = ({ firstName, middleName, lastName, name }: Patient) =>
-  [firstName, middleName, lastName].filter(Boolean).join(' ') || name || 'Unknown';
+  (firstName && [firstName, middleName, lastName].filter(Boolean).join(' ')) || name || 'Unknown';
 
 const phoneOf = ({ phoneCountryCode, phoneNumber }: Patient) =>
   phoneNumber && [phoneCountryCode, phoneNumber].filter(Boolean).join(' ');

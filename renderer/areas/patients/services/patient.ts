@@ -185,6 +185,8 @@ export const patientFields = {
   lastBirthIsOnOrBefore: flag('lastBirthIsOnOrBefore'),
   /** "Theatre 1" or "Recovery", while they are there; the bed stays theirs. */
   away: text('away'),
+  /** "With its mother: Maternity Ward, Bed MAT-05", of a newborn without a bed of its own. */
+  besideMother: text('besideMother'),
   /** "stable", "warning" or "critical"; empty where nobody has judged it. */
   condition: code('condition'),
   /** When somebody said so. */

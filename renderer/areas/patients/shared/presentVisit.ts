@@ -2,7 +2,7 @@ import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
 import type { EmergencyVisit } from '#areas/emergency/services/emergencyVisit';
 import { hasBed, isActiveStay, type Stay } from '#areas/inpatient/services/stay';
 import { asText, firstOf } from '#core/kit/answers';
-import type { NamedVisit } from '../services/patient';
+import type { NamedVisit, Patient } from '../services/patient';
 import type { EncounterType, PresentEncounter, PresentVisit } from '../services/patientParts';
 import type { PatientVisit } from '../services/patientVisit';
 
@@ -134,6 +134,12 @@ export function placeOf(
   const inWard = bed ? `Bed ${bed.replace(/^bed\s+/i, '')}` : waits;
   return [away, [ward, inWard].filter(Boolean).join(', ')].filter(Boolean).join(' · ');
 }
+
+/** The same of somebody whose record is known: a healthy newborn has no stay of its own. */
+export const whereNow = (
+  { away, besideMother }: Pick<Patient, 'away' | 'besideMother'>,
+  visit: PresentVisit | undefined,
+): string => (visit ? placeOf(visit, away) : besideMother);
 
 /** Out of theatre, and neither in recovery nor back: "On the way from Theatre 1". */
 export const isOnTheWay = (away: string): boolean => /^on the way/i.test(away);

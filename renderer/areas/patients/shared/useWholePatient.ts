@@ -13,7 +13,7 @@ const IDENTITY = [
 const FACTS = [
   ...(['dateOfBirthEstimated', 'isDeceased', 'deceasedDate', 'bloodGroup'] as const),
   ...(['condition', 'conditionAt'] as const),
-  ...(['chronicConditions', 'warnings', 'pregnancy', 'away'] as const),
+  ...(['chronicConditions', 'warnings', 'pregnancy', 'away', 'besideMother'] as const),
 ];
 
 type Known = (typeof IDENTITY)[number] | (typeof FACTS)[number] | 'allergies';

@@ -3,7 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useMemo } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
-import { type PresentVisit, placeOf } from '#areas/patients/shared/presentVisit';
+import { type PresentVisit, whereNow } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
@@ -107,7 +107,7 @@ export function PatientQuickView({
         <PatientPicture name={name} photo={patient.profilePhoto} size={48} />
         <div>
           {/* An outpatient lies nowhere: that is no gap in the record. */}
-          <b>{(visit && placeOf(visit, patient.away)) || 'Not in a ward'}</b>
+          <b>{whereNow(patient, visit) || 'Not in a ward'}</b>
           <span>{visit && VISITS[visit.type]}</span>
         </div>
       </div>

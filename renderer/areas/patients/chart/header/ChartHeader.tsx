@@ -4,7 +4,7 @@ import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PatientBar } from '#ui/people/PatientBar';
 import { PLACEHOLDER_AVATAR } from '../../shared/lastAddedPatient';
 import { isPatientDeceased } from '../../shared/patientState';
-import { placeOf } from '../../shared/presentVisit';
+import { whereNow } from '../../shared/presentVisit';
 import type { PatientChartData } from '../usePatientChart';
 import { AlertChips, KnownConditions } from './AlertChips';
 
@@ -31,7 +31,7 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
       picture={picture}
       onBack={onBack}
       resultsBelow
-      place={!isDead && visit && placeOf(visit, patient.away)}
+      place={!isDead && whereNow(patient, visit)}
       badge={!isDead && visit && <visitType.Badge of={visit.type} />}
       known={<KnownConditions chart={chart} />}
       alerts={<AlertChips chart={chart} />}

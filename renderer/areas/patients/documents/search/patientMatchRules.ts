@@ -31,7 +31,8 @@ export function toPatientMatch(patient: Patient): PatientMatch | undefined {
   if (!id) return undefined;
   return {
     id,
-    name: [firstName, middleName, lastName].filter(Boolean).join(' ') || name || 'Unnamed patient',
+    name:
+      (firstName && [firstName, middleName, lastName].filter(Boolean).join(' ')) || name || 'Unnamed patient',
     veltoId: patient.veltoId || patient.mrn,
     dateOfBirth: formatDay(dayOf(dateOfBirth), 'short', ''),
     age: ageInYears(dateOfBirth),

@@ -7,7 +7,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientBar } from '#ui/people/PatientBar';
 import { ConditionTag, isInDanger } from '../../shared/ConditionTag';
 import { isPatientDeceased } from '../../shared/patientState';
-import { placeOf } from '../../shared/presentVisit';
+import { whereNow } from '../../shared/presentVisit';
 import { CriticalResultTags } from '../../shared/results/CriticalResults';
 import type { Profile } from '../useProfile';
 
@@ -36,7 +36,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         picture={picture}
         onBack={onBack}
         resultsBelow
-        place={!isDead && visit && placeOf(visit, view.away)}
+        place={!isDead && whereNow(view, visit)}
         badge={
           <>
             {!isDead && type && <Tag color={usualColor(type)}>{type}</Tag>}{' '}

@@ -16,10 +16,10 @@ const TYPE_WORDS = { IPD: 'Inpatient', OPD: 'Outpatient', ED: 'Emergency' } as c
 const TO_COME = '…';
 
 /** "Not in the hospital" is said only by who has seen the stays and the emergency visits. */
-function presenceOf({ encounter, admissions, emergencies }: Profile): string {
+function presenceOf({ encounter, admissions, emergencies, view }: Profile): string {
   if (encounter.type) return TYPE_WORDS[encounter.type];
   const unknown = [admissions, emergencies].filter(each => !each.waiting && each.data === undefined);
-  if (unknown.length === 0) return 'Not in the hospital';
+  if (unknown.length === 0) return view.besideMother || 'Not in the hospital';
   return unknown.some(each => each.loading) ? TO_COME : 'Could not be loaded';
 }
 
