@@ -56,7 +56,7 @@ const currencies = CURRENCY_LIST.map(({ code, name, flag }) => ({
 }));
 
 export const MoneyFields = ({ form: { field } }: OfForm) => (
-  <div className="setup-two">
+  <div className="setup-two" data-money>
     <Select
       size="md"
       label="Currency"

@@ -103,6 +103,8 @@ export function PlatformAdminInvitationScreen({ onBack, onAccepted }: PlatformAd
               size="md"
               label="Invitation code"
               placeholder="XXXX-XXXX-XXXX-XXXX-XXXX-XXXX-XXXX-XXXX"
+              // So that the whole code is seen.
+              styles={{ input: { fontSize: 13 } }}
               required
               withAsterisk={false}
               autoFocus

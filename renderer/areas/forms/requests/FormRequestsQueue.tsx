@@ -102,8 +102,13 @@ export function FormRequestsQueue(props: FormRequestsQueueProps) {
   }, [waiting, onCountChange]);
   useEffect(() => listen(FORM_REQUESTS_CHANGED_EVENT, () => void reload()), [reload]);
 
-  const columns = useMemo(() => columnsOf(platform), [platform]);
   const request = data?.requests.find(({ _id }) => _id === openId);
+  // Beside an open request, which names its department, the others keep their place.
+  const isNarrow = platform && request !== undefined;
+  const columns = useMemo(
+    () => columnsOf(platform).filter(({ id }) => !isNarrow || id !== 'department'),
+    [platform, isNarrow],
+  );
   const openFile = useAction(
     (id: string, index: number) =>
       platform

@@ -282,8 +282,8 @@ export function SurveillanceFacilitiesPage({
             flush
             tools={
               <Group gap="sm">
-                <small>Colours only tell the columns apart</small>
                 <small>{isNewest}</small>
+                <small>Colours only tell the columns apart</small>
                 <SaveFileButton of={exporting} size="xs" disabled={!activity.data?.rows.length} />
               </Group>
             }
