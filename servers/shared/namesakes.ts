@@ -3,11 +3,13 @@ import {
   GOVERNMENT_ID_FIELDS,
   normalizeGovernmentId,
 } from '#areas/patients/services/patientRecord';
+import { namesNoAllergy } from '#core/clinical/allergyState';
 import type { Call } from '../kit/routes';
 import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
+import { allergyEntriesOf, type KnownAllergy } from './patientNow';
 
 const sexOf = ({ gender }: Fields) => /^(fe)?male$/.exec(String(gender).toLowerCase())?.[0];
 
@@ -109,6 +111,21 @@ export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Ro
   return [...new Set(found)].filter(
     each => each._id !== patient._id && mayBeOfOneSex(each, patient) && !isOfOtherAge(each, patient),
   );
+}
+
+/** Whoever came without a name may have an older record, in which their allergies stand. */
+export const olderAllergiesOf = (call: Call, patient: Patient): KnownAllergy[] =>
+  recordsOfSameNumber(call, patient)
+    .flatMap(each => allergyEntriesOf(call, each))
+    .filter(({ allergen }) => !namesNoAllergy(allergen));
+
+/** With those of the older record: whatever could harm somebody, a medicine or a meal, is compared with all of them. */
+export function everyAllergyOf(call: Call, patient: Patient): KnownAllergy[] {
+  const own = allergyEntriesOf(call, patient);
+  const older = olderAllergiesOf(call, patient);
+  if (older.length === 0) return own;
+  const known = [...older, ...own].filter(({ allergen }) => !namesNoAllergy(allergen));
+  return [...new Map(known.map(each => [each.allergen.toLowerCase(), each])).values()];
 }
 
 const hasNoName = ({ firstName }: Fields) =>

@@ -427,7 +427,11 @@ test('an allergen that is added to a live dish takes the tray from whoever is al
   const { lines } = await view();
   const patientId = String(lines.find(line => !line.fasting)!.patientId);
   const patient = (await world.records('ehr', 'patients')).find(({ _id }) => _id === patientId)!;
-  await world.put('ehr', 'patients', [{ ...patient, allergies: ['Sesame'] }]);
+  // It was told when they came without papers, and got a record of their own.
+  await world.put('ehr', 'patients', [
+    { ...patient, allergies: [], voterId: 'V99' },
+    { _id: 'older', allergies: ['Sesame'], voterId: 'V 9-9' },
+  ]);
   await view();
   const { date } = (await nurse('bootstrap')).data.today as unknown as { date: string };
   const dayIndex = (new Date(`${date}T12:00:00Z`).getUTCDay() + 6) % 7;

@@ -29,9 +29,10 @@ import { type DoseTime, doseTimes, isPlanned, onceSlotOf, shiftAround } from '#s
 import { interactionsAtDose } from '#servers/shared/interactionsAtDose';
 import { orStandIns } from '#servers/shared/laboratoryCriticals';
 import { isDispensed, isEnded, stateOfMedicine } from '#servers/shared/medicines';
+import { olderAllergiesOf } from '#servers/shared/namesakes';
 import { notify } from '#servers/shared/notifications';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
-import { bodyOf, olderAllergiesOf, takenBy, warningsOf } from '../pharmacy/prescribing';
+import { bodyOf, takenBy, warningsOf } from '../pharmacy/prescribing';
 import { closeDrugRounds, dosesToGive, isOver } from './drugRounds';
 
 interface Administration {

@@ -46,15 +46,9 @@ import {
   valuesIn,
 } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
-import { birthDayOf, bornAlike, recordsOfSameNumber } from '#servers/shared/namesakes';
+import { birthDayOf, bornAlike, everyAllergyOf } from '#servers/shared/namesakes';
 import { isPatientHere, patientHere } from '#servers/shared/patientHere';
-import {
-  allergyEntriesOf,
-  type KnownAllergy,
-  latestWeight,
-  pregnancyNow,
-  readingsOf,
-} from '#servers/shared/patientNow';
+import { type KnownAllergy, latestWeight, pregnancyNow, readingsOf } from '#servers/shared/patientNow';
 import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 import { isBloodSugar } from '#servers/shared/readings';
 
@@ -149,17 +143,8 @@ const takes = (call: Call, patientId: unknown): Fields[] => [
   ...courseMedicinesOf(call, patientId),
 ];
 
-const namedAllergiesOf = (call: Call, patients: readonly Patient[]): KnownAllergy[] =>
-  patients.flatMap(each => allergyEntriesOf(call, each)).filter(({ allergen }) => !namesNoAllergy(allergen));
-
-/** Whoever came without a name may have an older record, in which their allergies stand. */
-export const olderAllergiesOf = (call: Call, patient: Patient): KnownAllergy[] =>
-  namedAllergiesOf(call, recordsOfSameNumber(call, patient));
-
-function allergiesOf(call: Call, patient: Patient): KnownAllergy[] {
-  const known = [...olderAllergiesOf(call, patient), ...namedAllergiesOf(call, [patient])];
-  return [...new Map(known.map(each => [each.allergen.toLowerCase(), each])).values()];
-}
+const allergiesOf = (call: Call, patient: Patient): KnownAllergy[] =>
+  everyAllergyOf(call, patient).filter(({ allergen }) => !namesNoAllergy(allergen));
 
 function allergyWarningsOf(call: Call, order: Fields, patient: Patient): Fields[] {
   const { name } = knownAs(call, order);

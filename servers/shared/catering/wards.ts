@@ -19,8 +19,9 @@ import type { Patient } from '#servers/sample/patients';
 import type { SampleBooking } from '#servers/sample/theatre';
 import { type FormerBed, type Stay, waitingFor } from '../beds';
 import { isolationNow } from '../isolation';
+import { everyAllergyOf } from '../namesakes';
 import { notify } from '../notifications';
-import { allergyEntriesOf, type KnownAllergy, presentEncounter } from '../patientNow';
+import { type KnownAllergy, presentEncounter } from '../patientNow';
 import { wardsOfStay } from '../wardsOfStay';
 import { wardWithoutBed } from '../whereNow';
 import { approvedWithout, keepToldOfApproved, type Told, toldOfApproved } from './counts';
@@ -230,7 +231,7 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
     .flatMap(stay => {
       const patient = patients.get(stay.patientId);
       if (!patient || patient.isDeceased) return [];
-      const entries = allergyEntriesOf(call, patient);
+      const entries = everyAllergyOf(call, patient);
       const stored = dietOfStay(call, patient._id, stay._id);
       const diet = isFastOn(stored, Date.now()) ? stored : { ...stored, ...NO_FAST };
       const theatre = theatreOf(call, patient._id);
