@@ -132,6 +132,10 @@ function Legend({ of: entries }: { of: readonly ScheduleEntry[] }) {
 const colorOf = (color: string | undefined) =>
   ({ '--sc-color': color ?? 'var(--mantine-color-blue-6)' }) as CSSProperties;
 
+/** "Orthopaedic" may part between its syllables where a column is narrow: not every browser knows them. */
+const syllables = (text: string) =>
+  text.replace(/\p{L}{11,}/gu, word => word.replace(/[aeiou](?=[^aeiou][aeiou])/gi, '$&\u00ad'));
+
 /** "Ana Gande · High Dependency Unit": where room is short, each name stands whole or not at all. */
 const Detail = ({ of: detail }: { of: string }) => (
   <small>
@@ -139,7 +143,7 @@ const Detail = ({ of: detail }: { of: string }) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: two parts may be called the same, and none ever moves
       <Fragment key={at}>
         {at > 0 && <i> · </i>}
-        <span>{part}</span>
+        <span>{syllables(part)}</span>
       </Fragment>
     ))}
   </small>
@@ -165,7 +169,7 @@ function EntryButton<Entry extends ScheduleEntry>({ entry, onOpen, mark, style }
     >
       <span className="sc-words">
         <time>{entry.time ?? formatTime(entry.start)}</time> {mark?.(entry)}
-        <b>{entry.title}</b>
+        <b>{syllables(entry.title)}</b>
         {entry.detail && <Detail of={entry.detail} />}
       </span>
     </button>
