@@ -16,6 +16,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { RowAction } from '#ui/table/RowMenu';
 import type { Column } from '#ui/table/tableRules';
@@ -93,7 +94,12 @@ const columnsWith = (names: AreaNames): Column<Person>[] => [
     ),
   },
   { id: 'role', title: 'Role', value: user => user.role },
-  { id: 'dept', title: 'Department', value: user => user.dept },
+  {
+    id: 'dept',
+    title: 'Department',
+    value: user => user.dept,
+    cell: ({ dept }) => <CellLines>{dept}</CellLines>,
+  },
   {
     id: 'area',
     title: 'Area',
