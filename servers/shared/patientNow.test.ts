@@ -238,6 +238,13 @@ test('a newborn beside its mother is measured without a visit, and her doctor he
   expect((await apiClient.get<{ data: Fields }>('/patients/baby')).data).toMatchObject({
     besideMother: `With its mother: ${mother.ward}, Bed ${mother.bedNumber}`,
   });
+  // It goes home with her.
+  const { data: hers } = await apiClient.get<{ data: Fields }>(`/patients/${String(mother.patientId)}`);
+  expect(hers.warnings).toContainEqual({
+    kind: 'newborn',
+    text: 'Her newborn: SpO₂ 70 %',
+    isUrgent: true,
+  });
   // Once she has gone home, it comes for a visit like anybody.
   await world.put('ehr', 'encounters', [{ _id: mother._id, status: 'discharged' }]);
   await patientVitals.addOxygenSaturation('baby', { saturation: 97 });

@@ -1,6 +1,7 @@
 import { namesNoAllergy } from '#core/clinical/allergyState';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
+import { placeAmongSiblings } from '#core/display/babies';
 import { roleName } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
@@ -14,7 +15,7 @@ import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { birthDayOf, bornAlike, namesakesOfAnyAge, recordsOfSameNumber } from './namesakes';
 import { isPatientHere } from './patientHere';
-import { allergiesOf } from './patientNow';
+import { allergiesOf, babiesBeside } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
@@ -52,6 +53,17 @@ const measuredAtBed: Tell = (call, patientId) => {
     ...told('score', [earlyWarningOf(call, patient)]),
   ];
 };
+
+/** A healthy newborn has no discharge of its own: whoever sends its mother home has to hear how it is. */
+const newbornsBeside: Tell = (call, patientId) =>
+  babiesBeside(call, patientId).flatMap(babyId => {
+    const found = [...measuredAtBed(call, babyId), ...criticalResults(call, babyId)].map(({ text }) => text);
+    const place = placeAmongSiblings(call.table<Patient>('ehr:patients').get(babyId) ?? {});
+    const baby = place ? `Her newborn (${place})` : 'Her newborn';
+    return found.length > 0
+      ? [{ kind: 'newborn', text: `${baby}: ${found.join(', ')}`, isUrgent: true }]
+      : [];
+  });
 
 const isolation: Tell = (call, patientId) => {
   const text = isolationNow(call, patientId);
@@ -145,6 +157,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'laboratory and imaging': criticalResults,
   'what was noted': notedResults,
   'the bedside': measuredAtBed,
+  'beside their mother': newbornsBeside,
   'Mental Health': suicide,
   'emergencies in theatre': waitingTheatre,
   theatres: missingThings,

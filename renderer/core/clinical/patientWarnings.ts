@@ -17,9 +17,9 @@ export const warningsIn = (sent: unknown): PatientWarning[] =>
     return text ? [{ kind: asText(each.kind), text, isUrgent: each.isUrgent === true }] : [];
   });
 
-/** What was found and is dangerous now: an earlier "stable" did not know of it. */
+/** What was found and is dangerous now: an earlier "stable" did not know of it. That of a newborn is not its mother's. */
 export const dangersIn = (warnings: readonly PatientWarning[] = []): string[] =>
-  warnings.filter(({ isUrgent }) => isUrgent).map(({ text }) => text);
+  warnings.filter(({ isUrgent, kind }) => isUrgent && kind !== 'newborn').map(({ text }) => text);
 
 /** A server's text as its reader wants values written: servers send them as records hold them, in mg/dL and °C. */
 export const warningInWords = (text: string): string =>
