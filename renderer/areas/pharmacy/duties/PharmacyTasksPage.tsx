@@ -13,6 +13,7 @@ import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { SteadyList } from '#ui/table/SteadyList';
 import { pharmacyService } from '../services/pharmacyService';
 import { PharmacyTaskCard } from './PharmacyTaskCard';
 import {
@@ -64,7 +65,13 @@ export function PharmacyTasksPage() {
           {all => {
             const shown = all.filter(task => fitsTaskFilter(task, filter));
             if (shown.length === 0) return <p>No task is {filter.toLowerCase()}.</p>;
-            return shown.map(task => <PharmacyTaskCard key={task.id} task={task} reload={tasks} />);
+            return (
+              <SteadyList as="div">
+                {shown.map(task => (
+                  <PharmacyTaskCard key={task.id} task={task} reload={tasks} />
+                ))}
+              </SteadyList>
+            );
           }}
         </Loaded>
       </div>

@@ -10,9 +10,8 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { Report } from '#ui/report/Report';
 import { type Figure, ReportFigures, ReportTable } from '#ui/report/ReportParts';
 import { usePeriod } from '#ui/report/usePeriod';
-import { ShortPager } from '#ui/table/ShortPager';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { Column } from '#ui/table/tableRules';
-import { usePageOf } from '#ui/table/usePageOf';
 import { REPORT_PERIODS } from '../reports/reportFigures';
 import type { AmsRequest } from '../services/antimicrobialCalls';
 import { pharmacyService } from '../services/pharmacyService';
@@ -95,10 +94,9 @@ interface CardsProps {
 
 function Cards({ rows, reload }: CardsProps) {
   const { permissions } = usePharmacyCapabilities();
-  const { shown, ...pages } = usePageOf(rows, SIZE);
   return (
-    <div className="ui-cards">
-      {shown.map(request => (
+    <SteadyList as="div" className="ui-cards" aria-label="Requests" pageSize={SIZE}>
+      {rows.map(request => (
         <AmsRequestCard
           key={request.id}
           request={request}
@@ -106,8 +104,7 @@ function Cards({ rows, reload }: CardsProps) {
           reload={reload}
         />
       ))}
-      <ShortPager label="Requests" {...pages} />
-    </div>
+    </SteadyList>
   );
 }
 
