@@ -66,7 +66,8 @@ const exclusionShown = ({ isMet, isOtherUnit, isOtherCode, isUnmeasured, ...find
 /** What the record and the answers at screening say about each criterion, as of now. */
 function checked(call: Call, candidate: Candidate) {
   const trial = trialOfCandidate(call, candidate);
-  const criteria = criteriaFor(candidate, trial);
+  // The consent that was withdrawn was also the one to read in the record.
+  const criteria = candidate.withdrawn ? undefined : criteriaFor(candidate, trial);
   const patient = call.table<Patient>('patients').need(candidate.patientId);
   const check = criteria && checkPatient(call, criteria.definition, patient, trial._id);
   return {

@@ -360,7 +360,8 @@ function AskedQuestion({ candidateId, question, isOpen, mayAnswer, reload }: Ask
   );
 }
 
-function FromRecord({ candidate: { eligibility, criteriaVersion } }: { candidate: Candidate }) {
+function FromRecord({ candidate }: { candidate: Candidate }) {
+  const { eligibility, criteriaVersion, withdrawn } = candidate;
   const checked = eligibility?.checkedAt && `checked ${formatDateTime(eligibility.checkedAt)}`;
   return (
     <PageCard
@@ -379,7 +380,9 @@ function FromRecord({ candidate: { eligibility, criteriaVersion } }: { candidate
         </>
       ) : (
         <Text size="sm" p="md">
-          Not checked against the record.
+          {withdrawn
+            ? 'The record is not read any more: the consent was withdrawn.'
+            : 'Not checked against the record.'}
         </Text>
       )}
     </PageCard>

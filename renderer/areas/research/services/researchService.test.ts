@@ -149,7 +149,11 @@ test('while a trial stands still nobody new is called, signs or takes part; all 
   await refusals();
   await research.withdrawConsent(consent, 'Moves away');
   await research.moveStage(called, 'screen_failed', 'declined');
-  expect(await research.getCandidate(signedAlready._id)).toMatchObject({ withdrawn: true });
+  // Nor does anybody read in the record any more.
+  expect(await research.getCandidate(signedAlready._id)).toMatchObject({
+    withdrawn: true,
+    eligibility: undefined,
+  });
 });
 
 test('nothing that research reads holds a name, but for the identity that was asked for with a reason', async () => {
