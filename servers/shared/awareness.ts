@@ -1,10 +1,12 @@
-import { COMA_SCORE } from '#core/clinical/earlyWarning';
+import { COMA_SCORE, isComaScore } from '#core/clinical/earlyWarning';
 import { isPresentReading } from '#core/clinical/vitalLimits';
-import { asNumber, asText, entriesIn, type Fields, inside, recordsIn } from '#core/kit/answers';
+import { asNumber, asText, entriesIn, inside, recordsIn } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
+import { isCalmSince } from './condition';
+import { numbersInForms } from './formNumbers';
 import { presentEncounter } from './patientNow';
 import { isIntensive } from './units';
 
@@ -16,6 +18,8 @@ export interface Awareness {
   isAlert: boolean;
   /** Answers to pain only, or not at all. */
   isGrave: boolean;
+  /** In recovery everybody sleeps, and wakes soon. */
+  isAfterOperation?: boolean;
 }
 
 const WORDS: Readonly<Record<string, Pick<Awareness, 'isAlert' | 'isGrave'>>> = {
@@ -36,14 +40,6 @@ const sumOf = (score: unknown): number | undefined => {
   return eye || verbal || motor ? (eye || 4) + (verbal || 5) + (motor || 6) : undefined;
 };
 
-const NAMES_SCORE = /glasgow|(?<![a-z])gcs(?![a-z])/i;
-
-/** In a form, whoever wrote it. */
-function scoreIn({ data, scores }: Fields): number | undefined {
-  const score = recordsIn(scores).find(({ code, label }) => NAMES_SCORE.test(`${code} ${label}`));
-  return asNumber(score?.total) ?? asNumber(inside(data).gcs);
-}
-
 function found(at: unknown, word: unknown, score?: number): Awareness[] {
   const told = WORDS[asText(word)];
   if (!told && score === undefined) return [];
@@ -57,10 +53,9 @@ function found(at: unknown, word: unknown, score?: number): Awareness[] {
 }
 
 /** An entry that is corrected alarms anew. */
-function inForm(entry: Row, at: unknown, word?: unknown): Awareness[] {
-  const score = scoreIn(entry);
+function inForm(id: string, at: unknown, word?: unknown, score?: number): Awareness[] {
   const text = score === undefined ? capital(asText(word)) : `GCS ${score}`;
-  return found(at, word, score).map(each => ({ ...each, formEntry: { id: `${entry._id} ${text}`, text } }));
+  return found(at, word, score).map(each => ({ ...each, formEntry: { id: `${id} ${text}`, text } }));
 }
 
 /** What triage, intensive care, recovery and forms say of how awake somebody was, oldest first; wards measure nothing of it. */
@@ -82,27 +77,37 @@ export function awarenessOf(call: Call, patientId: string): Awareness[] {
     ),
     ...own('theatre-recoveries').flatMap(({ observations }) =>
       recordsIn(observations).flatMap(({ recordedAt, consciousnessLevel }) =>
-        found(recordedAt, consciousnessLevel),
+        found(recordedAt, consciousnessLevel).map(each => ({ ...each, isAfterOperation: true })),
       ),
     ),
-    ...own('clinical-form-entries').flatMap(entry =>
-      inForm(entry, entry.entryDate ?? entry.createdAt, inside(entry.state).consciousness),
+    ...own('clinical-form-entries').flatMap(({ _id, entryDate, createdAt, state }) =>
+      inForm(_id, entryDate ?? createdAt, inside(state).consciousness),
     ),
     ...own('custom-form-entries')
       .filter(({ current, status }) => current !== false && status !== 'entered_in_error')
-      .flatMap(entry => inForm(entry, entry.submittedAt)),
+      .flatMap(({ _id, submittedAt, scores }) =>
+        inForm(_id, submittedAt, undefined, asNumber(recordsIn(scores).find(isComaScore)?.total)),
+      ),
+    ...numbersInForms(call, patientId, 'comaScore').flatMap(({ id, at, numbers }) =>
+      inForm(id, new Date(at).toISOString(), undefined, numbers[0]),
+    ),
   ].sort((a, b) => a.at.localeCompare(b.at));
+}
+
+/** How awake somebody was found in the last day; of before nobody knows whether it holds. */
+export function presentAwareness(call: Call, patientId: string): Awareness | undefined {
+  const last = awarenessOf(call, patientId).at(-1);
+  return last && isPresentReading(last.at) ? last : undefined;
 }
 
 /** "GCS 6": somebody has found it on a ward and written it into a form. */
 export function comaDanger(
   call: Call,
-  { _id: patientId, isDeceased }: Pick<Patient, '_id' | 'isDeceased'>,
+  patient: Patient,
 ): { id: string; text: string; recordedAt: string } | undefined {
-  const { at, isGrave, formEntry } = awarenessOf(call, patientId).at(-1) ?? {};
-  if (isDeceased || !at || !isGrave || !formEntry) return undefined;
-  const stay = presentEncounter(call, patientId);
+  const { at = '', isGrave, formEntry } = presentAwareness(call, patient._id) ?? {};
+  if (patient.isDeceased || !isGrave || !formEntry || isCalmSince(patient, at)) return undefined;
   // There nearly everybody sleeps, and somebody is beside them.
-  if (isIntensive(call, stay?.wardId) || !isPresentReading(at, stay?.startedAt)) return undefined;
+  if (isIntensive(call, presentEncounter(call, patient._id)?.wardId)) return undefined;
   return { ...formEntry, recordedAt: at };
 }

@@ -13,3 +13,7 @@ const MINUTE = 60_000;
 /** Whether somebody has judged later: what waited on a device without a line takes the place of nothing newer. */
 export const isJudgedSince = (patient: Partial<Pick<Patient, 'condition' | 'conditionAt'>>, at: string) =>
   Boolean(patient.condition) && Date.parse(patient.conditionAt ?? '') - Date.parse(at) > MINUTE;
+
+/** Somebody has judged since how the patient is, and did not call it critical. */
+export const isCalmSince = ({ condition, conditionAt = '' }: Partial<Patient>, since: string): boolean =>
+  Boolean(condition) && condition !== 'critical' && conditionAt > since;

@@ -106,7 +106,7 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
   const isHigh = isTreated ? score?.isHighByReadings : score?.riskLevel === 'high';
   if (!score || !isHigh || criticalVitalsOf(call, patient).length > 0) return undefined;
   const times = [pressure, ...Object.values(counted)].flatMap(each => each?.recordedAt ?? []);
-  const recordedAt = times.sort().at(-1)!;
+  const recordedAt = [...times, (!isTreated && score.notAlertAt) || ''].sort().at(-1)!;
   // Values of one round arrive one by one: they are one alarm.
   return { id: `news2 ${patient._id} ${recordedAt}`, text: news2Text(call, patient, score), recordedAt };
 }

@@ -1,5 +1,6 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
 import { readColumnBindings } from '#areas/forms/services/formRules';
+import { isComaScore } from '#core/clinical/earlyWarning';
 import { asksForBloodLoss, asksForFetalHeart } from '#core/clinical/pregnancy';
 import { asNumber, type Fields, inside, recordsIn } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
@@ -11,6 +12,7 @@ import { observedIn } from './formMoments';
 const ASKS = {
   bloodLoss: asksForBloodLoss,
   fetalHeart: (field: FormField) => asksForFetalHeart(field),
+  comaScore: (field: FormField) => field.type === 'number' && isComaScore(field),
 } as const;
 type Asked = keyof typeof ASKS;
 

@@ -113,11 +113,14 @@ export function latestFetalHeart(
   call: Call,
   { patientId, isTwins }: Pick<Pregnancy, 'patientId' | 'isTwins'>,
 ): FetalHeart | undefined {
-  // Twins are counted one after the other, each on a line of the sheet: whoever is in danger.
-  const last = numbersInForms(call, patientId, 'fetalHeart')
-    .slice(isTwins ? -2 : -1)
-    .reverse()
-    .flatMap(({ numbers, ...count }) => numbers.map(perMinute => ({ ...count, perMinute })));
+  const counts = numbersInForms(call, patientId, 'fetalHeart').flatMap(({ numbers, ...count }) =>
+    numbers.map(perMinute => ({ ...count, perMinute })),
+  );
+  const newest = counts.at(-1)?.id;
+  // Twins stand on one line or on two, as the sheet is made: whoever is in danger.
+  const last = counts
+    .filter(({ id }, place) => id === newest || (isTwins && place === counts.length - 2))
+    .reverse();
   const found = last.find(({ perMinute }) => fetalHeartAlarm(perMinute)) ?? last[0];
   return found && { ...found, at: new Date(found.at).toISOString(), on: dayThere(call, found.at) };
 }

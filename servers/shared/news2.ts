@@ -3,7 +3,7 @@ import { ageDaysOf, type MeasuredPerson } from '#core/clinical/vitalLimits';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Patient } from '../sample/patients';
-import { type Awareness, awarenessOf } from './awareness';
+import { presentAwareness } from './awareness';
 import { isPregnant } from './pregnancyNow';
 import { inUsualUnit } from './readings';
 
@@ -75,13 +75,6 @@ export function isOnOxygen(saturation: Fields | undefined): boolean | undefined 
 }
 
 const SIXTEEN_YEARS = 16 * 365.25;
-const DAY = 86_400_000;
-
-/** How awake somebody was found in the last day; of before nobody knows whether it holds. */
-function presentAwareness(call: Call, patientId: string | undefined): Awareness | undefined {
-  const last = patientId ? awarenessOf(call, patientId).at(-1) : undefined;
-  return last && Date.parse(last.at) > Date.now() - DAY ? last : undefined;
-}
 
 interface EarlyWarning {
   score: number;
@@ -90,6 +83,8 @@ interface EarlyWarning {
   riskLevel: 'low' | 'medium' | 'high';
   /** Without what is given and wanted in intensive care: oxygen, and sleep. */
   isHighByReadings: boolean;
+  /** When somebody was found drowsy or confused: that is news, also where nothing was measured since. */
+  notAlertAt?: string;
 }
 
 const HIGH = 7;
@@ -104,7 +99,9 @@ export function news2(call: Call, latest: Fields, patient: Person): EarlyWarning
   if (ageDays !== undefined && ageDays < SIXTEEN_YEARS) return undefined;
   const values = [latest.respiratoryRate, latest.oxygenSaturation, latest.heartRate, latest.temperature];
   if (values.filter(Boolean).length < 3) return undefined;
-  const isAlert = presentAwareness(call, patient._id)?.isAlert;
+  const { at, isAlert, isAfterOperation } = (patient._id && presentAwareness(call, patient._id)) || {};
+  // Of whoever left recovery asleep nobody knows it an hour later.
+  const isAwake = isAfterOperation && !isAlert ? undefined : isAlert;
   const hasOxygen = isOnOxygen(latest.oxygenSaturation as Fields | undefined);
   const measured = [
     points(RESPIRATION, latest.respiratoryRate),
@@ -116,7 +113,7 @@ export function news2(call: Call, latest: Fields, patient: Person): EarlyWarning
   const each = [
     ...measured,
     hasOxygen === undefined ? undefined : hasOxygen ? 2 : 0,
-    isAlert === undefined ? undefined : isAlert ? 0 : 3,
+    isAwake === undefined ? undefined : isAwake ? 0 : 3,
   ];
   const score = sumOf(each);
   // One value can be bad enough alone, such as a pressure of 85: whoever takes over has to look soon.
@@ -126,6 +123,7 @@ export function news2(call: Call, latest: Fields, patient: Person): EarlyWarning
     isLeast: each.includes(undefined),
     riskLevel: score >= HIGH ? 'high' : isMedium ? 'medium' : 'low',
     isHighByReadings: sumOf(measured) >= HIGH,
+    ...(isAwake === false && { notAlertAt: at }),
   };
 }
 

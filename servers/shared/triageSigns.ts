@@ -8,6 +8,7 @@ import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { EmergencyTriage } from '../sample/triages';
 import { awarenessOf } from './awareness';
+import { isCalmSince } from './condition';
 import { presentEncounter } from './patientNow';
 
 /** What was seen last; a temperature that somebody takes in between sees nothing. */
@@ -40,12 +41,6 @@ function visitOfNow(call: Call, patientId: string): Encounter | undefined {
     );
 }
 
-/** Somebody has judged since how the patient is, and did not call it critical. */
-function isCalmSince(call: Call, patientId: string, since: string): boolean {
-  const { condition, conditionAt = '' } = call.table<Patient>('ehr:patients').get(patientId) ?? {};
-  return Boolean(condition) && condition !== 'critical' && conditionAt > since;
-}
-
 /** Wards measure nothing of how awake somebody is: a usual blood pressure says nothing against it. */
 const isAwakeSince = (call: Call, patientId: string, seenAt: string): boolean =>
   awarenessOf(call, patientId).findLast(({ at }) => at > seenAt)?.isGrave === false;
@@ -73,7 +68,8 @@ export function triageSignsOf(call: Call, patientId: string): string[] {
   const { startedAt = '' } = presentEncounter(call, patientId) ?? {};
   // The word that an admission begins with is chosen before anybody there has looked.
   const since = seenAt > startedAt ? seenAt : startedAt;
-  if (!isPresentReading(seenAt, startedAt) || isCalmSince(call, patientId, since)) return [];
+  const patient = call.table<Patient>('ehr:patients').get(patientId) ?? {};
+  if (!isPresentReading(seenAt, startedAt) || isCalmSince(patient, since)) return [];
   const signs = isAwakeSince(call, patientId, seenAt) ? others : all;
   if (signs.length === 0) return [];
   return [`${signs.join(', ')}, ${momentText(onTheWall(call, new Date(seenAt)), onTheWall(call))}`];

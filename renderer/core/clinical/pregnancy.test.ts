@@ -55,6 +55,6 @@ test.each([
     limit,
   );
   // A theatre asks for the blood loss of everybody, and a pulse is judged by their age.
-  const inTheatre = { beside: ['Blood loss', 'Swabs'].map(asked) };
+  const inTheatre = { beside: ['Blood loss', 'Date of birth', 'Oxygen delivery'].map(asked) };
   if (label !== 'Fetal heart') expect(answerAlarm(asked(label), value, inTheatre)).toBeUndefined();
 });

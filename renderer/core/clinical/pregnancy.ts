@@ -91,7 +91,9 @@ const pulseAfterBirthAlarm = (perMinute = 0): AnswerAlarm | undefined =>
 
 type AskedField = Parameters<typeof asksForFetalHeart>[0];
 
-const OF_A_BIRTH = /\b(uterus|fund(us|al)|lochia|vagina|perine|placenta|birth|deliver)/i;
+/** Any form may ask for a date of birth, and for the delivery of oxygen. */
+const OF_A_BIRTH =
+  /\b(uterus|fund(us|al)|lochia|vagina|perine|placenta|(?<!(date|day|place|year) of )birth(?! ?(date|day))|(?<!(oxygen|o2|o₂) )deliver)/i;
 
 /** An operation's is asked for as well: it is that of a birth where the form says so, or asks for the womb beside it. */
 export const asksForBloodLoss = ({ code, label, type }: AskedField, beside: readonly AskedField[]): boolean =>

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test } from 'vitest';
+import { patientService } from '#areas/patients/services/patientService';
+import { apiClient } from '#core/http/apiClient';
+import { addDays, toIsoDay } from '#core/kit/dates';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
+
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+const _id = 'p1';
+let world: TestWorld;
+let facilityId: string;
+
+beforeEach(async () => {
+  ({ world, facilityId } = await startWork('doctor', { sample: false }));
+  await world.put('ehr', 'patients', [
+    { _id, fullName: 'Anna Vagi', gender: 'female', dateOfBirth: '1990-04-05' },
+  ]);
+  const stay = { patientId: _id, facilityId, type: 'IPD', status: 'active', startedAt: hoursAgo(72) };
+  await world.put('ehr', 'encounters', [{ ...stay, _id: 'stay' }]);
+});
+
+/** One line of a hospital's own sheet, each hour. */
+async function write(lines: readonly Record<string, number>[], hours = 0): Promise<void> {
+  const fields = Object.keys(lines[0]!).map(label => ({
+    code: label,
+    label,
+    type: 'number',
+    section: 'rows',
+  }));
+  const sections = [{ key: 'rows', title: 'Observations', repeating: true }];
+  const formCode = 'CF_SHEET';
+  await world.put('ehr', 'custom-forms', [
+    { _id: 'form', formCode, versions: [{ version: 1, sections, fields }] },
+  ]);
+  const entry = { patientId: _id, facilityId, formCode, version: 1, submittedAt: hoursAgo(hours) };
+  await world.put('ehr', 'custom-form-entries', [{ ...entry, _id: 'entry', data: { rows: lines } }]);
+}
+
+const told = async () =>
+  (await patientService.getById(_id)).warnings?.flatMap(({ text, isUrgent }) => (isUrgent ? text : []));
+
+test('a coma in a form alarms for a day, or until somebody has judged how the patient is', async () => {
+  await write([{ 'Glasgow Coma Scale': 15 }, { 'Glasgow Coma Scale': 6 }], 1);
+  expect(await told()).toEqual(['GCS 6']);
+  await world.put('ehr', 'patients', [{ _id, condition: 'stable', conditionAt: hoursAgo(0.5) }]);
+  expect(await told()).toEqual([]);
+  await world.put('ehr', 'patients', [{ _id, condition: 'stable', conditionAt: hoursAgo(60) }]);
+  expect(await told()).toEqual(['GCS 6']);
+  await write([{ 'Glasgow Coma Scale': 6 }], 25);
+  expect(await told()).toEqual([]);
+  // Of a bleeding 1 is nearly the best, and whoever lay in a coma before the ambulance came may be awake.
+  await write([{ 'Glasgow-Blatchford score': 1, 'GCS at the scene': 6 }]);
+  expect(await told()).toEqual([]);
+});
+
+test('of twins that stand on one line both are judged by the newest one', async () => {
+  const due = { status: 'active', ancVisits: [], estimatedDeliveryDate: addDays(toIsoDay(new Date()), 28) };
+  await world.put('ehr', 'pregnancies', [{ ...due, _id: 'g', patientId: _id, isTwins: true }]);
+  const slow = { 'Fetal heart 1': 84, 'Fetal heart 2': 140 };
+  await write([slow]);
+  expect(await told()).toEqual(['Fetal heart 84 bpm']);
+  await write([slow, { 'Fetal heart 1': 130, 'Fetal heart 2': 140 }]);
+  expect(await told()).toEqual([]);
+});
+
+test('whoever left recovery asleep does not sleep all day for the early warning score', async () => {
+  const round = { patientId: _id, facilityId, recordedAt: hoursAgo(1) };
+  const usual = { 'heart-rate': 80, 'respiratory-rate': 16, temperature: 37, 'oxygen-saturation': 97 };
+  await world.put(
+    'ehr',
+    'patient-vitals',
+    Object.entries(usual).map(([kind, value]) => ({ ...round, _id: kind, kind, value })),
+  );
+  const score = async () =>
+    (await apiClient.get<{ data: { news2: object } }>(`/handover/auto-summary/${_id}`)).data.news2;
+  const seen = (consciousnessLevel: string) => ({ recordedAt: hoursAgo(5), consciousnessLevel });
+  const recovery = { _id: 'r', patientId: _id, status: 'discharged' };
+  await world.put('ehr', 'theatre-recoveries', [{ ...recovery, observations: [seen('drowsy')] }]);
+  expect(await score()).toMatchObject({ score: 0, isLeast: true });
+  const triage = { patientId: _id, recordedAt: hoursAgo(2), vitals: { consciousnessLevel: 'voice' } };
+  await world.put('ehr', 'emergency-triages', [{ ...triage, _id: 't' }]);
+  expect(await score()).toMatchObject({ score: 3 });
+});
