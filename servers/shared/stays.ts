@@ -15,7 +15,7 @@ import { type FormerBed, leaveBed, type Stay, stateOf, takeBed } from './beds';
 import { tellBloodBank } from './bloodUnits';
 import { changeDoctor } from './careTeam';
 import { finalDiagnosisOf } from './codeSets';
-import { judgedAs } from './condition';
+import { isJudgedSince, judgedAs } from './condition';
 import { deathsOf } from './deaths';
 import { departmentNamed, departmentOfVisit, takesPatient } from './departmentFigures';
 import { type Endable, endingWith, giveBack, orderedWhatEnded } from './endings';
@@ -86,11 +86,12 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   const others = staysOf(call)
     .by('patientId', patientId)
     .filter(each => each.type !== 'IPD' && each.status === 'active' && each.facilityId === call.facilityId);
-  const before = call.table<Patient>('patients').get(patientId)?.condition;
+  const patient = call.table<Patient>('patients').need(patientId);
   // "Stable" of a visit that is over was judged by nobody today; an alarming word stays until somebody has looked.
-  const isOutdated = before === 'stable' && others.length === 0;
-  if (fields.condition || isOutdated)
-    call.table('patients').update(patientId, judgedAs(fields.condition, startedAt));
+  const isOutdated = patient.condition === 'stable' && others.length === 0;
+  const judged = judgedAs(fields.condition, startedAt);
+  if ((fields.condition || isOutdated) && !isJudgedSince(patient, judged.conditionAt))
+    call.table('patients').update(patientId, judged);
   for (const each of others) {
     const edStatus = each.type === 'ED' ? 'admitted' : undefined;
     const ended = { status: 'completed', endedAt: startedAt, ...(edStatus && { edStatus }) };

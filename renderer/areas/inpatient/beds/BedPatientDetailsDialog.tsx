@@ -58,12 +58,14 @@ export function BedPatientDetailsDialog(props: BedPatientDetailsDialogProps) {
         expectedDischarge !== dateOnly(bed.expectedDischarge) &&
         expectedDischarge < today() && { expectedDischarge: 'This day has passed.' }),
     }),
-    save: ({ patientCondition: condition, patientNotes, expectedDischarge }) => {
+    save: ({ patientCondition: condition, patientNotes, expectedDischarge }, before) => {
       if (!admissionId) throw new Error('This patient has no admission record, so nothing can be kept.');
       return inpatientAdmissionsService.update(admissionId, {
-        condition,
-        // A colleague may have judged since when this reaches the server.
-        conditionAt: serverNow().toISOString(),
+        // Whoever changes only the notes judges nothing; and a colleague may have judged since when this reaches the server.
+        ...(condition !== before?.patientCondition && {
+          condition,
+          conditionAt: serverNow().toISOString(),
+        }),
         patientNotes,
         // Emptied, the server must forget it.
         expectedDischargeDate: expectedDischarge || null,
