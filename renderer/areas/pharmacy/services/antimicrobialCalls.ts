@@ -59,7 +59,8 @@ function amsRequestOf(row: Fields): AmsRequest {
   };
 }
 
-const REQUESTS = 'formulary-approvals';
+/** A record shows beside the medicine whether somebody has agreed to it. */
+const REQUESTS = { collection: 'formulary-approvals', changes: ['medications'] };
 
 export const antimicrobialCalls = {
   /** `tab` is "requests" or "reviews": what waits for a decision, or for a second look. */
@@ -68,11 +69,11 @@ export const antimicrobialCalls = {
     return { ...page, rows: page.rows.map(amsRequestOf) };
   },
   decideAntimicrobialRequest: (id: string, decision: AmsDecision) =>
-    pharmacy.online('decideAntimicrobial', [id], decision, { collection: REQUESTS }),
+    pharmacy.online('decideAntimicrobial', [id], decision, REQUESTS),
   /** `known` is the course as the screen showed it: extended by two people, it would last twice as long. */
   reviewAntimicrobialCourse: (id: string, review: AmsReview, known?: AmsRequest) =>
     pharmacy.online('reviewAntimicrobial', [id], review, {
-      collection: REQUESTS,
+      ...REQUESTS,
       decidedOn: known && {
         read:
           pharmacy.addressOf('antimicrobialRequests') +

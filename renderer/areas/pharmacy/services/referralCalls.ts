@@ -30,7 +30,8 @@ export interface ReferredOrders extends Page<Fields> {
   counts?: Readonly<Record<string, number>>;
 }
 
-const REFERRED = 'referred-orders';
+/** The patient's record shows where a medicine waits. */
+const REFERRED = { collection: 'referred-orders', changes: ['medications'] };
 
 /** Referrals that this device has not sent yet; they come first among the outbound ones. */
 async function waitingReferrals(): Promise<Fields[]> {
@@ -72,16 +73,12 @@ export const referralCalls = {
   getReferralSummary: (signal?: AbortSignal) =>
     pharmacyRecord('referralSummary', undefined, undefined, signal),
   /** Stops the clock of the sending pharmacy; the decision follows. */
-  acknowledgeReferral: (orderId: string) =>
-    pharmacy.online('acknowledgeReferral', [orderId], {}, { collection: REFERRED }),
-  acceptReferral: (orderId: string) =>
-    pharmacy.online('acceptReferral', [orderId], {}, { collection: REFERRED }),
+  acknowledgeReferral: (orderId: string) => pharmacy.online('acknowledgeReferral', [orderId], {}, REFERRED),
+  acceptReferral: (orderId: string) => pharmacy.online('acceptReferral', [orderId], {}, REFERRED),
   rejectReferral: (orderId: string, reason: string) =>
-    pharmacy.online('rejectReferral', [orderId], { reason }, { collection: REFERRED }),
-  resendReferral: (orderId: string) =>
-    pharmacy.online('resendReferral', [orderId], {}, { collection: REFERRED }),
-  recallReferral: (orderId: string) =>
-    pharmacy.online('recallReferral', [orderId], {}, { collection: REFERRED }),
+    pharmacy.online('rejectReferral', [orderId], { reason }, REFERRED),
+  resendReferral: (orderId: string) => pharmacy.online('resendReferral', [orderId], {}, REFERRED),
+  recallReferral: (orderId: string) => pharmacy.online('recallReferral', [orderId], {}, REFERRED),
 
   referOutOrder: async (
     orderId: string,
