@@ -181,6 +181,24 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       births: [{ _id: 'b', motherId: _id, dateOfBirth: new Date().toISOString() }],
     },
   ],
+  // Who has withdrawn, or is only asked questions, gets nothing that could harm beside another medicine.
+  [
+    ['In treatment trial HT-04'],
+    {
+      'research-studies': [
+        { _id: 'pill', protocolNumber: 'HT-04', status: 'paused', studyType: 'interventional' },
+        { _id: 'drops', protocolNumber: 'EY-01', status: 'recruiting', studyType: 'interventional' },
+        { _id: 'sleep', protocolNumber: 'SL-01', status: 'recruiting', studyType: 'observational' },
+      ],
+      'research-candidates': ['pill', 'drops', 'sleep'].map(studyId => ({
+        _id: studyId,
+        studyId,
+        patientId: _id,
+        stage: 'enrolled',
+        withdrawn: studyId === 'drops',
+      })),
+    },
+  ],
   [['Thoughts of suicide, not assessed yet'], { 'psych-measures': [phq9] }],
   [
     [`Thoughts of suicide on ${formatDay(ago(90), 'short')}, never assessed`],

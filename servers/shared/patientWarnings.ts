@@ -9,6 +9,7 @@ import { clockThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
+import { isCarer } from './carers';
 import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { isolationNow } from './isolation';
@@ -17,6 +18,7 @@ import { birthDayOf, bornAlike, namesakesOfAnyAge, recordsOfSameNumber } from '.
 import { isPatientHere } from './patientHere';
 import { allergiesOf, babiesBeside } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
+import { treatmentTrialsOf } from './research/unit';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
 import { triageSignsOf } from './triageSigns';
@@ -112,6 +114,16 @@ const pregnancy: Tell = (call, patientId) => {
   return now ? [{ kind: 'pregnancy', text: pregnancyText(now), isUrgent: false }] : [];
 };
 
+/** A trial's medicine stands in no order: whoever treats or dispenses asks its study team what may go with it. */
+const trials: Tell = (call, patientId) =>
+  isCarer(call.user) || call.user.roles.some(role => /pharmac/.test(roleName(role)))
+    ? treatmentTrialsOf(call, patientId).map(({ protocolNumber }) => ({
+        kind: 'trial',
+        text: `In treatment trial ${protocolNumber}`,
+        isUrgent: false,
+      }))
+    : [];
+
 function recordsTold(what: string, records: readonly Patient[]): PatientWarning[] {
   if (records.length === 0) return [];
   const numbers = records
@@ -164,6 +176,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'blood bank': transfusionReactions,
   wards: isolation,
   maternity: pregnancy,
+  research: trials,
   registration: otherRecords,
 };
 

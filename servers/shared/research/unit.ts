@@ -170,6 +170,14 @@ export const stageOf = (
     ? { stage: 'screen_failed', screenFailReason: 'died' }
     : candidate;
 
+/** What is being tried on somebody now; whoever only answers questions for a study is treated as everybody else. */
+export const treatmentTrialsOf = (call: Call, patientId: string): Trial[] =>
+  candidatesOf(call)
+    .by('patientId', patientId)
+    .filter(({ stage, withdrawn }) => stage === 'enrolled' && !withdrawn)
+    .flatMap(({ studyId }) => trialsOf(call).get(studyId) ?? [])
+    .filter(({ status, studyType }) => status !== 'closed' && studyType === 'interventional');
+
 export const contactOf = (call: Call, patientId: string): Partial<StoredContact> =>
   call.table<StoredContact>('ehr:research-contact-preferences').get(patientId) ?? { status: 'not_asked' };
 
