@@ -62,7 +62,12 @@ const measuredBy = (condition: string) =>
 const CLASSES: readonly [code: string, label: string, target: string, names: RegExp][] = [
   ['ccb', 'Calcium channel blocker', 'blood_pressure', /dipine|verapamil|diltiazem/i],
   ['ace_arb', 'ACE inhibitor or ARB', 'blood_pressure', /pril\b|sartan/i],
-  ['thiazide', 'Diuretic', 'blood_pressure', /thiazide|furosemide|spironolactone|indapamide/i],
+  [
+    'thiazide',
+    'Diuretic',
+    'blood_pressure',
+    /thiazide|chlortalidone|indapamide|furosemide|bumetanide|torasemide|amiloride|spironolactone/i,
+  ],
   ['beta_blocker', 'Beta blocker', 'blood_pressure', /[aio]lol\b/i],
   ['other_pressure', 'Other blood pressure medicine', 'blood_pressure', /methyldopa|hydralazine/i],
   ['biguanide', 'Biguanide', 'glucose', /metformin/i],
@@ -82,8 +87,8 @@ const CLASSES: readonly [code: string, label: string, target: string, names: Reg
     'seizures',
     /valpro|carbamazepine|phenytoin|phenobarb|levetiracetam|lamotrigine|topiramate/i,
   ],
-  ['antiplatelet', 'Platelet inhibitor', 'clots', /aspirin|clopidogrel/i],
-  ['anticoagulant', 'Anticoagulant', 'clots', /warfarin|xaban/i],
+  ['antiplatelet', 'Platelet inhibitor', 'clots', /aspirin|clopidogrel|prasugrel|ticagrelor/i],
+  ['anticoagulant', 'Anticoagulant', 'clots', /warfarin|acenocoumarol|xaban|dabigatran/i],
   ['heart', 'Heart medicine', 'heart', /isosorbide|glyceryl trinitrate|digoxin|amiodarone/i],
 ];
 
