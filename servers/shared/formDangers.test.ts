@@ -51,6 +51,10 @@ test('a coma in a form alarms for a day, or until somebody has judged how the pa
   // Of a bleeding 1 is nearly the best, and whoever lay in a coma before the ambulance came may be awake.
   await write([{ 'Glasgow-Blatchford score': 1, 'GCS at the scene': 6 }]);
   expect(await told()).toEqual([]);
+  // A clinic's first visit is a form of the application.
+  const intake = { patientId: _id, facilityId, formCode: 'NEUROLOGICAL_ASSESSMENT', entryDate: hoursAgo(2) };
+  await world.put('ehr', 'clinical-form-entries', [{ ...intake, _id: 'intake', data: { gcs: 7 } }]);
+  expect(await told()).toEqual(['GCS 7']);
 });
 
 test('of twins that stand on one line both are judged by the newest one', async () => {
