@@ -3,11 +3,13 @@ import { useMemo, useState } from 'react';
 import { isPresentReading, readingDay, readingWhen } from '#core/clinical/vitalLimits';
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
+import { PageCard } from '#ui/page/PageCard';
 import { useLatestWeight } from '../../services/useLatestWeight';
 import { visitLink } from '../../shared/presentVisit';
 import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import { VitalTrendCard } from '../../shared/trends/VitalTrendCard';
 import {
+  CHART_HEIGHT,
   pointStatus,
   pointsOf,
   pointText,
@@ -106,7 +108,7 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
         />
       )}
       {/* Without the history an empty chart would say that nothing was measured. */}
-      {(points.length > 0 || history.data !== undefined) && (
+      {points.length > 0 || history.data !== undefined ? (
         <VitalTrendCard
           key={chosen}
           card={card}
@@ -116,6 +118,12 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
           owner={chart.patient}
           onAdd={onAdd && (() => onAdd(card.tab))}
         />
+      ) : (
+        history.loading && (
+          <PageCard title={card.label}>
+            <Skeleton height={CHART_HEIGHT + 36} />
+          </PageCard>
+        )
       )}
     </>
   );
