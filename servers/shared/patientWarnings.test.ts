@@ -183,7 +183,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   ],
   // Who has withdrawn, or is only asked questions, gets nothing that could harm beside another medicine.
   [
-    ['In treatment trial HT-04'],
+    ['In trial HT-04'],
     {
       'research-studies': [
         { _id: 'pill', protocolNumber: 'HT-04', status: 'paused', studyType: 'interventional' },

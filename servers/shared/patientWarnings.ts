@@ -119,7 +119,7 @@ const trials: Tell = (call, patientId) =>
   isCarer(call.user) || call.user.roles.some(role => /pharmac/.test(roleName(role)))
     ? treatmentTrialsOf(call, patientId).map(({ protocolNumber }) => ({
         kind: 'trial',
-        text: `In treatment trial ${protocolNumber}`,
+        text: `In trial ${protocolNumber}`,
         isUrgent: false,
       }))
     : [];
