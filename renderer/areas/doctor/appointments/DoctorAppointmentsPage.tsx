@@ -32,6 +32,7 @@ import { PersonAvatar } from '#ui/people/PersonAvatar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import { wordsOf } from '../home/homeRules';
+import { openDangersOf } from '../shared/openDangers';
 import { AppointmentSchedulingForm } from './AppointmentSchedulingForm';
 import { AppointmentState, appointmentColumns } from './appointmentColumns';
 import {
@@ -121,16 +122,18 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
     failed: 'The appointment could not be cancelled.',
   });
   /** Nothing opens an appointment again that was ended by a slip. */
+  const isEndMeant = async (row: Appointment) => {
+    const dangers = await openDangersOf(row.patientId);
+    return confirm({
+      title: `End the appointment of ${patientNameOf(row)}?`,
+      message: [`${formatDateTime(momentOf(row))}.`, ...dangers].join(' '),
+      confirmLabel: 'End appointment',
+      cancelLabel: 'Go on with it',
+      danger: dangers.length > 0,
+    });
+  };
   const take = async (row: Appointment, name: AppointmentStep) => {
-    const sure =
-      name !== 'complete' ||
-      (await confirm({
-        title: `End the appointment of ${patientNameOf(row)}?`,
-        message: formatDateTime(momentOf(row)),
-        confirmLabel: 'End appointment',
-        cancelLabel: 'Go on with it',
-      }));
-    if (sure) await step.run(row, name);
+    if (name !== 'complete' || (await isEndMeant(row))) await step.run(row, name);
   };
   const askToCancel = async (row: Appointment) => {
     const sure = await confirm({

@@ -96,6 +96,19 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
   expect(readings.filter(({ rate }) => rate === 104)).toHaveLength(1);
 });
 
+test('nobody at risk of suicide goes home unasked', async () => {
+  const risk = { _id: 'now', patientId: patient._id, riskToSelf: 'high', assessedOn: today() };
+  await world.put('ehr', 'psych-risk-assessments', [risk]);
+  await field('Chief complaint').fill('Skin rash');
+  await field('In your own words').fill('Scabies');
+  await button('Save and end visit').click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog.getByText(/High risk of suicide/)).toBeVisible();
+  await dialog.getByRole('button', { name: 'Go on with it' }).click();
+  await expect.element(page.getByText('Not saved: the visit is still open.')).toBeVisible();
+  expect((await ofPatient('encounters')).filter(({ chiefComplaints }) => chiefComplaints)).toEqual([]);
+});
+
 test('a session that ends in the middle of a save loses nothing, and nothing is saved twice', async () => {
   await field('Chief complaint').fill('Cough');
   await field('In your own words').fill('Pneumonia');
