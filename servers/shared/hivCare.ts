@@ -127,11 +127,29 @@ export const HIV_CATALOGUE = {
 };
 
 const DAY = 86_400_000;
+const MONTH = 30;
 
 export const visitsOf = (call: Call, enrolment: Enrolment): (HivVisitRow & Row)[] =>
   keptOf<HivVisitRow>(call, 'ehr:hiv-visits', enrolment).sort(
     (a, b) => b.visitDate.localeCompare(a.visitDate) || b.updatedAt.localeCompare(a.updatedAt),
   );
+
+/** So long after the last tablets somebody is taken for one who still has some. */
+const SPARE_DAYS = 28;
+
+/** What somebody takes against HIV by their last visit: of one that was copied from a card there is no prescription. */
+export function hivMedicinesOf(call: Call, patientId: unknown): readonly string[] {
+  const last = call
+    .table('ehr:department-enrolments')
+    .by('patientId' as '_id', String(patientId))
+    .flatMap(({ _id }) => call.table<HivVisitRow>('ehr:hiv-visits').by('enrolmentId', _id))
+    .filter(({ regimenCode, voided }) => regimenCode && !voided)
+    .sort((a, b) => a.visitDate.localeCompare(b.visitDate))
+    .at(-1);
+  const lasts = last && addDays(last.visitDate, (Number(last.daysDispensed) || MONTH) + SPARE_DAYS);
+  if (!lasts || lasts < todayOf(call)) return [];
+  return REGIMENS.find(({ code }) => code === last.regimenCode)?.medicines ?? [];
+}
 
 export const labsOf = (call: Call, enrolment: Enrolment): (HivLabRow & Row)[] =>
   keptOf<HivLabRow>(call, 'ehr:hiv-labs', enrolment).sort((a, b) => b.sampleDate.localeCompare(a.sampleDate));
@@ -195,7 +213,6 @@ function periodsOf(visits: readonly HivVisitRow[]) {
   return periods;
 }
 
-const MONTH = 30;
 const inWords = (day: string) =>
   new Date(`${day}T12:00:00Z`).toLocaleDateString('en-GB', {
     day: 'numeric',

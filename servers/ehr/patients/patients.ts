@@ -52,7 +52,7 @@ import { register } from '#servers/shared/referrals/steps';
 import { needRight } from '#servers/shared/rights';
 import { presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 import { awayNow } from '#servers/shared/whereNow';
-import { allergyWarningsOfNamesakes, doseWarningsOf, warningsOf } from '../pharmacy/prescribing';
+import { doseWarningsOf, warningsOf, warningsOfNamesakes } from '../pharmacy/prescribing';
 
 /** Some digits of a passport find nobody who is registered elsewhere: whoever holds it up knows the whole number. */
 const SEARCHED_ANYWHERE = ['fullName', 'phoneNumber', ...OWN_NUMBERS];
@@ -97,19 +97,22 @@ function keepAllergies(call: Call, patientId: string, listed: unknown): string[]
 const TELLS_OF_ALLERGIES = ['allergies', 'firstName', 'lastName', 'dateOfBirth', ...GOVERNMENT_ID_FIELDS];
 
 interface AgainstMedicine {
+  kind?: unknown;
   message: string;
   doctorId: unknown;
 }
 
-/** What the known allergies say against the medicines that the patient takes, also those of a record that may be theirs. */
-const allergyWarnings = (call: Call, patient: Patient): AgainstMedicine[] =>
+/** What the known allergies say against the medicines that the patient takes, and what a record says that may be theirs. */
+const warningsOfRecords = (call: Call, patient: Patient): AgainstMedicine[] =>
   currentMedicinesOf(call, patient._id).flatMap(order =>
     [
-      ...warningsOf(call, { ...order, patientId: patient._id }),
-      ...allergyWarningsOfNamesakes(call, order, patient),
-    ]
-      .filter(({ kind }) => kind === 'allergy')
-      .map(({ message }) => ({ message: `${order.medicationName}: ${message}`, doctorId: order.doctorId })),
+      ...warningsOf(call, { ...order, patientId: patient._id }).filter(({ kind }) => kind === 'allergy'),
+      ...warningsOfNamesakes(call, order, patient),
+    ].map(({ kind, message }) => ({
+      kind,
+      message: `${order.medicationName}: ${message}`,
+      doctorId: order.doctorId,
+    })),
   );
 
 /** As long as nobody knew the age, doses were compared with those of adults. */
@@ -608,7 +611,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     if (isDeceased !== undefined) changeDeath(call, _id, isDeceased === true, deceasedDate);
     // Whoever is known by a name or a number from now on may have allergies in the record of before.
     const isAsked = TELLS_OF_ALLERGIES.some(name => name in changes);
-    const known = isAsked ? allergyWarnings(call, before) : undefined;
+    const known = isAsked ? warningsOfRecords(call, before) : undefined;
     if ('condition' in changes && changes.condition !== before.condition)
       Object.assign(changes, judgedAs(changes.condition));
     if ('allergies' in changes) changes.allergies = keepAllergies(call, _id, changes.allergies);
@@ -621,10 +624,13 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       Boolean(changed.fullName) && (!isNamed || (!firstName && /^Baby of /.test(changed.fullName)));
     const updated = keepsName ? changed : patientsOf(call).update(_id, { fullName, name: fullName });
     if (known) {
-      const fresh = allergyWarnings(call, updated).filter(
+      const fresh = warningsOfRecords(call, updated).filter(
         ({ message }) => !known.some(each => each.message === message),
       );
-      tellOfMedicines(call, updated, 'Allergy to a running medicine', fresh);
+      const isAllergy = ({ kind }: AgainstMedicine) => kind === 'allergy';
+      tellOfMedicines(call, updated, 'Allergy to a running medicine', fresh.filter(isAllergy));
+      const others = fresh.filter(each => !isAllergy(each));
+      tellOfMedicines(call, updated, 'Running medicine against one of an older record', others);
     }
     if (dayOf(before.dateOfBirth) !== dayOf(updated.dateOfBirth)) {
       tellOfMedicines(call, updated, 'Dose to be checked: the age has changed', doseWarnings(call, _id));

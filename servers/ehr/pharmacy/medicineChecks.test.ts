@@ -114,12 +114,29 @@ test.each(CASES)('a paused medicine goes on against %s only with a reason', asyn
   expect(goesOn, 'the pharmacist reads the new reason').not.toHaveProperty('overrideAcknowledgedAt');
 });
 
-test('an allergy of whoever has the same name and birth date is asked about: it may be their older record', async () => {
+test('what speaks against a medicine in the record of the same name and birth date is asked about: it may be theirs', async () => {
   const ada = { firstName: 'Ada', lastName: 'Low', gender: 'unknown', dateOfBirth: '1981-04-02' };
   const before = { ...ada, _id: 'ada before', mrn: 'MRN7', allergies: ['Enalapril'] };
   await world.put('ehr', 'patients', [{ ...ada, _id: 'ada' }, before]);
   const [asked] = await orders.checkWarnings({ patientId: 'ada', medicationName: 'Enalapril' });
   expect(asked?.message).toContain('It stands in the record MRN7');
+
+  const taking = order('Metronidazole', { _id: 'o', patientId: 'ada before', status: 'confirmed' });
+  await world.put('ehr', 'orders', [taking]);
+  // No prescription tells of what somebody takes against HIV, where the visit was copied from a card.
+  await world.put('ehr', 'department-enrolments', [{ _id: 'art', patientId: 'ada before' }]);
+  const visitDate = new Date().toISOString().slice(0, 10);
+  await world.put('ehr', 'hiv-visits', [{ enrolmentId: 'art', visitDate, regimenCode: 'TLD' }]);
+  const against = async (patientId: string, medicationName: string) =>
+    (await orders.checkWarnings({ patientId, medicationName }))
+      .filter(({ kind }) => kind === 'interaction' || kind === 'allergy')
+      .map(({ message }) => message);
+  expect(await against('ada', 'Warfarin')).toEqual([
+    expect.stringMatching(/^Metronidazole strengthens warfarin.* in the record MRN7/),
+  ]);
+  expect(await against('ada before', 'Rifampicin')).toEqual([expect.stringContaining('dolutegravir')]);
+  const [hidden] = await against('ada', 'Rifampicin');
+  expect(hidden).toMatch(/^Rifampicin does not go with another medicine\. .*MRN7/);
 });
 
 test('a gel or eye drops meet nothing that is swallowed, and a tablet does', async () => {

@@ -36,6 +36,7 @@ import type { SampleDrug } from '#servers/sample/formulary';
 import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
 import { lowPressureOf, vitalsAgainstMedicines } from '#servers/shared/criticalVitals';
+import { hivMedicinesOf } from '#servers/shared/hivCare';
 import { isDoubtful } from '#servers/shared/laboratoryControls';
 import {
   foundText,
@@ -46,11 +47,12 @@ import {
   valuesIn,
 } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
-import { birthDayOf, bornAlike, everyAllergyOf } from '#servers/shared/namesakes';
+import { birthDayOf, bornAlike, everyAllergyOf, recordsOfSameNumber } from '#servers/shared/namesakes';
 import { isPatientHere, patientHere } from '#servers/shared/patientHere';
 import { type KnownAllergy, latestWeight, pregnancyNow, readingsOf } from '#servers/shared/patientNow';
 import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 import { isBloodSugar } from '#servers/shared/readings';
+import { isAntiretroviral } from '#servers/shared/referrals/scope';
 
 interface Known {
   name: string;
@@ -138,10 +140,16 @@ const courseMedicinesOf = (call: Call, patientId: unknown, statuses = ['in_progr
     .flatMap(({ regimen }) => medicinesIn(regimen).known.map(medicationName => ({ medicationName })));
 
 /** What was collected counts until its course is over: it is what meets the next prescription. */
-const takes = (call: Call, patientId: unknown): Fields[] => [
-  ...currentMedicinesOf(call, patientId),
-  ...courseMedicinesOf(call, patientId),
-];
+function takes(call: Call, patientId: unknown): Fields[] {
+  const orders = currentMedicinesOf(call, patientId);
+  const names = new Set(orders.map(({ medicationName }) => nameOnly(medicationName)));
+  const againstHiv = hivMedicinesOf(call, patientId).filter(name => !names.has(name));
+  return [
+    ...orders,
+    ...courseMedicinesOf(call, patientId),
+    ...againstHiv.map(medicationName => ({ medicationName, isOfVisit: true })),
+  ];
+}
 
 const allergiesOf = (call: Call, patient: Patient): KnownAllergy[] =>
   everyAllergyOf(call, patient).filter(({ allergen }) => !namesNoAllergy(allergen));
@@ -163,29 +171,58 @@ function allergyWarningsOf(call: Call, order: Fields, patient: Patient): Fields[
   }));
 }
 
-/** Of one name and birth date: two people, or the older record of whoever came without papers. */
-export const allergyWarningsOfNamesakes = (call: Call, order: Fields, patient: Patient): Fields[] =>
-  bornAlike(call, patient)
-    .filter(each => birthDayOf(each) === birthDayOf(patient) && isPatientHere(call, each))
-    .flatMap(each =>
-      allergyWarningsOf(call, order, each)
-        .filter(({ severity }) => severity === 'critical')
-        .map(({ message }) => ({
-          kind: 'allergy',
-          severity: 'warning',
-          message: `${message} It stands in the record ${each.mrn} of the same name and birth date.`,
-          advice: 'Ask whether this is the same person.',
-        })),
-    );
+/** It may be another person's: what they take against HIV is read in their own record alone. */
+const inOthersRecord = (order: Fields, message: string): string =>
+  isAntiretroviral(message)
+    ? `${capital(nameOnly(order.medicationName))} does not go with another medicine.`
+    : message;
+
+/** What one record says against a medicine of another, to be asked about. */
+const inRecord =
+  ({ mrn }: Patient, same: string) =>
+  ({ kind, message }: Fields): Fields => ({
+    kind,
+    severity: 'warning',
+    message: `${message} It stands in the record ${mrn} of the same ${same}.`,
+    advice: 'Ask whether this is the same person.',
+  });
+
+const meetingsIn = (call: Call, order: Fields, { _id }: Patient): Fields[] =>
+  dangerousMeetings(call, order, takenBy(call, _id)).map(({ message }) => ({
+    kind: 'interaction',
+    message: inOthersRecord(order, message),
+  }));
+
+/**
+ * Of one name and birth date, or with one number of the state: two people, or the older record of whoever came without papers.
+ * Allergies that stand beside the same number are the patient's own already.
+ */
+export function warningsOfNamesakes(call: Call, order: Fields, patient: Patient): Fields[] {
+  const isHere = (each: Patient) => isPatientHere(call, each);
+  const numbered = recordsOfSameNumber(call, patient).filter(isHere);
+  const alike = bornAlike(call, patient)
+    .filter(each => birthDayOf(each) === birthDayOf(patient) && !numbered.includes(each))
+    .filter(isHere);
+  return [
+    ...numbered.flatMap(each => meetingsIn(call, order, each).map(inRecord(each, 'ID number'))),
+    ...alike.flatMap(each =>
+      [
+        ...allergyWarningsOf(call, order, each).filter(({ severity }) => severity === 'critical'),
+        ...meetingsIn(call, order, each),
+      ].map(inRecord(each, 'name and birth date')),
+    ),
+  ];
+}
 
 /** A related medicine, and an allergy that nobody could compare: they are asked about, and refuse nothing. */
 const questionsOf = (call: Call, order: Fields): Fields[] => {
   const patient = call.table<Patient>('patients').get(order.patientId);
   if (!patient) return [];
   const own = allergyWarningsOf(call, order, patient);
-  return own.length > 0
-    ? own.filter(({ severity }) => severity === 'warning')
-    : allergyWarningsOfNamesakes(call, order, patient);
+  return [
+    ...own.filter(({ severity }) => severity === 'warning'),
+    ...warningsOfNamesakes(call, order, patient).filter(({ kind }) => own.length === 0 || kind !== 'allergy'),
+  ];
 };
 
 const MINUTE = 60_000;
@@ -219,7 +256,11 @@ export function dangerousMeetings(
   const wanted = knownAs(call, order);
   if (wanted.staysOutside) return [];
   const others = taken.filter(
-    each => each.order._id !== order._id && each.name !== wanted.name && !each.staysOutside,
+    each =>
+      // What no order tells of has no number.
+      (each.order._id === undefined || each.order._id !== order._id) &&
+      each.name !== wanted.name &&
+      !each.staysOutside,
   );
   const ageDays = ageDaysOf(call.table<Patient>('patients').get(order.patientId), todayOf(call));
   return interactionsWith(wanted, others, ageDays)
@@ -241,10 +282,12 @@ export function warningsOf(call: Call, order: Fields): Fields[] {
     ...takes(call, patient._id)
       .filter(each => each._id === undefined || each._id !== order._id)
       .filter(each => !isOfCourse(order, each))
-      .map(each => ({ ...knownAs(call, each), isTaken: true })),
-    ...beside.map(each => ({ ...knownAs(call, each), isTaken: false })),
+      .map(each => ({ ...knownAs(call, each), isTaken: true, isOfVisit: each.isOfVisit === true })),
+    ...beside.map(each => ({ ...knownAs(call, each), isTaken: false, isOfVisit: false })),
   ];
-  for (const { name, holds, isTaken } of others) {
+  for (const { name, holds, isTaken, isOfVisit } of others) {
+    // The clinic prescribes what its visit has written down.
+    if (isOfVisit) continue;
     const isSame = name === wanted.name;
     if (!isSame && ![...holds].some(each => wanted.holds.has(each))) continue;
     const where = isTaken ? `Takes ${name} already` : `${capital(name)} is prescribed with it`;
