@@ -13,7 +13,7 @@ import { isIntensive } from './units';
 /** How awake somebody was found, wherever it was. */
 export interface Awareness {
   /** Of a form, which alarms nobody by itself: triage, recovery and intensive care look on. */
-  formEntry?: { id: string; text: string };
+  formEntry?: { id: string; text: string; score: number };
   at: string;
   isAlert: boolean;
   /** Answers to pain only, or not at all. */
@@ -55,7 +55,8 @@ function found(at: unknown, word: unknown, score?: number): Awareness[] {
 /** An entry that is corrected alarms anew. */
 function inForm(id: string, at: unknown, word?: unknown, score?: number): Awareness[] {
   const text = score === undefined ? capital(asText(word)) : `GCS ${score}`;
-  return found(at, word, score).map(each => ({ ...each, formEntry: { id: `${id} ${text}`, text } }));
+  const formEntry = { id: `${id} ${text}`, text, score: score ?? coma - 1 };
+  return found(at, word, score).map(each => ({ ...each, formEntry }));
 }
 
 /** What triage, intensive care, recovery and forms say of how awake somebody was, oldest first; wards measure nothing of it. */
@@ -94,20 +95,29 @@ export function awarenessOf(call: Call, patientId: string): Awareness[] {
   ].sort((a, b) => a.at.localeCompare(b.at));
 }
 
-/** How awake somebody was found in the last day; of before nobody knows whether it holds. */
-export function presentAwareness(call: Call, patientId: string): Awareness | undefined {
-  const last = awarenessOf(call, patientId).at(-1);
-  return last && isPresentReading(last.at) ? last : undefined;
-}
+/** How awake somebody was found in the last day, oldest first; of before nobody knows whether it holds. */
+const awarenessOfDay = (call: Call, patientId: string): Awareness[] =>
+  awarenessOf(call, patientId).filter(({ at }) => isPresentReading(at));
 
-/** "GCS 6": somebody has found it on a ward and written it into a form. */
+export const presentAwareness = (call: Call, patientId: string): Awareness | undefined =>
+  awarenessOfDay(call, patientId).at(-1);
+
+/**
+ * "GCS 6": somebody has found it on a ward and written it into a form. A sheet for a head injury is filled each hour: whoever has
+ * taken note hears again once it is worse than the line before.
+ */
 export function comaDanger(
   call: Call,
   patient: Patient,
 ): { id: string; text: string; recordedAt: string } | undefined {
-  const { at = '', isGrave, formEntry } = presentAwareness(call, patient._id) ?? {};
-  if (patient.isDeceased || !isGrave || !formEntry || isCalmSince(patient, at)) return undefined;
+  const ofDay = awarenessOfDay(call, patient._id);
+  const { at = '', isGrave, formEntry: last } = ofDay.at(-1) ?? {};
+  if (patient.isDeceased || !isGrave || !last || isCalmSince(patient, at)) return undefined;
   // There nearly everybody sleeps, and somebody is beside them.
   if (isIntensive(call, presentEncounter(call, patient._id)?.wardId)) return undefined;
-  return { ...formEntry, recordedAt: at };
+  const sinceAwake = ofDay.slice(ofDay.findLastIndex(each => !each.isGrave) + 1);
+  const news = sinceAwake
+    .flatMap(({ formEntry }) => formEntry ?? [])
+    .findLast(({ score }, place, all) => score < (all[place - 1]?.score ?? Infinity));
+  return { id: (news ?? last).id, text: last.text, recordedAt: at };
 }

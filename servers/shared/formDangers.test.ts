@@ -9,13 +9,23 @@ const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toI
 const _id = 'p1';
 let world: TestWorld;
 let facilityId: string;
+let doctorId: string;
 
 beforeEach(async () => {
-  ({ world, facilityId } = await startWork('doctor', { sample: false }));
+  const work = await startWork('doctor', { sample: false });
+  ({ world, facilityId } = work);
+  doctorId = work.user.id;
   await world.put('ehr', 'patients', [
     { _id, fullName: 'Anna Vagi', gender: 'female', dateOfBirth: '1990-04-05' },
   ]);
-  const stay = { patientId: _id, facilityId, type: 'IPD', status: 'active', startedAt: hoursAgo(72) };
+  const stay = {
+    patientId: _id,
+    facilityId,
+    doctorId,
+    type: 'IPD',
+    status: 'active',
+    startedAt: hoursAgo(72),
+  };
   await world.put('ehr', 'encounters', [{ ...stay, _id: 'stay' }]);
 });
 
@@ -55,6 +65,23 @@ test('a coma in a form alarms for a day, or until somebody has judged how the pa
   const intake = { patientId: _id, facilityId, formCode: 'NEUROLOGICAL_ASSESSMENT', entryDate: hoursAgo(2) };
   await world.put('ehr', 'clinical-form-entries', [{ ...intake, _id: 'intake', data: { gcs: 7 } }]);
   expect(await told()).toEqual(['GCS 7']);
+});
+
+test('a sheet that is filled each hour alarms when somebody is worse, not with each line', async () => {
+  const alerts = async () =>
+    (await apiClient.get<{ data: { id: string; title: string }[] }>(`/dashboard/alerts/user/${doctorId}`))
+      .data;
+  const heard: string[][] = [];
+  const scores: number[] = [];
+  for (const score of [8, 8, 5, 7, 6]) {
+    scores.push(score);
+    await write(scores.map(each => ({ GCS: each })));
+    const found = await alerts();
+    heard.push(found.map(({ title }) => title));
+    for (const { id } of found)
+      await apiClient.patch(`/dashboard/alerts/${encodeURIComponent(id)}/acknowledge`, {});
+  }
+  expect(heard).toEqual([['GCS 8'], [], ['GCS 5'], [], ['GCS 6']]);
 });
 
 test('of twins that stand on one line both are judged by the newest one', async () => {
