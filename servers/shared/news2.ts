@@ -61,7 +61,7 @@ const celsius = (measured: unknown): unknown => {
   return Number(value) > 50 ? inUsualUnit({ value: Number(value), unit: 'F' }) : value;
 };
 
-const ON_AIR = /\b(room air|on air|(no|off|without|not on) (o2\b|o₂|oxygen))/i;
+const ON_AIR = /\b(room air|on air|(no|off|without|not on) (o2\b|o₂|oxygen))/gi;
 const ON_OXYGEN =
   /\b(on|with|by|via)\b[^.,;]*(\boxygen|\bo2\b|\bo₂|\bmask|prongs|cannula)|\d ?l(itres?|iters?)?\b|\bcpap|\bbipap|ventilat/i;
 const ROOM_AIR = 21;
@@ -70,8 +70,11 @@ const ROOM_AIR = 21;
 export function isOnOxygen(saturation: Fields | undefined): boolean | undefined {
   const { fio2, notes = '' } = saturation ?? {};
   if (typeof fio2 === 'number') return fio2 > ROOM_AIR;
-  if (ON_AIR.test(String(notes))) return false;
-  return ON_OXYGEN.test(String(notes)) || undefined;
+  const told = String(notes);
+  const others = told.replaceAll(ON_AIR, '');
+  const isGiven = ON_OXYGEN.test(others);
+  // "88 on air, 95 on 2 L" leaves open of which of them this is the reading.
+  return isGiven === (others !== told) ? undefined : isGiven;
 }
 
 const SIXTEEN_YEARS = 16 * 365.25;
