@@ -5,6 +5,7 @@ import { unparted } from '#core/display/measures';
 import { formatDateTime } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { CellLines } from '#ui/table/CellLines';
 import { dayColumn, momentColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
@@ -17,7 +18,7 @@ import { isAbnormalFlag, resultFlag, resultValue } from '../results/resultTexts'
 const TYPES = { IPD: 'Admission', OPD: 'Outpatient', ED: 'Emergency' } as const;
 
 const statusTag = (status: unknown) =>
-  status ? <Tag color={keyOf(status) === 'active' ? 'good' : 'neutral'}>{inCapitals(status)}</Tag> : '—';
+  status ? <Tag color={usualColor(keyOf(status)) ?? 'neutral'}>{inCapitals(status)}</Tag> : '—';
 
 /** Two facts to a column: beside the rest of a record there is no room for seven. */
 export const visitColumns: Column<PatientVisit>[] = [
