@@ -3,7 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { useContext, useState, useSyncExternalStore } from 'react';
 import { CHANGED_MEANWHILE } from '#core/http/ApiError';
 import { asText, isRecord } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { looksLikeId } from '#core/offline/localIds';
 import { isUnique } from '#core/offline/recordOrder';
@@ -33,7 +33,9 @@ function inText(value: unknown): string {
   if (typeof value === 'boolean') return value ? 'Yes' : 'No';
   const text = Array.isArray(value) ? value.map(asText).filter(Boolean).join(', ') : asText(value);
   if (/^\d{4}-\d\d-\d\dT/.test(text)) return formatDateTime(text, 'short');
+  if (/^\d{4}-\d\d-\d\d$/.test(text)) return formatDay(text);
   if (text.startsWith('data:')) return 'Kept with this entry';
+  if (/^[a-z]+(_[a-z]+)+$/.test(text)) return inWords(text);
   return isIdentifier(text) ? '' : text;
 }
 
@@ -43,7 +45,7 @@ const entered = (data: unknown, isInner = false): Fact[] =>
     if (/(^_|id$|key$)/i.test(name)) return [];
     if (isRecord(value)) return isInner ? [] : entered(value, true);
     const text = inText(value);
-    return text ? [[inWords(name), text]] : [];
+    return text ? [[inWords(name.replace(/^fhir/, '')), text]] : [];
   });
 
 /** A right that was withdrawn refuses everything at once. */
