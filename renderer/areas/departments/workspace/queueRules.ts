@@ -14,13 +14,13 @@ export const WEEKDAY_NAMES = [
 
 export const QUEUE_STAGES = vocabulary({
   waiting: ['Waiting', 'warning'],
-  with_clinician: ['With clinician', 'good'],
+  with_clinician: ['With clinician', 'info'],
   paused: ['Paused', 'warning'],
-  late: ['Late', 'critical'],
+  late: ['Late'],
   booked: ['Booked', 'gray'],
   done: ['Seen', 'gray'],
-  no_show: ['No-show', 'critical'],
-  cancelled: ['Cancelled', 'gray'],
+  no_show: ['No-show'],
+  cancelled: ['Cancelled'],
 });
 
 /** Somebody who waits longer has waited too long. */
