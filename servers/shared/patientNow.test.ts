@@ -188,16 +188,25 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
 });
 
 test('how somebody was judged on a device without a line takes the place of no newer word', async () => {
-  const [stay] = await stays('IPD');
-  const judge = async (path: string, condition: string, minutesAgo: number) => {
-    const conditionAt = new Date(Date.now() - minutesAgo * 60_000).toISOString();
+  const [[stay], [visit]] = await Promise.all([stays('IPD'), stays('OPD')]);
+  const conditionOf = async (patientId: unknown) =>
+    (await world.records('ehr', 'patients')).find(each => each._id === patientId)?.condition;
+  const halfAnHourAgo = new Date(Date.now() - 30 * 60_000).toISOString();
+  const judge = async (path: string, condition: string, conditionAt?: string) => {
     await apiClient.patch(path, { condition, conditionAt });
-    return (await world.records('ehr', 'patients')).find(each => each._id === stay?.patientId)?.condition;
+    return conditionOf(stay?.patientId);
   };
   const record = `/patients/${String(stay?.patientId)}/condition`;
-  expect(await judge(record, 'critical', 0)).toBe('critical');
-  expect(await judge(record, 'stable', 30)).toBe('critical');
-  expect(await judge(`/inpatient/admissions/${String(stay?._id)}`, 'stable', 30)).toBe('critical');
+  expect(await judge(record, 'critical')).toBe('critical');
+  expect(await judge(record, 'stable', halfAnHourAgo)).toBe('critical');
+  expect(await judge(`/inpatient/admissions/${String(stay?._id)}`, 'stable', halfAnHourAgo)).toBe('critical');
+  // An admission says how somebody was when it was written.
+  const patientId = visit?.patientId;
+  await apiClient.patch(`/patients/${String(patientId)}/condition`, { condition: 'critical' });
+  const admission = { patientId, condition: 'stable', chiefComplaint: 'Fever', admissionDate: halfAnHourAgo };
+  await workAs(world, 'headnurse');
+  await apiClient.post('/inpatient/admissions', admission);
+  expect(await conditionOf(patientId)).toBe('critical');
 });
 
 test('lists judge a blood pressure by the pregnancy', async () => {
