@@ -112,9 +112,10 @@ export function comaDanger(
 ): { id: string; text: string; recordedAt: string } | undefined {
   const ofDay = awarenessOfDay(call, patient._id);
   const { at = '', isGrave, formEntry: last } = ofDay.at(-1) ?? {};
-  if (patient.isDeceased || !isGrave || !last || isCalmSince(patient, at)) return undefined;
+  const stay = presentEncounter(call, patient._id);
+  if (patient.isDeceased || !isGrave || !last || isCalmSince(patient, at, stay?.startedAt)) return undefined;
   // There nearly everybody sleeps, and somebody is beside them.
-  if (isIntensive(call, presentEncounter(call, patient._id)?.wardId)) return undefined;
+  if (isIntensive(call, stay?.wardId)) return undefined;
   const sinceAwake = ofDay.slice(ofDay.findLastIndex(each => !each.isGrave) + 1);
   const news = sinceAwake
     .flatMap(({ formEntry }) => formEntry ?? [])

@@ -14,6 +14,13 @@ const MINUTE = 60_000;
 export const isJudgedSince = (patient: Partial<Pick<Patient, 'condition' | 'conditionAt'>>, at: string) =>
   Boolean(patient.condition) && Date.parse(patient.conditionAt ?? '') - Date.parse(at) > MINUTE;
 
-/** Somebody has judged since how the patient is, and did not call it critical. */
-export const isCalmSince = ({ condition, conditionAt = '' }: Partial<Patient>, since: string): boolean =>
-  Boolean(condition) && condition !== 'critical' && conditionAt > since;
+/**
+ * Somebody has judged since how the patient is, and did not call it critical. The word that a stay begins with is chosen before
+ * anybody there has looked.
+ */
+export const isCalmSince = (
+  { condition, conditionAt = '' }: Partial<Patient>,
+  seenAt: string,
+  stayBegan = '',
+): boolean =>
+  Boolean(condition) && condition !== 'critical' && conditionAt > seenAt && conditionAt > stayBegan;

@@ -54,7 +54,10 @@ test('a coma in a form alarms for a day, or until somebody has judged how the pa
   expect(await told()).toEqual(['GCS 6']);
   await world.put('ehr', 'patients', [{ _id, condition: 'stable', conditionAt: hoursAgo(0.5) }]);
   expect(await told()).toEqual([]);
-  await world.put('ehr', 'patients', [{ _id, condition: 'stable', conditionAt: hoursAgo(60) }]);
+  // Whoever chose the word for an admission has seen nobody there.
+  const startedAt = hoursAgo(0.5);
+  await world.put('ehr', 'encounters', [{ _id: 'stay', startedAt }]);
+  await world.put('ehr', 'patients', [{ _id, condition: 'stable', conditionAt: startedAt }]);
   expect(await told()).toEqual(['GCS 6']);
   await write([{ 'Glasgow Coma Scale': 6 }], 25);
   expect(await told()).toEqual([]);

@@ -66,10 +66,8 @@ export function triageSignsOf(call: Call, patientId: string): string[] {
   const seen = triages.filter(each => signsIn([each]).all.length > 0).map(({ recordedAt }) => recordedAt);
   const seenAt = seen.sort().at(-1) ?? visit.startedAt;
   const { startedAt = '' } = presentEncounter(call, patientId) ?? {};
-  // The word that an admission begins with is chosen before anybody there has looked.
-  const since = seenAt > startedAt ? seenAt : startedAt;
   const patient = call.table<Patient>('ehr:patients').get(patientId) ?? {};
-  if (!isPresentReading(seenAt, startedAt) || isCalmSince(patient, since)) return [];
+  if (!isPresentReading(seenAt, startedAt) || isCalmSince(patient, seenAt, startedAt)) return [];
   const signs = isAwakeSince(call, patientId, seenAt) ? others : all;
   if (signs.length === 0) return [];
   return [`${signs.join(', ')}, ${momentText(onTheWall(call, new Date(seenAt)), onTheWall(call))}`];
