@@ -6,6 +6,7 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { dayThere } from '../kit/wallClock';
+import { leavingBabies } from './babiesLeft';
 import { endRequests, moveTasks, wishesFor } from './followPatient';
 import { isolationIn, isolationOf } from './isolation';
 import { notify } from './notifications';
@@ -271,6 +272,8 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   const bed = needFreeBed(call, bedId);
   // Whoever gives the bed may never have opened the wish, which ends with it.
   const known = withIsolation(call, stay, wishesFor(call, stay.patientId));
+  const isLeavingBabies = isIntensive(call, bed.wardId) && !isIntensive(call, stay.wardId);
+  const tellOfBabies = isLeavingBabies ? leavingBabies(call, stay.patientId) : undefined;
   const from = leaveBed(call, known, { toBedId: bed._id });
   const placed = staysOf(call).update(from._id, {
     wardId: bed.wardId,
@@ -287,6 +290,7 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   followUnit(call, placed);
   endRequests(call, placed.patientId, placed.wardId);
   if (!stay.bedId) tellMaternity(call, placed);
+  tellOfBabies?.(`who lies in ${bed.wardName} now`);
   const { patientName, patient, patientCondition } = shownBed(call, { ...bed, ...held });
   const allocation = allocationOf(call, placed);
   const news = { bedId: bed._id, wardId: bed.wardId, patientName, patient, patientCondition, allocation };

@@ -57,7 +57,9 @@ export function besideMother(call: Call, patientId: string): string | undefined 
   const stay = stayOfMother(call, patientId);
   if (!stay?.ward || call.table<Encounter>('ehr:encounters').by('patientId', patientId).length > 0)
     return undefined;
-  return `With its mother: ${[stay.ward, stay.bedNumber && `Bed ${stay.bedNumber}`].filter(Boolean).join(', ')}`;
+  const place = [stay.ward, stay.bedNumber && `Bed ${stay.bedNumber}`].filter(Boolean).join(', ');
+  // No healthy newborn goes along to intensive care.
+  return isIntensive(call, stay.wardId) ? `Its mother lies in ${place}` : `With its mother: ${place}`;
 }
 
 const stayWithCare = (call: Call, patientId: unknown, facilityId?: unknown) =>

@@ -11,6 +11,7 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
+import { leavingBabies } from './babiesLeft';
 import { type FormerBed, leaveBed, type Stay, stateOf, takeBed } from './beds';
 import { tellBloodBank } from './bloodUnits';
 import { changeDoctor } from './careTeam';
@@ -24,7 +25,7 @@ import { endTasks } from './followPatient';
 import { isolationIn } from './isolation';
 import { currentMedicinesOf, isEnded, medicinesOf } from './medicines';
 import { notify, peopleWith } from './notifications';
-import { babiesBeside, carersNow, needAlive } from './patientNow';
+import { carersNow, needAlive } from './patientNow';
 import { endOrder } from './prescriptions';
 import { tellsOfSexualHealth } from './referrals/scope';
 import { needRight } from './rights';
@@ -380,19 +381,9 @@ export function closeStay(call: Call, stay: Stay | undefined, form: Fields): Sta
   if (AGAINST_ADVICE.includes(String(fields.dischargeOutcome))) tellOfLeaving(call, stay.patientId);
   const end = () => endNow(call, stay, fields);
   if (fields.dischargeOutcome !== 'died') return end();
-  const babies = babiesBeside(call, stay.patientId);
-  const hearers = new Set([...carersNow(call, stay.patientId), ...peopleWith(call, 'head nurse')]);
+  const tellOfBabies = leavingBabies(call, stay.patientId);
   const ended = endingWithDeath(call, stay.patientId, end);
-  // A healthy newborn is looked after with its mother: from now on no list names it.
-  for (const patientId of babies)
-    for (const hearer of hearers)
-      notify(call, hearer, {
-        title: 'A newborn needs a bed',
-        message: `${call.table<Patient>('patients').get(patientId)?.fullName} lay beside its mother, who has died, and has no bed of its own.`,
-        type: 'critical',
-        priority: 'urgent',
-        patientId,
-      });
+  tellOfBabies('who has died');
   return ended;
 }
 

@@ -45,6 +45,24 @@ test('the sample has 12 wards and 400 beds in every state, and their counters ag
   }
 });
 
+test('a newborn whose mother goes to intensive care is given a bed', async () => {
+  const isHers = ({ status, ward }: Record<string, unknown>) =>
+    status === 'active' && ward === 'Maternity Ward';
+  const { patientId, facilityId } = (await world.records('ehr', 'encounters')).find(isHers)!;
+  const dateOfBirth = new Date().toISOString();
+  await world.put('ehr', 'patients', [
+    { _id: 'baby', fullName: 'Baby Low', linkedMotherId: patientId, dateOfBirth, facilityId },
+  ]);
+  const [bed] = (await bedsOf('Intensive Care Unit')).filter(({ status }) => status === 'available');
+  const { status } = await ask('POST', '/icu/admissions', { patientId, bedId: bed!._id }, 'headnurse');
+  expect(status).toBe(201);
+  const told = (await world.records('ehr', 'notifications')).find(each => each.patientId === 'baby');
+  expect(told).toMatchObject({ title: 'A newborn needs a bed' });
+  expect((await ask('GET', '/patients/baby')).data).toMatchObject({
+    besideMother: `Its mother lies in Intensive Care Unit, Bed ${bed!.bedNumber}`,
+  });
+});
+
 test('a bed goes from admission over transfer and discharge to the cleaners and back', async () => {
   const free = (await bedsOf('Surgical Ward')).filter(bed => bed.status === 'available');
   const [visit, other] = (await world.records('ehr', 'encounters')).filter(
