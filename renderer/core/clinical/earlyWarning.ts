@@ -19,14 +19,14 @@ export interface EarlyWarningScore {
   isLeast?: boolean;
 }
 
-/** "at least 5" where parts are not known, else "5". */
+/** "at least 5" where parts are not known, else "5"; every score is at least 0. */
 export const scoreText = ({ score, isLeast }: EarlyWarningScore): string =>
-  isLeast ? `at least ${score}` : String(score);
+  isLeast && score > 0 ? `at least ${score}` : String(score);
 
 /** "≥ 5", where there is no room for words. */
 export const scoreSign = ({ score, isLeast }: EarlyWarningScore): string =>
-  isLeast ? `≥\u00A0${score}` : String(score);
+  isLeast && score > 0 ? `≥\u00A0${score}` : String(score);
 
 /** What stands behind the number. */
 export const scoreHelp = ({ isLeast }: EarlyWarningScore): string =>
-  `Latest NEWS2 score${isLeast ? ': at least this, since some of its parts are not recorded' : ''}`;
+  `Latest NEWS2 score${isLeast ? '; some of its parts are not recorded' : ''}`;
