@@ -53,11 +53,11 @@ export const ENROLMENT_SOURCE_RECORD_TYPES = vocabulary({
 });
 
 export const ENROLMENT_STATUSES = vocabulary({
-  active: ['Active'],
+  active: ['Active', 'info'],
   discharged: ['Discharged'],
   transferred: ['Transferred'],
   deceased: ['Deceased'],
-  lost_to_follow_up: ['Lost to follow-up', 'warning'],
+  lost_to_follow_up: ['Lost to follow-up', 'urgent'],
   completed: ['Completed'],
 });
 

@@ -54,7 +54,7 @@ export const FOLLOW_UP_TYPES = vocabulary({
 export const FOLLOW_UP_STATUSES = vocabulary({
   due: ['Due'],
   done: ['Done'],
-  missed: ['Missed', 'warning'],
+  missed: ['Missed'],
   rescheduled: ['Rescheduled'],
   cancelled: ['Cancelled'],
 });

@@ -1,6 +1,6 @@
 import { Button, Stack, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { useState } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
 import type { SpecialtyRegisterSelection } from '#areas/specialty/shared/clinicTypes';
 import { SpecialtyPanel } from '#areas/specialty/shared/SpecialtyPanel';
@@ -8,6 +8,7 @@ import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
+import { keepRoom } from '#ui/page/cardRooms';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { Awaited } from '#ui/shell/screen';
@@ -56,6 +57,17 @@ const BOARDS = [
   'surgery',
   'sti',
 ];
+
+/** However slow its server is, a register that was here before pushes no list down when it comes. */
+function RegisterRoom({ children }: { children: ReactNode }) {
+  const room = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => (room.current ? keepRoom(room.current, 'register') : undefined), []);
+  return (
+    <div ref={room} className="de-register">
+      {children}
+    </div>
+  );
+}
 
 interface ClinicProps extends DepartmentSpecialtyViewProps {
   access: DepartmentAccess;
@@ -144,20 +156,22 @@ function Clinic({ departmentId, user, officerId, onOpenPatient, access }: Clinic
     <>
       {header}
       <Stack gap="md" align="stretch">
-        <Awaited fallback={<SkeletonRows />}>
-          <Register
-            departmentId={departmentId}
-            onSelect={select}
-            canExport={access.export}
-            user={user}
-            officerId={officerId}
-            canRegister={
-              !isSwitchedOff(access.state) &&
-              (mayEnrol(access) || (access.canManageMembers && takesNewPatients(access.state)))
-            }
-            canEdit={canEdit}
-          />
-        </Awaited>
+        <RegisterRoom>
+          <Awaited fallback={<SkeletonRows />}>
+            <Register
+              departmentId={departmentId}
+              onSelect={select}
+              canExport={access.export}
+              user={user}
+              officerId={officerId}
+              canRegister={
+                !isSwitchedOff(access.state) &&
+                (mayEnrol(access) || (access.canManageMembers && takesNewPatients(access.state)))
+              }
+              canEdit={canEdit}
+            />
+          </Awaited>
+        </RegisterRoom>
         {hasList && <DepartmentPatientsTable of={list} onSelect={row => select({ id: row._id })} />}
       </Stack>
     </>

@@ -43,7 +43,7 @@ export function AddStaffRequestDialog({ departmentId, excludeUserIds, onClose }:
         mb="md"
         {...draft.field('role')}
       />
-      <Text size="sm" fw={500}>
+      <Text size="sm" fw={500} mb={4}>
         Specific person (optional)
       </Text>
       {person ? (
