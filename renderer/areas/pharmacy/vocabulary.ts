@@ -86,7 +86,7 @@ const ORDER_STATES: readonly [means: RegExp, label: string, color: string][] = [
   [/\b(stock|unavail|out of)/, 'Stock hold', 'warning'],
   [/\b(hold|held)\b/, 'On hold', 'warning'],
   [/\bready\b/, 'Ready', 'good'],
-  [/\bcollect/, 'Collected', 'good'],
+  [/\bcollect/, 'Collected', 'neutral'],
   [/\b(verif|approv)/, 'Verified', 'info'],
   [/\b(confirm|prepar|dispens|active\b)/, 'Dispensing', 'info'],
   [/\b(complete|finish|done\b)/, 'Completed', 'neutral'],

@@ -26,7 +26,7 @@ const NOT_READY = /discontinued|cancel|hold|held|return|pending|error/i;
 
 /** What became of something that was dispensed, in a word and its colour. */
 export function historyStatus(item: HandedOut): { label: string; color: string; isWaiting: boolean } {
-  if (item.isCollected) return { label: 'Collected', color: 'good', isWaiting: false };
+  if (item.isCollected) return { label: 'Collected', color: 'neutral', isWaiting: false };
   if (item.dispensedAt && !NOT_READY.test(item.status))
     return item.staysHere
       ? { label: item.staysHere, color: 'critical', isWaiting: false }
