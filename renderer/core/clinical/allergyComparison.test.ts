@@ -40,6 +40,8 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['white heart pills', 'digoxin', 'notCompared'],
   ['Penicillin', 'Zorbamil', 'notCompared'],
   ['Zorbamil', 'zorbamil 5 mg', 'stop'],
+  ['Zorbamil (rash, fever)', 'zorbamil 5 mg', 'stop'],
+  ['Penicillin: angio-oedema, blisters', 'paracetamol', 'none'],
 ])('allergic to %s, given %s: %s', (substance, drug, answer, more = {}) => {
   const [found] = allergyFindings({ drug, ...more }, [{ substance, ...more }]);
   expect(found?.answer ?? 'none').toBe(answer);

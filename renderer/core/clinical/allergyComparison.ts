@@ -183,8 +183,9 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
   const wanted = meaningOfMedicine(medicine);
   const against = allergenIn(name);
   const written = (text: string) => ` ${writtenWords(text).join(' ')} `;
-  const isNamed =
-    name.trim() !== '' && written(`${medicine.drug} ${medicine.brand ?? ''}`).includes(written(name));
+  // Of "Zorbamil (rash)" and "Zorbamil: rash".
+  const bare = name.replace(/[(:].*$/, '').trim();
+  const isNamed = bare !== '' && written(`${medicine.drug} ${medicine.brand ?? ''}`).includes(written(bare));
   const found = (answer: Found['answer'], because = '', note = ''): Found => ({ answer, because, note });
   if (!wanted || !against) {
     if (isNamed) return found('stop');

@@ -27,6 +27,11 @@ test.each<[string, AllergySources, string]>([
     { entries: [{ name: 'Egg', clinicalStatus: 'resolved' }], listed: ['egg'] },
     'Allergies not asked',
   ],
+  [
+    'the same with its reaction beside it',
+    { entries: [{ name: 'Egg', clinicalStatus: 'resolved' }], listed: 'Egg, rash, fever' },
+    'Allergies not asked',
+  ],
   ['a statement that there is none', { entries: [{ name: 'NKDA' }] }, 'No known allergies'],
   ['the same in other words', { entries: [{ name: 'Denies any allergies' }] }, 'No known allergies'],
   ['a narrower one', { entries: [{ name: 'No known drug allergies' }] }, 'No known drug allergies'],

@@ -70,11 +70,12 @@ const nameOf = (entry: unknown) =>
     .replace(/\s+/g, ' ')
     .trim();
 
-/** Of "Aspirin: wheezing, rash" the second is what the first does. */
-const withReaction = (names: string[], part: string): string[] =>
-  names.length > 0 && !namesSomething(part)
-    ? [...names.slice(0, -1), `${names.at(-1)}, ${part}`]
-    : [...names, part];
+/** Of "Aspirin, wheezing, rash" all but the first is what that one does: "Aspirin: wheezing, rash". */
+function withReaction(names: string[], part: string): string[] {
+  const last = names.at(-1);
+  if (!last || namesSomething(part)) return [...names, part];
+  return [...names.slice(0, -1), `${last}${last.includes(':') ? ',' : ':'} ${part}`];
+}
 
 const isGiven = (name: string) => name !== '' && !EMPTY.test(name);
 const namesIn = (listed: unknown): string[] =>

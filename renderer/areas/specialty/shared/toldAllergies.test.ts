@@ -11,9 +11,10 @@ test('an allergy that was told without its name is never "checked"', () => {
 });
 
 test('one with a name is compared, though the record says that there is none', () => {
-  const told = toldIn([{}, { drugAllergies: true, drugAllergiesSpecify: 'penicillin' }]);
+  const told = toldIn([{}, { drugAllergies: true, drugAllergiesSpecify: 'penicillin, rash; sulfa' }]);
   const allergies = withTold(none, told);
-  expect(allergies).toMatchObject({ kind: 'named', allergies: [{ substance: 'penicillin' }] });
+  const named = [{ substance: 'penicillin: rash' }, { substance: 'sulfa' }];
+  expect(allergies).toMatchObject({ kind: 'named', allergies: named });
   expect(checkedText(allergies, told)).toBe('Allergies and interactions checked');
   expect(checkedText(none, toldIn([{ drugAllergies: false }]))).toBe('Allergies and interactions checked');
 });

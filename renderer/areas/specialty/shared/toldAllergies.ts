@@ -1,5 +1,5 @@
 import { allergiesChecked } from '#areas/pharmacy/services/medicineChecks';
-import type { AllergyState } from '#core/clinical/allergyState';
+import { type AllergyState, allergyState } from '#core/clinical/allergyState';
 import { asText, type Fields } from '#core/kit/answers';
 
 /** Allergies that a client told of at the clinic, and that stand in no record yet. */
@@ -20,15 +20,12 @@ export function toldIn(interviews: readonly Fields[]): ToldAllergies {
 
 /** What somebody said at the clinic counts as much as what is written down. */
 export function withTold(state: AllergyState, told?: ToldAllergies): AllergyState {
-  const names = (told?.names ?? '')
-    .split(/[,;]/)
-    .map(name => name.trim())
-    .filter(Boolean);
-  if (names.length === 0) return state;
+  const heard = allergyState({ listed: told?.names.replaceAll(';', ',') });
+  if (heard.kind !== 'named') return state;
   const known = state.kind === 'named' ? state.allergies : [];
-  const more = names
-    .filter(name => !known.some(({ substance }) => substance.toLowerCase() === name.toLowerCase()))
-    .map(substance => ({ substance, reaction: '', severity: '', isIntolerance: false }));
+  const more = heard.allergies.filter(
+    ({ substance }) => !known.some(each => each.substance.toLowerCase() === substance.toLowerCase()),
+  );
   return { ...(state.kind === 'named' ? state : {}), kind: 'named', allergies: [...known, ...more] };
 }
 
