@@ -172,6 +172,7 @@ export interface StaffMember {
   _id: string;
   /** The account. */
   userId: string;
+  employeeId?: string;
   name: string;
   firstName: string;
   lastName: string;

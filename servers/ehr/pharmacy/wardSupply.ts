@@ -25,6 +25,7 @@ import {
   takeFromShelf,
   usableQuantity,
 } from '#servers/shared/pharmacyShelves';
+import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { holdsRight } from '#servers/shared/rights';
 
 interface RequisitionItem {
@@ -93,9 +94,6 @@ const listAt = (name: string, numbered: string) => (call: Call) => {
   return paged(rows, query, { limit: 25 });
 };
 
-const numbered = (call: Call, name: string, prefix: string, first: number) =>
-  `${prefix}-${first + call.table(name).size}`;
-
 function request(call: Call) {
   const common = between(call);
   const items = itemsIn(call).map((item, place) => {
@@ -111,7 +109,7 @@ function request(call: Call) {
     urgency,
     notes,
     status: 'submitted',
-    requisitionNumber: numbered(call, 'ward-requisitions', 'WR', 3101),
+    requisitionNumber: nextNumberIn(call, requisitionsOf(call), 'requisitionNumber', 'WR-', 3101),
   });
 }
 
@@ -194,7 +192,7 @@ function issue(call: Call) {
     items: taken,
     requisitionId: requisition?._id,
     status: 'issued',
-    issueNumber: numbered(call, 'ward-issues', 'WI', 8001),
+    issueNumber: nextNumberIn(call, call.table('ward-issues'), 'issueNumber', 'WI-', 8001),
   });
 }
 
@@ -275,7 +273,7 @@ function takeBack(call: Call) {
     reason,
     items: itemsIn(call),
     returnedAt: new Date().toISOString(),
-    returnNumber: numbered(call, 'ward-returns', 'RT', 541),
+    returnNumber: nextNumberIn(call, call.table('ward-returns'), 'returnNumber', 'RT-', 541),
   });
 }
 

@@ -113,7 +113,7 @@ const add = (table: string, numbered: string, prefix: string) => (call: Call) =>
     urgency,
     status: 'pending',
     facilityId: pharmacyOf(call),
-    [numbered]: `${prefix}-${701 + call.table(table).size}`,
+    [numbered]: nextNumberIn(call, call.table(table), numbered, `${prefix}-`, 701),
     createdByName: accountName(call.user),
   });
 };
