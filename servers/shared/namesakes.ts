@@ -124,8 +124,12 @@ export function everyAllergyOf(call: Call, patient: Patient): KnownAllergy[] {
   const own = allergyEntriesOf(call, patient);
   const older = olderAllergiesOf(call, patient);
   if (older.length === 0) return own;
-  const known = [...older, ...own].filter(({ allergen }) => !namesNoAllergy(allergen));
-  return [...new Map(known.map(each => [each.allergen.toLowerCase(), each])).values()];
+  const known = new Map<string, KnownAllergy>();
+  for (const each of [...own, ...older]) {
+    const name = each.allergen.toLowerCase();
+    if (!known.has(name) && !namesNoAllergy(name)) known.set(name, each);
+  }
+  return [...known.values()];
 }
 
 const hasNoName = ({ firstName }: Fields) =>

@@ -10,7 +10,7 @@ import { referralEvents, referrals } from '#servers/sample/referrals';
 import type { StaffMember } from '#servers/sample/staff';
 import { isCarer } from '#servers/shared/carers';
 import { currentMedicinesOf, medicineLine } from '#servers/shared/medicines';
-import { allergyEntriesOf } from '#servers/shared/patientNow';
+import { everyAllergyOf } from '#servers/shared/namesakes';
 import {
   actionsFor,
   boxRow,
@@ -132,7 +132,7 @@ function listBox(call: Call, box: Box) {
 }
 
 const allergiesTold = (call: Call, patient: Patient): string =>
-  allergyEntriesOf(call, patient)
+  everyAllergyOf(call, patient)
     .map(each => [each.allergen, each.reaction].filter(Boolean).join(': '))
     .join(', ');
 

@@ -11,7 +11,7 @@ import type { StoredSharing } from '#servers/sample/referralCases';
 import { moreIllnesses } from '../diagnoses';
 import { nameWithDoubt } from '../laboratoryControls';
 import { currentMedicinesOf } from '../medicines';
-import { allergyEntriesOf } from '../patientNow';
+import { everyAllergyOf } from '../namesakes';
 import { inUsualUnit, readingsAt } from '../readings';
 import { operationTold } from '../theatre';
 import type { StoredReferral } from './cases';
@@ -211,7 +211,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
   const listedCodes = listed.map(({ icdCode }) => icdCode);
   const safety = {
     bloodGroup: patient.bloodGroup,
-    allergies: allergyEntriesOf(call, patient).map(({ allergen, severity, reaction }) => ({
+    allergies: everyAllergyOf(call, patient).map(({ allergen, severity, reaction }) => ({
       allergen,
       severity,
       reaction,

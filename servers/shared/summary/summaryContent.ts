@@ -12,7 +12,8 @@ import type { Patient } from '../../sample/patients';
 import { moreIllnesses } from '../diagnoses';
 import { nameWithDoubt } from '../laboratoryControls';
 import { currentMedicinesOf } from '../medicines';
-import { allergyEntriesOf, presentEncounter } from '../patientNow';
+import { everyAllergyOf } from '../namesakes';
+import { presentEncounter } from '../patientNow';
 import { inUsualUnit, readingsOf } from '../readings';
 import { recordRows } from '../recordRows';
 import { categoriesFor, sensitiveKind } from '../referrals/scope';
@@ -124,7 +125,7 @@ export function summaryFacts(call: Call<'patientId'>, request: SummaryRequest) {
   };
 
   // Allergies warn everybody, whichever hospital has found them.
-  const allergies = allergyEntriesOf(call, patient).map(each => ({
+  const allergies = everyAllergyOf(call, patient).map(each => ({
     text: each.allergen,
     reaction: text(each.reaction),
     severity: text(each.severity),

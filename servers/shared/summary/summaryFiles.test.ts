@@ -21,7 +21,10 @@ test('another system reads of a patient what the paper says, and so do we', asyn
       gender: 'Male',
       dateOfBirth: '1990-05-02',
       facilityId: (await world.records('ehr', 'facilities'))[0]!._id,
+      voterId: 'V77',
     },
+    // They were here before, under a name that somebody had only heard.
+    { _id: 'older', voterId: 'V 7-7', allergies: ['Latex'] },
   ]);
   const patientId = patient!._id;
   await world.put('ehr', 'allergies', [
@@ -33,7 +36,6 @@ test('another system reads of a patient what the paper says, and so do we', asyn
       severity: 'Severe',
       createdAt: '2020-01-01T00:00:00Z',
     },
-    { _id: 'a2', patientId, allergen: 'Latex', createdAt: '2020-01-01T00:00:00Z' },
   ]);
   await world.put('ehr', 'conditions', [
     { _id: 'c1', patientId, condition: 'Asthma', icdCode: 'J45.9', createdAt: '2020-01-01T00:00:00Z' },
