@@ -24,6 +24,8 @@ const namesIn = ({ firstName, middleName, lastName }: Fields): string[] =>
 
 /** One desk writes the family name first, another one leaves out the second name. */
 export function isNamesake(one: Fields, other: Fields): boolean {
+  // Newborn twins have nothing but their mother's name.
+  if (!one.firstName && !other.firstName) return false;
   const [few, many] = [namesIn(one), namesIn(other)].sort((a, b) => a.length - b.length) as [
     string[],
     string[],

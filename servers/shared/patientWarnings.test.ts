@@ -299,6 +299,11 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       ],
     },
   ],
+  // Twins without a name have nothing but their mother's.
+  [
+    [],
+    { patients: [_id, 'twin'].map(each => ({ _id: each, lastName: 'Vagi Tau', dateOfBirth: '2020-01-05' })) },
+  ],
   ...[
     {
       dateOfBirth: '1981-04-02T00:00:00.000Z',
