@@ -17,6 +17,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { SampleBooking } from '#servers/sample/theatre';
+import { presentAwareness } from '../awareness';
 import { type FormerBed, type Stay, waitingFor } from '../beds';
 import { isolationNow } from '../isolation';
 import { everyAllergyOf } from '../namesakes';
@@ -168,6 +169,8 @@ export interface ServedLine extends StoredDiet {
   }[];
   theatre?: PlannedOperation;
   theatreNeedsFasting: boolean;
+  /** Whoever is hardly awake would breathe in what they are fed. */
+  isHardlyAwake: boolean;
 }
 
 type Asked = MealTimes & { dishes: (StoredDish & Row)[] };
@@ -250,6 +253,7 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
         entries,
         allergies: entries.map(({ allergen }) => allergen),
         theatreNeedsFasting: Boolean(isAhead) && !diet.fasting,
+        isHardlyAwake: !diet.fasting && presentAwareness(call, patient._id)?.isGrave === true,
       };
       const checks = meals.map((slot, at) => {
         const found = compareWithMeal(line.allergies, slot.dishes, watched);
@@ -380,7 +384,9 @@ export function signedFields(
   return {
     told: toldOf(lines, meals),
     totals: Object.fromEntries(meals.map(({ meal }) => [meal, countOf(lines, meal)])),
-    lines: lines.map(({ checks, theatre, theatreNeedsFasting, entries, ...line }) => ({ ...line })),
+    lines: lines.map(({ checks, theatre, theatreNeedsFasting, isHardlyAwake, entries, ...line }) => ({
+      ...line,
+    })),
   };
 }
 

@@ -395,6 +395,8 @@ const bedLine = recordReader('line', {
     'theatre',
   ),
   theatreNeedsFasting: flag('theatreNeedsFasting'),
+  /** Answers to pain only, or not at all, and does not fast. */
+  isHardlyAwake: flag('isHardlyAwake'),
 });
 export type WardBedLine = RecordBy<typeof bedLine>;
 

@@ -72,7 +72,11 @@ export function settledMeals(
   const lines = view.lines.map(line => {
     const change = changes.findLast(({ id }) => id === line.patientId);
     const changed = change ? changedDiet(line, change) : line;
-    const known = { ...changed, theatreNeedsFasting: line.theatreNeedsFasting && !changed.fasting };
+    const known = {
+      ...changed,
+      theatreNeedsFasting: line.theatreNeedsFasting && !changed.fasting,
+      isHardlyAwake: line.isHardlyAwake && !changed.fasting,
+    };
     const checks = view.meals.map((slot, index) => {
       const servedAt = Date.parse(momentAt(view.date, slot.serveAt, zone));
       const later = view.meals.slice(index + 1).map(({ delivery }) => delivery);

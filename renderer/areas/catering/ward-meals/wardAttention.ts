@@ -100,6 +100,13 @@ export function wardAttentionItems(
         lead: `${bedLabel}:`,
         text: ` ${foodAllergies(allergies).join(', ').toLowerCase()} allergy, and the menu does not say what ${mealWord(meal)} holds. Ask the kitchen before serving.`,
       });
+    if (line.isHardlyAwake)
+      add('a', {
+        tone: 'critical',
+        lead: `${bedLabel}, ${patientName}:`,
+        action: 'Set fasting',
+        text: ' hardly awake when last seen. Nothing by mouth before somebody has looked whether they can swallow.',
+      });
     if (line.theatreNeedsFasting && theatre)
       add('t', {
         tone: 'info',

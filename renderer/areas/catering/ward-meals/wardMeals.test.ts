@@ -193,6 +193,8 @@ test('a baby on milk stands among the beds that get no tray, with its reason', (
   expect(servedInWords(lines[0]!, 'lunch', 'UTC', '2026-03-04').why).toBe('Under six months');
   const [open] = wardAttentionItems(lines, 'lunch', { zone: 'UTC', now: Date.now() });
   expect(open?.text).toBe(' diet not confirmed. Milk only, no tray, until you confirm.');
+  const [asleep] = wardAttentionItems([only({ isHardlyAwake: true })], 'lunch', { now: Date.now() });
+  expect(asleep).toMatchObject({ tone: 'critical', action: 'Set fasting' });
 });
 
 test('who confirms a diet starts no fast, and a fast until a time has one', () => {
