@@ -191,7 +191,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
           placeholder="All Blood Groups"
           data={BLOOD_GROUPS}
           clearable
-          w={160}
+          w={150}
           {...stock.field('group')}
         />
         <Select
@@ -199,7 +199,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
           placeholder="All Components"
           data={BLOOD_COMPONENTS}
           clearable
-          w={170}
+          w={142}
           {...stock.field('component')}
         />
         <Select
@@ -207,7 +207,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
           placeholder="All Statuses"
           data={BLOOD_UNIT_STATUSES.options}
           clearable
-          w={140}
+          w={121}
           {...stock.field('status')}
         />
       </Register>
