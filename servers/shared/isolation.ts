@@ -2,7 +2,7 @@ import { capital } from '#core/kit/words';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Bed } from '../sample/beds';
-import { presentEncounter, stayOfMother } from './patientNow';
+import { encounterWhereServed, stayOfMother } from './patientNow';
 
 /** Ways in which a germ travels, and whom a room protects: never what somebody has. */
 const KINDS = /\b(contact|droplet|airborne|respiratory|enteric|protective|reverse)\b/g;
@@ -56,7 +56,7 @@ export const isolationOf = ({ bed, notes }: Place): string =>
 
 /** Where somebody lies now, also while they are in imaging or in theatre; a newborn lies beside its mother. */
 export function isolationNow(call: Call, patientId: string): string {
-  const stay = presentEncounter(call, patientId) ?? stayOfMother(call, patientId);
+  const stay = encounterWhereServed(call, patientId) ?? stayOfMother(call, patientId);
   return stay
     ? isolationOf({ bed: call.table<Bed>('ehr:beds').get(stay.bedId), notes: stay.patientNotes })
     : '';

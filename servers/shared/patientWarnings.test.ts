@@ -592,7 +592,8 @@ test.each([
   const stay = { patientId: _id, facilityId, type: 'IPD', status: 'active', startedAt: hour(9) };
   await world.put('ehr', 'beds', [{ _id: 'b', bedType: 'standard', status: 'occupied', facilityId, ...bed }]);
   await world.put('ehr', 'encounters', [{ ...stay, _id: 'stay', bedId: 'b', patientNotes }]);
-  for (const role of ['doctor', 'frontdesk'] as const) {
+  // A hospital's pharmacy is a facility of its own.
+  for (const role of ['doctor', 'frontdesk', 'pharmacist'] as const) {
     await workAs(world, role);
     expect(await told()).toEqual(text ? [text] : []);
   }

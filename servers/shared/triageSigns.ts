@@ -9,7 +9,7 @@ import type { Patient } from '../sample/patients';
 import type { EmergencyTriage } from '../sample/triages';
 import { awarenessOf } from './awareness';
 import { isCalmSince } from './condition';
-import { presentEncounter } from './patientNow';
+import { encounterWhereServed } from './patientNow';
 
 /** What was seen last; a temperature that somebody takes in between sees nothing. */
 export const newestAssessment = (triages: readonly EmergencyTriage[]): Fields | undefined =>
@@ -30,7 +30,7 @@ const HOUR = 3_600_000;
 
 /** The emergency visit whose triage speaks of now, and the stay that has followed it. */
 function visitOfNow(call: Call, patientId: string): Encounter | undefined {
-  const stay = presentEncounter(call, patientId);
+  const stay = encounterWhereServed(call, patientId);
   if (stay?.type !== 'IPD') return stay?.type === 'ED' ? stay : undefined;
   return call
     .table<Encounter>('ehr:encounters')
@@ -65,7 +65,7 @@ export function triageSignsOf(call: Call, patientId: string): string[] {
   // Whoever looked again at something else has not seen it then.
   const seen = triages.filter(each => signsIn([each]).all.length > 0).map(({ recordedAt }) => recordedAt);
   const seenAt = seen.sort().at(-1) ?? visit.startedAt;
-  const { startedAt = '' } = presentEncounter(call, patientId) ?? {};
+  const { startedAt = '' } = encounterWhereServed(call, patientId) ?? {};
   const patient = call.table<Patient>('ehr:patients').get(patientId) ?? {};
   if (!isPresentReading(seenAt, startedAt) || isCalmSince(patient, seenAt, startedAt)) return [];
   const signs = isAwakeSince(call, patientId, seenAt) ? others : all;
