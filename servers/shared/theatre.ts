@@ -17,7 +17,7 @@ import { unitState } from './bloodUnits';
 import { notify } from './notifications';
 import { presentEncounter } from './patientNow';
 import { isOnLeave } from './staffPerson';
-import { awayNow } from './whereNow';
+import { awayNow, isStillOn } from './whereNow';
 
 export type BookingRow = SampleBooking & Row;
 export type TheatreRow = Theatre & Row;
@@ -46,6 +46,13 @@ export const HOLDS_THEATRE = ['scheduled', 'confirmed', 'in_progress'];
 export const startOf = (booking: Fields): number => Date.parse(String(booking.scheduledStart));
 const plannedEnd = (booking: Fields): number =>
   startOf(booking) + Number(booking.durationMinutes ?? 60) * MINUTE;
+
+/** One that runs has begun when it did, and takes as long as it takes. */
+function endOf(booking: BookingRow): number {
+  if (booking.status !== 'in_progress') return plannedEnd(booking);
+  const end = plannedEnd({ ...booking, scheduledStart: booking.actualStartTime ?? booking.scheduledStart });
+  return isStillOn(booking) ? Math.max(end, Date.now()) : end;
+}
 
 const RED_CELLS = ['whole_blood', 'packed_red_cells'];
 
@@ -90,11 +97,28 @@ const alsoIn = (
     each =>
       each._id !== wanted._id &&
       HOLDS_THEATRE.includes(each.status) &&
-      startOf(wanted) < plannedEnd(each) &&
+      startOf(wanted) < endOf(each) &&
       startOf(each) < plannedEnd(wanted),
   );
 
-const isAwaited = ({ status }: BookingRow) => ['scheduled', 'confirmed'].includes(status);
+const isAwaited = ({ status }: Pick<BookingRow, 'status'>) => ['scheduled', 'confirmed'].includes(status);
+
+/** "Dr Kila: Theatre 2 until 11:30 AM" */
+function surgeonIn(call: Call, booking: BookingRow): string {
+  const place = theatresOf(call).get(booking.theatreId)?.name ?? 'another operation';
+  const end = endOf(booking);
+  const until = end > Date.now() ? `until ${hourAt(call, end)}` : 'longer than planned';
+  return `${booking.surgeonNameSnapshot || 'The surgeon'}: ${place} ${until}`;
+}
+
+/** Where the surgeon operates at this minute: a list is begun earlier than planned, too. */
+function surgeonNow(call: Call, { _id, surgeonId, status }: BookingRow): string {
+  if (!surgeonId || !isAwaited({ status })) return '';
+  const running = (bookingsOf(call).by('surgeonId', surgeonId) as BookingRow[]).find(
+    each => each._id !== _id && each.status === 'in_progress' && isStillOn(each),
+  );
+  return running ? surgeonIn(call, running) : '';
+}
 
 /** Whom an operation lacks, and where they are: "Dr Kila: Theatre 2 until 11:30 AM". */
 function whoIsMissing(call: Call, booking: BookingRow): string {
@@ -104,11 +128,10 @@ function whoIsMissing(call: Call, booking: BookingRow): string {
   const lacked = (userId: unknown, name: unknown, role: string) =>
     !name ? `No ${role}` : isOnLeave(call, userId, day) && `${name}: away`;
   const other = surgeonId ? alsoIn(call, booking, 'surgeonId') : undefined;
-  const place = other && (theatresOf(call).get(other.theatreId)?.name ?? 'another operation');
   return [
     lacked(surgeonId, surgeonNameSnapshot, 'surgeon'),
     lacked(anesthetistId, anesthetistNameSnapshot, 'anaesthetist'),
-    other && `${surgeonNameSnapshot || 'The surgeon'}: ${place} until ${hourAt(call, plannedEnd(other))}`,
+    other && surgeonIn(call, other),
   ]
     .filter(Boolean)
     .join('; ');
@@ -172,6 +195,7 @@ export function shownBooking(call: Call, booking: BookingRow): Fields {
     team: people.filter(({ name }) => name),
     blockers: blockersOf(call, booking, missingStaff),
     missingStaff,
+    surgeonNow: surgeonNow(call, booking),
     openCounts: openCountsOf(call, booking._id),
   };
 }

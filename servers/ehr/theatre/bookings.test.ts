@@ -233,6 +233,42 @@ test.each([
   expect(shown.missingStaff).toMatch(staff ? whereUntil : /^$/);
 });
 
+test.each([
+  ['should have begun', -5, 'A: the other theatre longer than planned'],
+  ['is begun too early', 120, ''],
+])(
+  'a surgeon who still operates is missing at the next operation that %s',
+  async (_, minutes, missingStaff) => {
+    const { facilityId } = await world.signIn('admin');
+    const people = { surgeonId: 's1', surgeonNameSnapshot: 'A', anesthetistNameSnapshot: 'B' };
+    const booking = { ...people, facilityId, durationMinutes: 60, nursingStaff: [] };
+    const inMinutes = (from: number) => inDays(from / 1440);
+    await world.put('ehr', 'operating-theatres', [{ _id: 'there', facilityId, name: 'the other theatre' }]);
+    await world.put('ehr', 'theatre-bookings', [
+      {
+        ...booking,
+        _id: 'running',
+        status: 'in_progress',
+        theatreId: 'there',
+        scheduledStart: inMinutes(-70),
+      },
+      {
+        ...booking,
+        _id: 'next',
+        status: 'scheduled',
+        patientId: patients[0],
+        scheduledStart: inMinutes(minutes),
+      },
+    ]);
+    const { data } = await post(
+      at.updateBookingStatus[1].replace(':id', 'next'),
+      { status: 'confirmed' },
+      'PATCH',
+    );
+    expect(data).toMatchObject({ missingStaff, surgeonNow: 'A: the other theatre longer than planned' });
+  },
+);
+
 test('the clinic that has asked for an operation hears that it was called off', async () => {
   const { facilityId } = await world.signIn('admin');
   const [patientId] = patients;

@@ -114,6 +114,8 @@ export const theatreBookingOf = recordReader(
       Object.entries(inside(booking.blockers)).flatMap(([key, isOpen]) => (isOpen === true ? key : [])),
     /** Whom it lacks, and where they are: "Dr Kila: Theatre 2 until 11:30 AM". */
     missingStaff: text('missingStaff'),
+    /** Where its surgeon operates at this minute, in the same words. */
+    surgeonNow: text('surgeonNow'),
     /** The types of which something is missing by their newest count. */
     openCounts: (booking): string[] =>
       (Array.isArray(booking.openCounts) ? booking.openCounts : []).map(asText).filter(Boolean),

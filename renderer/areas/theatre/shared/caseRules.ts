@@ -123,7 +123,11 @@ export function openThings(
   const phases = checklist
     ? openPhases(checklist, wanted).map(phase => `${CHECKLIST_PHASES.label(phase)} is not completed`)
     : [`The safety checklist ${isLoading ? 'is still loading' : 'could not be loaded'}`];
-  if (next === 'in_progress') return [...blockerTexts(booking), ...phases];
+  if (next === 'in_progress') {
+    const { surgeonNow, missingStaff } = booking;
+    const elsewhere = surgeonNow && !missingStaff.includes(surgeonNow) ? [surgeonNow] : [];
+    return [...elsewhere, ...blockerTexts(booking), ...phases];
+  }
   const missing = PERIOPERATIVE_TIMES.filter(({ key }) => !booking[key]).map(({ label }) =>
     label.toLowerCase(),
   );
