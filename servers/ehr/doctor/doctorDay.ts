@@ -1,4 +1,5 @@
 import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
+import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { counted } from '#core/display/counts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
@@ -61,7 +62,7 @@ function figures(call: Call) {
       expectedToday: appointmentsToday(call, doctorId).filter(
         row => !CLOSED_APPOINTMENT_STATUSES.includes(row.status),
       ).length,
-      pendingTasks: tasks.filter(task => task.status === 'pending').length,
+      pendingTasks: tasks.filter(task => OPEN_TASK_STATUSES.includes(String(task.status))).length,
     },
   };
 }
@@ -117,15 +118,16 @@ function week(call: Call): Fields {
 
 function risks(call: Call): Fields {
   const own = ownStays(call, call.user._id).flatMap(stay => patientOf(call, stay) ?? []);
-  const conditions = own.map(patient => patient.condition);
-  const endangered = own.filter(patient => dangersOf(call, patient).length > 0).length;
+  const inDanger = (patient: Patient & Row) => dangersOf(call, patient).length > 0;
+  const endangered = own.filter(inDanger).length;
+  // Nobody with a critical finding is at low risk, whatever was said of them before; nor is whom nobody has judged.
+  const conditions = own.map(patient => (inDanger(patient) ? 'critical' : patient.condition));
   const count = (condition: string) => conditions.filter(each => each === condition).length;
-  const [highRisk, moderateRisk] = [count('critical'), count('warning')];
   return {
-    total: conditions.length,
-    highRisk,
-    moderateRisk,
-    lowRisk: conditions.length - highRisk - moderateRisk,
+    total: own.length,
+    highRisk: count('critical'),
+    moderateRisk: count('warning'),
+    lowRisk: count('stable'),
     insights: endangered ? [`${counted(endangered, 'patient')} with critical findings of now.`] : [],
   };
 }

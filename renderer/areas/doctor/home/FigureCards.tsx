@@ -112,6 +112,7 @@ export function RiskCard({ home }: { home: Pick<DoctorHome, 'risk' | 'patients' 
     ['Moderate', mix.moderate, 'yellow.5'],
     ['Low', mix.low, 'green.6'],
   ];
+  if (mix.notAssessed > 0) parts.push(['Not assessed', mix.notAssessed, 'gray.3']);
   return (
     <PageCard title="Risk mix">
       <div className="dr-risk">

@@ -116,6 +116,7 @@ export interface RiskMix {
   high: number;
   moderate: number;
   low: number;
+  notAssessed: number;
   insights: string[];
 }
 
@@ -125,7 +126,8 @@ export function riskMix(summary: RiskSummary | undefined, rows: readonly DoctorP
     const [high = 0, moderate = 0, low = 0] = [summary.highRisk, summary.moderateRisk, summary.lowRisk];
     const insights = (summary.insights ?? []).map(each => asText(isRecord(each) ? each.text : each));
     const total = summary.total ?? high + moderate + low;
-    return { total, high, moderate, low, insights: insights.filter(Boolean) };
+    const notAssessed = total - high - moderate - low;
+    return { total, high, moderate, low, notAssessed, insights: insights.filter(Boolean) };
   }
   const count = (wanted: ConditionClass) =>
     rows.filter(row => conditionClass(row.condition) === wanted).length;
@@ -134,6 +136,7 @@ export function riskMix(summary: RiskSummary | undefined, rows: readonly DoctorP
     high: count('critical'),
     moderate: count('high'),
     low: count('stable'),
+    notAssessed: count('notAssessed'),
     insights: [],
   };
 }
@@ -141,12 +144,13 @@ export function riskMix(summary: RiskSummary | undefined, rows: readonly DoctorP
 export const shareOf = (count: number, total: number): number =>
   total > 0 ? Math.round((count / total) * 100) : 0;
 
-/** The ring: red, amber, green, each for its share; grey where there is nobody. */
-export function riskRing({ total, high, moderate }: RiskMix): string {
+/** The ring: red, amber, green, each for its share; grey for whom nobody has judged, and where there is nobody. */
+export function riskRing({ total, high, moderate, low }: RiskMix): string {
   if (total <= 0) return 'var(--mantine-color-gray-3)';
   const first = shareOf(high, total);
   const second = first + shareOf(moderate, total);
-  return `conic-gradient(var(--mantine-color-red-6) 0 ${first}%, var(--mantine-color-yellow-5) ${first}% ${second}%, var(--mantine-color-green-6) ${second}% 100%)`;
+  const third = high + moderate + low >= total ? 100 : second + shareOf(low, total);
+  return `conic-gradient(var(--mantine-color-red-6) 0 ${first}%, var(--mantine-color-yellow-5) ${first}% ${second}%, var(--mantine-color-green-6) ${second}% ${third}%, var(--mantine-color-gray-3) ${third}% 100%)`;
 }
 
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'];
