@@ -199,7 +199,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
           placeholder="All Components"
           data={BLOOD_COMPONENTS}
           clearable
-          w={142}
+          w={147}
           {...stock.field('component')}
         />
         <Select
