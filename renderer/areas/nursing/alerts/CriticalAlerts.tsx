@@ -6,6 +6,7 @@ import { idOf } from '#core/kit/answers';
 import { momentText } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { useSteadyButtons } from '#ui/data/useJustChanged';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { NoticeRoom } from '#ui/page/NoticeRoom';
@@ -83,6 +84,8 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
   const isNew = ({ id }: DashboardAlert) => (seen ? !seen.includes(id) : heard.some(each => each.id === id));
   const shown = alerts.filter((alert, index) => isOpen || index === 0 || isNew(alert));
   const behind = alerts.length - shown.length;
+  // One that appears over a list may lie where somebody is about to press; and after a double click the next one does.
+  const steady = useSteadyButtons(shown.map(({ id }) => ({ key: id })));
   // Those that all came one by one fill half the page, and fold as well.
   const toggle = () => {
     setOpen(behind > 0);
@@ -115,9 +118,9 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
                   <Button
                     size="compact-sm"
                     variant="default"
-                    onClick={() =>
-                      onNavigate('patientDetails', { _id: alert.patientId, name: alert.patientName })
-                    }
+                    {...steady(() =>
+                      onNavigate('patientDetails', { _id: alert.patientId, name: alert.patientName }),
+                    )}
                   >
                     View
                   </Button>
@@ -126,8 +129,7 @@ export function CriticalAlerts({ user, onNavigate }: AboveViewsProps) {
                   size="compact-sm"
                   variant="default"
                   disabled={noted.busy}
-                  // The second press of a double click would meet the next alert, which nobody has read.
-                  onClick={event => event.detail < 2 && takeNote(alert)}
+                  {...steady(() => takeNote(alert))}
                 >
                   Noted
                 </Button>
