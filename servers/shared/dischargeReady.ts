@@ -33,7 +33,7 @@ export function awaitedOf(call: Call, stay: Encounter & Row) {
 }
 
 /** Lists ask several times for each of their patients, and never write in between. */
-const answered = new WeakMap<Call, Map<string, string[]>>();
+const answered = new WeakMap<Call, Map<string, string[][]>>();
 
 /** Too little air, sugar or pressure kills within minutes; most results leave an hour. */
 const isOfMinutes = ({ kind, isLow }: CriticalVital): boolean =>
@@ -41,30 +41,40 @@ const isOfMinutes = ({ kind, isLow }: CriticalVital): boolean =>
 const isNoted = (result: string): boolean => result.includes(', noted ');
 
 /** The worst first, since lists show one and count the others; what somebody has noted comes after what nobody knows. */
-function findDangers(call: Call, patient: Patient & Row): string[] {
+function findDangers(call: Call, patient: Patient & Row): string[][] {
   const results = criticalResultsOf(call, patient._id);
   const vitals = criticalVitalsOf(call, patient);
   const texts = (some: readonly (BedsideAlarm | undefined)[]) => some.flatMap(each => each?.text ?? []);
   return [
-    ...triageSignsOf(call, patient._id),
-    ...texts([comaDanger(call, patient)]),
-    ...texts(vitals.filter(isOfMinutes)),
-    ...texts([bloodLossDanger(call, patient), fetalHeartDanger(call, patient)]),
-    ...results.filter(each => !isNoted(each)),
-    ...texts(vitals.filter(each => !isOfMinutes(each))),
-    ...texts([earlyWarningOf(call, patient)]),
-    ...results.filter(isNoted),
-    ...suicideWarnings(call, patient._id),
+    [
+      ...triageSignsOf(call, patient._id),
+      ...texts([comaDanger(call, patient)]),
+      ...texts(vitals.filter(isOfMinutes)),
+      ...texts([bloodLossDanger(call, patient), fetalHeartDanger(call, patient)]),
+    ],
+    results.filter(each => !isNoted(each)),
+    [...texts(vitals.filter(each => !isOfMinutes(each))), ...texts([earlyWarningOf(call, patient)])],
+    [...results.filter(isNoted), ...suicideWarnings(call, patient._id)],
   ];
 }
 
-/** What was found and is dangerous: the word of the admission may be days old. */
-export function dangersOf(call: Call, patient: Patient & Row): string[] {
-  const known = answered.get(call) ?? new Map<string, string[]>();
+function dangersByNearness(call: Call, patient: Patient & Row): string[][] {
+  const known = answered.get(call) ?? new Map<string, string[][]>();
   answered.set(call, known);
   const found = known.get(patient._id) ?? findDangers(call, patient);
   known.set(patient._id, found);
   return found;
+}
+
+/** What was found and is dangerous: the word of the admission may be days old. */
+export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
+  dangersByNearness(call, patient).flat();
+
+/** Lists of several patients begin with 0, who has minutes left; 1 is nobody in danger. */
+export function nearnessOf(call: Call, patient: Patient & Row): number {
+  const groups = dangersByNearness(call, patient);
+  const nearest = groups.findIndex(each => each.length > 0);
+  return nearest < 0 ? 1 : nearest / groups.length;
 }
 
 /** What the desk and the wards have to do for a patient before they can go. */

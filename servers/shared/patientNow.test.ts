@@ -185,6 +185,10 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
   await world.put('ehr', 'critical-results', [{ ...result, patientId, facilityId }]);
   await measure(70);
   expect(await critical()).toBe(true);
+  // Who has minutes left stands above a result, whoever of the two came last.
+  await world.put('ehr', 'critical-results', [{ ...result, _id: 'hb 2', patientId: 'other', facilityId }]);
+  await world.put('ehr', 'encounters', [{ ...other, startedAt: recordedAt }]);
+  expect(await isFirst()).toBe(true);
 });
 
 test('how somebody was judged on a device without a line takes the place of no newer word', async () => {

@@ -26,7 +26,7 @@ import {
 } from '#servers/shared/departmentPatients';
 import { isLapsed } from '#servers/shared/departmentRequests';
 import { answering } from '#servers/shared/departmentRoutes';
-import { dangersOf } from '#servers/shared/dischargeReady';
+import { dangersOf, nearnessOf } from '#servers/shared/dischargeReady';
 import { enrolmentsOf } from '#servers/shared/enrolments';
 import { notify } from '#servers/shared/notifications';
 import { formsTable } from '#servers/shared/ownForms';
@@ -141,8 +141,6 @@ const NEWS: Readonly<Record<string, [type: string, label: string]>> = {
 };
 const SHOWN_ACTIVITY = 20;
 
-const isCalm = ({ criticalFindings }: Fields) => (criticalFindings as string[]).length === 0;
-
 function overview(call: Call) {
   const { department } = needTab(call, 'any');
   const patients = call.table<Patient>('patients');
@@ -157,7 +155,7 @@ function overview(call: Call) {
     const criticalFindings = dangersOf(call, patient);
     const isUnwell = ['critical', 'warning'].includes(patient.condition ?? '');
     return isUnwell || criticalFindings.length > 0
-      ? [{ ...shownEnrolment(call, row), criticalFindings }]
+      ? [{ row: { ...shownEnrolment(call, row), criticalFindings }, nearness: nearnessOf(call, patient) }]
       : [];
   });
   const activity = call
@@ -181,10 +179,13 @@ function overview(call: Call) {
       };
     });
   return {
-    attention: attention.sort(
-      (a: Fields, b: Fields) =>
-        Number(isCalm(a)) - Number(isCalm(b)) || String(a.condition).localeCompare(String(b.condition)),
-    ),
+    attention: attention
+      .sort(
+        (a, b) =>
+          a.nearness - b.nearness ||
+          String((a.row as Fields).condition).localeCompare(String((b.row as Fields).condition)),
+      )
+      .map(({ row }) => row),
     activity,
   };
 }

@@ -10,7 +10,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
 import { died, discharged, presentStays } from '#servers/shared/census';
-import { dangersOf, flagsOf } from '#servers/shared/dischargeReady';
+import { dangersOf, flagsOf, nearnessOf } from '#servers/shared/dischargeReady';
 import { allergiesOf, latestOf, pregnancyNow, readingsOf } from '#servers/shared/patientNow';
 import { awayNow } from '#servers/shared/whereNow';
 
@@ -160,9 +160,11 @@ export const NEXT: [flag: 'pendingLabs' | 'dischargeReady', words: string][] = [
 
 const URGENCY: Record<string, number> = { critical: 1, warning: 2 };
 
-/** A danger that nobody has answered comes before any word that somebody has chosen. */
-export const urgencyOf = (call: Call, stay: Stay, patient: Patient & Row): number =>
-  isActive(stay) && dangersOf(call, patient).length > 0 ? 0 : (URGENCY[patient.condition] ?? 3);
+/** Whatever was found comes before any word that somebody has chosen, the nearest danger first. */
+export function urgencyOf(call: Call, stay: Stay, patient: Patient & Row): number {
+  const nearness = isActive(stay) ? nearnessOf(call, patient) : 1;
+  return nearness < 1 ? nearness : (URGENCY[patient.condition] ?? 3);
+}
 
 function activePatients(call: Call) {
   const { type, dischargeReady, pendingLabs, needsAction } = call.query;

@@ -92,10 +92,13 @@ function worklist(call: Call<'doctorId'>) {
 }
 
 function criticalPatients(call: Call<'doctorId'>) {
-  const rows = ownStays(call, call.params.doctorId).flatMap(stay => {
-    const patient = patientOf(call, stay);
-    return patient && urgencyOf(call, stay, patient) <= 1 ? [{ stay, patient }] : [];
-  });
+  const rows = ownStays(call, call.params.doctorId)
+    .flatMap(stay => {
+      const patient = patientOf(call, stay);
+      return patient ? [{ stay, patient, urgency: urgencyOf(call, stay, patient) }] : [];
+    })
+    .filter(({ urgency }) => urgency <= 1)
+    .sort((a, b) => a.urgency - b.urgency);
   return paged(rows, call.query, {
     limit: 10,
     show: ({ stay, patient }) => worklistRow(call, stay, patient),
