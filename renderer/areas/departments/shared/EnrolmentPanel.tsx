@@ -131,11 +131,13 @@ export function EnrolmentHeader({ enrolment, onOpenPatient }: EnrolmentHeaderPro
   const known = { _id: patientId, name: displayName, firstName, lastName, mrn };
   const { gender, dateOfBirth, isDeceased } = enrolment;
   const patient = useWholePatient({ ...known, gender, dateOfBirth, isDeceased });
+  // By the clinic's own factors: "Low risk" beside a dangerous result would calm whoever reads it.
+  const isAtRisk = riskLevel && riskLevel !== 'low';
   return (
     <PatientBar
       patient={patient}
       {...usePatientAllergies(patient)}
-      badge={riskLevel && <Tag color={RISK_LEVELS.color(riskLevel)}>{RISK_LEVELS.label(riskLevel)} risk</Tag>}
+      badge={isAtRisk && <Tag color={RISK_LEVELS.color(riskLevel)}>{RISK_LEVELS.label(riskLevel)} risk</Tag>}
     >
       <p className="de-facts">
         <EnrolmentFacts of={enrolment} />

@@ -12,6 +12,7 @@ export const usePatientRecord = (patientId: string) =>
     choice: [patientId],
     when: patientId !== '',
     load: signal => patientService.getById(patientId, signal),
-    changes: ['patients', 'lab-results', 'imaging-requests'],
+    // What a clinic has just assessed or measured stands at the head, too.
+    changes: ['patients', 'lab-results', 'imaging-requests', 'enrolments'],
     every: SOON,
   });

@@ -17,6 +17,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { type HivVisit, hivCatalogueOf, hivPatientOf } from '../services/hivRecords';
+import { ClinicNotice } from '../shared/ClinicNotice';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
 import { useClinicWrites } from '../shared/useClinicWrites';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
@@ -104,17 +105,7 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
         />
       )}
       <ActionError of={writes} />
-      {writes.notice && (
-        <Alert
-          color="yellow"
-          role="status"
-          withCloseButton
-          closeButtonLabel="Close message"
-          onClose={() => writes.setNotice('')}
-        >
-          {writes.notice}
-        </Alert>
-      )}
+      <ClinicNotice text={writes.notice} onClose={() => writes.setNotice('')} />
       {patient?.birthsToFollow.map(({ day, isOnOrBefore }) => (
         <Alert key={day} color="red" role="alert" p="xs">
           Gave birth {birthDayText(day, isOnOrBefore)}: add the infant.

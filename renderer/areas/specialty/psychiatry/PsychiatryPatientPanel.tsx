@@ -13,6 +13,7 @@ import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { RISK_ASSESSMENT_LEVELS, SYMPTOM_SEVERITIES } from '../boards/boardWords';
 import { warningsOf } from '../services/clinicAnswers';
+import { ClinicNotice } from '../shared/ClinicNotice';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
 import {
@@ -64,16 +65,8 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
   };
   return (
     <div className="cl-stack">
-      {alarm?.assessed === assessed && (
-        <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
-          {alarm.text}
-        </Alert>
-      )}
-      {warning && (
-        <Alert color="yellow" role="status" withCloseButton onClose={() => setWarning('')}>
-          {warning}
-        </Alert>
-      )}
+      <ClinicNotice text={alarm?.assessed === assessed ? alarm.text : ''} />
+      <ClinicNotice text={warning} onClose={() => setWarning('')} />
       <Loaded from={record} failed="The mental health record could not be loaded.">
         {({ catalogue, patient }) => {
           const { needsRiskAssessment, risk } = patient;

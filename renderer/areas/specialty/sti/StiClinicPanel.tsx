@@ -14,6 +14,7 @@ import { useToday } from '#ui/data/useToday';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { stiCatalogueOf, stiPatientOf } from '../services/stiRecords';
+import { ClinicNotice } from '../shared/ClinicNotice';
 import type { SpecialtyPanelProps } from '../shared/clinicTypes';
 import { useClinicWrites } from '../shared/useClinicWrites';
 import { useSpecialtyLoad } from '../shared/useSpecialtyLoad';
@@ -71,18 +72,7 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
   return (
     <div className="st">
       <ActionError of={writes} />
-      {writes.notice && (
-        <Alert
-          color="yellow"
-          role="status"
-          icon={<IconAlertTriangle size={18} />}
-          withCloseButton
-          closeButtonLabel="Close message"
-          onClose={() => writes.setNotice('')}
-        >
-          {writes.notice}
-        </Alert>
-      )}
+      <ClinicNotice text={writes.notice} onClose={() => writes.setNotice('')} />
       <Loaded from={loaded} failed="The record of this client could not be loaded.">
         {({ catalogue, record }) => {
           const client: StiClient = {
