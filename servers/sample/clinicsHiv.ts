@@ -1,4 +1,5 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
+import { pregnancies } from './clinicsBoards';
 import { clientsOf } from './clinicsSti';
 import type { Patient } from './patients';
 import { departmentNamed } from './places';
@@ -169,10 +170,14 @@ export function hivLabs(sample: Sample): HivLabRow[] {
   });
 }
 
-const mothers = (sample: Sample) =>
-  waysOf(sample).filter(
-    ({ patient, isActive, months }) => patient.gender === 'female' && isActive && months > 8,
+/** Whose pregnancy or birth the maternity clinic knows has no other child of these weeks. */
+function mothers(sample: Sample) {
+  const known = new Set(pregnancies(sample).map(({ patientId }) => patientId));
+  return waysOf(sample).filter(
+    ({ patient, isActive, months }) =>
+      patient.gender === 'female' && isActive && months > 8 && !known.has(patient._id),
   );
+}
 
 /** Some mothers of the clinic have a child who is followed; one of them has twins. */
 export function exposedInfants(sample: Sample): ExposedInfantRow[] {

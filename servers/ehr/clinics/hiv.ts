@@ -41,7 +41,7 @@ import {
   noteClinic,
 } from '#servers/shared/clinics';
 import { needTab } from '#servers/shared/departmentAccess';
-import { type FollowUp, midnightOf } from '#servers/shared/departmentPatients';
+import { type FollowUp, midnightOf, shownEnrolment } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from '#servers/shared/enrolments';
 import { birthsToFollow } from '#servers/shared/exposedBirths';
@@ -538,9 +538,12 @@ function board(call: Call) {
         .table<{ enrolmentId: string; contactedAt: string; outcome: string }>('enrolment-contacts')
         .by('enrolmentId', enrolment._id)
         .sort((a, b) => b.contactedAt.localeCompare(a.contactedAt))[0];
+      const { admission, lastSeenAt } = shownEnrolment(call, enrolment);
       return {
         ...row,
         since,
+        admission,
+        lastSeenAt,
         viralLoad: care.summary.viralLoad.last,
         nextAppointment: care.summary.appointment.date,
         lastContactAt: last?.contactedAt,

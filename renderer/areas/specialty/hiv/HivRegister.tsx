@@ -5,10 +5,12 @@ import {
   departmentWorkspaceService,
   getSupportFacility,
 } from '#areas/departments/services/departmentWorkspaceService';
+import { whereaboutsText } from '#areas/departments/services/workspace/whereabouts';
 import { CONTACT_OUTCOMES } from '#areas/departments/vocabulary';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -96,16 +98,19 @@ const columnsOf = (missing: Missing | ''): Column<HivBoardClient>[] => [
               ? 'Enrolled'
               : 'Next appointment',
     sortable: false,
-    width: WAITING.includes(missing) ? 120 : 150,
-    cell: ({ since, nextAppointment }) => {
+    width: WAITING.includes(missing) ? 180 : 150,
+    cell: ({ since, nextAppointment, admission, lastSeenAt }) => {
       const day = missing === '' ? nextAppointment : since;
       if (!day) return '—';
       const late = daysLate(day);
       const isLate = WAITING.includes(missing) && late > 0;
+      // Whoever lies here need not be looked for at home.
+      const place = isLate && whereaboutsText({ admission, lastSeenAt, oldestDueAt: since });
       return (
         <CellLines>
           {isLate && <span className="hc-late">{counted(late, 'day')} ago</span>}
           {isLate ? <small>{formatDay(day)}</small> : formatDay(day)}
+          {place && <Tag color="blue">{place}</Tag>}
         </CellLines>
       );
     },

@@ -12,7 +12,8 @@ import type { Column } from '#ui/table/tableRules';
 import { CONTACT_OUTCOMES } from '../../record/recordWords';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import type { Defaulter } from '../../services/workspace/enrolments';
-import { isHereAfterAll, Whereabouts } from '../../shared/Whereabouts';
+import { isHereAfterAll } from '../../services/workspace/whereabouts';
+import { Whereabouts } from '../../shared/Whereabouts';
 import { daysLate } from '../../shared/workspaceRules';
 
 const columns: Column<Defaulter>[] = [
