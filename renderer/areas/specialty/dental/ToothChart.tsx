@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef } from 'react';
 import type { DentalChart } from './dentalRecords';
 import { ToothCell } from './ToothCell';
-import { DENTITIONS, type DentitionKey, isPrimary, isUpper } from './teeth';
+import { DENTITIONS, type DentitionKey, isPrimary, isUpper, SURFACE_FINDINGS } from './teeth';
 
 interface ToothChartProps {
   chart: DentalChart;
@@ -34,6 +34,9 @@ export function ToothChart({ chart, dentition, chosen, onPick }: ToothChartProps
   const grid = useRef<HTMLDivElement>(null);
   const rows = rowsOf(dentition);
   const shown = rows.flat();
+  const teeth = shown.flatMap(tooth => chart.teeth.get(tooth) ?? []);
+  const found = new Set(teeth.flatMap(({ surfaces }) => Object.values(surfaces)));
+  const isPlanned = teeth.some(({ pending }) => pending.length > 0);
   const entrance = chosen && shown.includes(chosen) ? chosen : shown[0];
   const move = (event: KeyboardEvent) => {
     const step = STEPS[event.key];
@@ -68,6 +71,16 @@ export function ToothChart({ chart, dentition, chosen, onPick }: ToothChartProps
       ))}
       <p className="dn-sides" aria-hidden="true">
         <span>Patient’s right</span>
+        <span className="dn-legend">
+          {SURFACE_FINDINGS.options
+            .filter(({ value }) => found.has(value))
+            .map(({ value, label }) => (
+              <span key={value}>
+                <i data-found={value} /> {label}
+              </span>
+            ))}
+          {isPlanned && <span>• Planned</span>}
+        </span>
         <span>Patient’s left</span>
       </p>
     </div>

@@ -3,7 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
-import { fetalHeartAlarm, isRaisedPressure } from '#core/clinical/pregnancy';
+import { fetalHeartAlarm, isAcuteRisk, isRaisedPressure } from '#core/clinical/pregnancy';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -153,7 +153,7 @@ function Current({ of: pregnancy }: { of: PregnancyRecord }) {
       tools={
         <div className="pg-risks">
           {riskFlags.map(flag => (
-            <Tag key={flag} color={/pressure|harms|fetal heart/i.test(flag) ? 'critical' : 'warning'}>
+            <Tag key={flag} color={isAcuteRisk(flag) ? 'critical' : 'urgent'}>
               {flag}
             </Tag>
           ))}

@@ -25,7 +25,7 @@ export function WeeksLine({ of: pregnancy, now }: { of: PregnancyRecord; now: Ge
   });
   const contacts = plannedContacts(visits, now.weeks, pregnancy.nextContact?.week);
   // The newest are named first; those that have no room left stand in the table.
-  const taken = [x(week)];
+  const taken: number[] = [];
   const named = visits
     .toSorted((a, b) => b.at - a.at)
     .filter(({ at }) => {
@@ -33,6 +33,8 @@ export function WeeksLine({ of: pregnancy, now }: { of: PregnancyRecord; now: Ge
       if (isFree) taken.push(at);
       return isFree;
     });
+  // Her newest pressure matters more than a word: where the line changes its colour is today.
+  const hasRoom = taken.every(at => Math.abs(at - x(week)) >= APART);
   const done = contacts.filter(({ state }) => state === 'done').length;
   const due = contacts.find(({ state }) => state === 'due');
   return (
@@ -83,9 +85,11 @@ export function WeeksLine({ of: pregnancy, now }: { of: PregnancyRecord; now: Ge
         </g>
       ))}
       <path className="pg-came" d={`M${x(week)} 58V64`} />
-      <text className="pg-visit" x={x(week)} y={78} textAnchor="middle">
-        Today
-      </text>
+      {hasRoom && (
+        <text className="pg-visit" x={x(week)} y={78} textAnchor="middle">
+          Today
+        </text>
+      )}
     </svg>
   );
 }
