@@ -1,8 +1,19 @@
+import { COMA_SCORE } from '#core/clinical/earlyWarning';
+import {
+  contextOf,
+  judgeVital,
+  pressureText,
+  usualDiastolic,
+  type VitalContext,
+  type VitalKind,
+  vitalLimits,
+} from '#core/clinical/vitalLimits';
+import { asNumber } from '#core/kit/answers';
 import { twoDigits } from '#core/kit/words';
 import { type Sample, sampleId } from '../kit/sample';
 import type { Fields } from '../kit/table';
 import type { Encounter } from './encounters';
-import { type Patient, yearsOf } from './patients';
+import type { Patient } from './patients';
 import { wards } from './places';
 
 const ICU_WARDS = wards.filter(({ type }) => type === 'icu' || type === 'hdu');
@@ -22,57 +33,30 @@ export interface IcuReading {
   [more: string]: unknown;
 }
 
-interface Limit {
-  key: string;
-  label: string;
-  unit: string;
-  below: number;
-  above: number;
-  /** Children's hearts and lungs are faster: these limits are for adults. */
-  adults?: boolean;
-}
-
-type Range = readonly [below: number, above: number];
-type OfChildren = readonly [heartRate: Range, respiratoryRate: Range, systolicBP: Range];
-
-/** From so many years on; the last row that fits holds. */
-const CHILDREN: readonly [years: number, ...OfChildren][] = [
-  [0, [98, 161], [23, 50], [70, 135]],
-  [1, [88, 149], [21, 46], [72, 133]],
-  [2, [76, 142], [18, 38], [74, 135]],
-  [3, [70, 136], [17, 33], [76, 137]],
-  [4, [65, 131], [17, 29], [80, 138]],
-  [6, [60, 123], [16, 27], [84, 141]],
-  [8, [60, 115], [14, 25], [88, 145]],
-  [10, [60, 115], [14, 25], [90, 149]],
+/** What wards measure as well is dangerous by the same limits. */
+const JUDGED: readonly [key: string, kind: VitalKind, label: string, unit: string][] = [
+  ['heartRate', 'heartRate', 'Heart rate', 'bpm'],
+  ['respiratoryRate', 'respiration', 'Resp. rate', '/min'],
+  ['spo2', 'spo2', 'SpO₂', '%'],
+  ['temperature', 'temp', 'Temperature', '°C'],
 ];
+/** Of adults, and of whom nobody knows the age. */
+const MEAN_PRESSURE = { below: 50, above: 140, fromDays: 4383 };
 
-function limitsOf({ key, below, above, adults }: Limit, years: number): Range {
-  // Also where nobody knows the age.
-  if (!adults || !(years < 12)) return [below, above];
-  const [, heartRate, respiratoryRate, systolicBP] = CHILDREN.findLast(([from]) => years >= from)!;
-  const known: Record<string, Range> = { heartRate, respiratoryRate, systolicBP };
-  return known[key] ?? [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];
-}
-
-const LIMITS: readonly Limit[] = [
-  { key: 'heartRate', label: 'Heart rate', unit: 'bpm', below: 40, above: 130, adults: true },
-  { key: 'systolicBP', label: 'Systolic BP', unit: 'mmHg', below: 80, above: 180, adults: true },
-  { key: 'respiratoryRate', label: 'Resp. rate', unit: '/min', below: 8, above: 30, adults: true },
-  { key: 'spo2', label: 'SpO₂', unit: '%', below: 90, above: 100 },
-  { key: 'temperature', label: 'Temperature', unit: '°C', below: 35, above: 38.9 },
-  { key: 'map', label: 'MAP', unit: 'mmHg', below: 50, above: 140, adults: true },
-  { key: 'gcs', label: 'GCS', unit: '/15', below: 9, above: 15 },
-];
-
-/** What in a reading is dangerous; nothing where all is well. */
-export function criticalReasonOf(reading: Fields, years = 40): string | undefined {
-  const found = LIMITS.filter(limit => {
-    const value = reading[limit.key];
-    const [below, above] = limitsOf(limit, years);
-    return typeof value === 'number' && (value < below || value > above);
-  });
-  return found.map(({ key, label, unit }) => `${label} ${reading[key]} ${unit}`).join(', ') || undefined;
+/** What in a reading is dangerous for this person; nothing where all is well. */
+export function criticalReasonOf(reading: Fields, context: VitalContext): string | undefined {
+  const pressure = { systolic: asNumber(reading.systolicBP), diastolic: asNumber(reading.diastolicBP) };
+  const found = JUDGED.filter(
+    ([key, kind]) => judgeVital(kind, asNumber(reading[key]), context)?.level === 'critical',
+  ).map(([key, , label, unit]) => `${label} ${reading[key]} ${unit}`);
+  if (judgeVital('bp', pressure, context)?.level === 'critical')
+    found.unshift(`Blood pressure ${pressureText(pressure)} mmHg`);
+  const [map, gcs] = [asNumber(reading.map), asNumber(reading.gcs)];
+  const { below, above, fromDays } = MEAN_PRESSURE;
+  if (map !== undefined && (context.ageDays ?? fromDays) >= fromDays && (map < below || map > above))
+    found.push(`MAP ${map} mmHg`);
+  if (gcs !== undefined && gcs < COMA_SCORE.coma) found.push(`GCS ${gcs} /15`);
+  return found.join(', ') || undefined;
 }
 
 const HOURS = 72;
@@ -103,21 +87,26 @@ export function icuReadings(sample: Sample): IcuReading[] {
   return stays.flatMap((stay, index) => {
     const isWorse = index % 5 === 0;
     const patient = patients.get(stay.patientId);
-    const years = patient ? yearsOf(patient) : 40;
-    /** Between the limits of the age, whoever is well. */
-    const middles = new Map(
-      LIMITS.filter(({ key }) => /Rate$/.test(key)).map(limit => {
-        const [below, above] = limitsOf(limit, years);
-        return [limit.key, (below + above) / 2];
-      }),
-    );
+    const context = contextOf(patient);
+    /** Whoever is well lies in the middle of what is usual at the age. */
+    const usual = (kind: VitalKind) => {
+      const [, low, high] = vitalLimits(kind, context);
+      return (low + high) / 2;
+    };
+    const [least, most] = usualDiastolic(context.ageDays);
+    const middles: Fields = {
+      heartRate: usual('heartRate'),
+      respiratoryRate: usual('respiration'),
+      systolicBP: usual('systolic'),
+      diastolicBP: (least + most) / 2,
+    };
     const phase = dice.int(0, 23);
     return Array.from({ length: HOURS }, (_, back) => {
       const at = now - back * HOUR - dice.int(4, 12) * 60_000;
       const values: Fields = {};
       for (const [key, [middle, swing, step]] of Object.entries(COURSE)) {
-        const usual = middles.get(key) ?? middle;
-        const course = usual + swing * Math.sin((back + phase) / 4) + dice.int(-2, 2) * step;
+        const course =
+          Number(middles[key] ?? middle) + swing * Math.sin((back + phase) / 4) + dice.int(-2, 2) * step;
         values[key] = Math.round(course / step) / Math.round(1 / step);
       }
       values.spo2 = Math.min(100, Number(values.spo2));
@@ -130,7 +119,7 @@ export function icuReadings(sample: Sample): IcuReading[] {
       }
       if (back % 6 === 0) values.lactate = dice.int(8, 26) / 10;
       values.map = Math.round((Number(values.systolicBP) + 2 * Number(values.diastolicBP)) / 3);
-      const criticalReason = criticalReasonOf(values, years);
+      const criticalReason = criticalReasonOf(values, context);
       const recordedAt = new Date(at).toISOString();
       const _id = sampleId('icu reading', `${stay._id} ${back}`);
       return {

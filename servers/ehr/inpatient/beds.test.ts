@@ -287,7 +287,7 @@ test('a heart rate alone does not end the alarm of intensive care that the oxyge
   expect(await isCritical()).toBe(false);
 });
 
-test('in intensive care a mother’s pressure alarms where that of others does not', async () => {
+test('intensive care alarms by the limits of the person: a mother’s pressure, a newborn’s heart', async () => {
   const stays = async () =>
     (await ask('GET', '/icu/admissions?scope=unit&status=active', undefined, 'headnurse'))
       .data as unknown as { id: string; patientId: string; latestVitals: Record<string, unknown> }[];
@@ -304,12 +304,16 @@ test('in intensive care a mother’s pressure alarms where that of others does n
       estimatedDeliveryDate: addDays(today(), 30),
     },
   ]);
-  const reason = async ({ id }: { id: string }) => {
-    await ask('POST', `/icu/admissions/${id}/vitals`, { systolicBP: 165, diastolicBP: 105 }, 'headnurse');
+  const reason = async ({ id }: { id: string }, values: object = { systolicBP: 165, diastolicBP: 105 }) => {
+    await ask('POST', `/icu/admissions/${id}/vitals`, values, 'headnurse');
     return (await stays()).find(each => each.id === id)?.latestVitals.criticalReason;
   };
   expect(await reason(man)).toBeUndefined();
   expect(await reason(mother)).toContain('Blood pressure 165/105 mmHg');
+  await world.put('ehr', 'patients', [{ _id: man.patientId, dateOfBirth: today() }]);
+  const ofNewborn = { systolicBP: 70, diastolicBP: 44, map: 53, respiratoryRate: 45 };
+  expect(await reason(man, { ...ofNewborn, heartRate: 170 })).toBeUndefined();
+  expect(await reason(man, { heartRate: 182 })).toBe('Heart rate 182 bpm');
 });
 
 test.each([

@@ -1,7 +1,5 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { isSeverePressure } from '#core/clinical/pregnancy';
-import { pressureText } from '#core/clinical/vitalLimits';
-import { asNumber } from '#core/kit/answers';
+import { contextOf } from '#core/clinical/vitalLimits';
 import { accountName } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -10,7 +8,7 @@ import { onTheWall } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#servers/sample/icu';
-import { type Patient, yearsOf } from '#servers/sample/patients';
+import type { Patient } from '#servers/sample/patients';
 import { needReadable } from '#servers/shared/asRead';
 import { type FormerBed, leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
@@ -216,18 +214,10 @@ function needPresent(call: Call<'id'>): Stay {
   return staysOf(call).need(call.params.id);
 }
 
-/** In a pregnancy and after a birth a pressure is dangerous that others bear. */
-function pressureOfMother(call: Call, { patientId }: IcuEnd, reading: Fields): string | undefined {
-  const [systolic, diastolic] = [reading.systolicBP, reading.diastolicBP].map(asNumber);
-  const isDangerous = isSeverePressure(systolic, diastolic) && pregnancyNow(call, patientId);
-  return isDangerous ? `Blood pressure ${pressureText({ systolic, diastolic })} mmHg` : undefined;
-}
-
 function judged(call: Call, stay: IcuEnd, reading: Fields): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
-  const found = criticalReasonOf(reading, patient ? yearsOf(patient) : undefined);
-  const criticalReason =
-    [pressureOfMother(call, stay, reading), found].filter(Boolean).join(', ') || undefined;
+  const person = { dateOfBirth: patient?.dateOfBirth, pregnancy: pregnancyNow(call, stay.patientId) };
+  const criticalReason = criticalReasonOf(reading, contextOf(person));
   return { isCriticalAlert: criticalReason !== undefined, criticalReason };
 }
 

@@ -1,5 +1,4 @@
 import { type MeasureField, type MeasureRange, typedMeasure } from '#core/clinical/measureRules';
-import { SEVERE_PRESSURE } from '#core/clinical/pregnancy';
 import {
   judgeVital,
   lowMeanPressure,
@@ -182,9 +181,9 @@ export function judgeIcuVital(
   if (number === undefined) return undefined;
   const judged = field.kind && judgeVital(field.kind, number, context);
   if (judged) return judged;
-  const { ageDays, isPregnant } = context;
-  if (isPregnant && field.key === 'diastolicBP' && number >= SEVERE_PRESSURE.diastolic)
-    return { tone: 'critical', arrow: '↑', word: 'Critical' };
+  const { ageDays } = context;
+  const lower = field.key === 'diastolicBP' ? judgeVital('diastolic', number, context) : undefined;
+  if (lower?.level === 'critical') return lower;
   if (field.key === 'map' && number < lowMeanPressure(ageDays))
     return { tone: 'warning', arrow: '↓', word: 'Low' };
   // Nothing says what is usual at this age.
