@@ -151,7 +151,10 @@ const toShelf: Effect = (call, { items }) => {
   for (const { stockId, quantity } of items) {
     const item = needItem(call, stockId);
     const { medicationName: medicineName, category, sellingPrice, costPrice: purchasePrice } = item;
-    const strength = item.strengthValue ? `${item.strengthValue} ${item.strengthUnit ?? 'mg'}` : '';
+    const unit = item.strengthUnit ?? 'mg';
+    // "20/120 mg" is kept as 20 and "/120 mg".
+    const gap = /^\p{L}/u.test(unit) ? ' ' : '';
+    const strength = item.strengthValue ? `${item.strengthValue}${gap}${unit}` : '';
     const known = sameMedicine(call, { drugCode: item.drugCode, medicineName, strength, category });
     const drugCode = item.drugCode ?? known?.drugCode ?? stockId;
     storeOf(call).update(stockId, { quantity: item.quantity - quantity });

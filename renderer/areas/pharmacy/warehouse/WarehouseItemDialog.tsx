@@ -1,4 +1,4 @@
-import { Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useUnclear } from '#ui/data/useUnclear';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -10,8 +10,8 @@ import { inPharmacyWords } from '../services/pharmacyErrors';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
 import {
   checkWarehouseItem,
+  strengthUnitsFor,
   WAREHOUSE_STOCK_CATEGORIES,
-  WAREHOUSE_STRENGTH_UNITS,
   type WarehouseItemForm,
   warehouseItemBody,
   warehouseItemFormOf,
@@ -47,7 +47,7 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
         const now = rows.find(({ id }) => id === item.id);
         return now && warehouseItemFormOf(now);
       },
-      parts: [{ label: 'Strength', fields: ['strengthValue', 'strengthUnit'] }],
+      parts: [{ label: 'Strength', fields: ['strengthValue', 'strengthUnit', 'strengthText'] }],
       onlyClashes: true,
     },
     reload,
@@ -55,8 +55,7 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
     onFailed: unclear.onFailed,
     onDone: onClose,
   });
-  const { values, field } = draft;
-  const units = [...new Set([...WAREHOUSE_STRENGTH_UNITS, values.strengthUnit])];
+  const { values, field, change } = draft;
   return (
     <FormDialog
       title={item ? 'Edit warehouse stock' : 'Add warehouse stock'}
@@ -67,10 +66,29 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
     >
       <SimpleGrid cols={{ base: 1, xs: 2 }} verticalSpacing="sm" mb="sm">
         <TextInput label="Medicine" withAsterisk {...field('medicationName')} />
-        <SimpleGrid cols={2} spacing="xs">
-          <NumberField label="Strength" min={0} {...field('strengthValue')} />
-          <Select label="Unit" allowDeselect={false} data={units} {...field('strengthUnit')} />
-        </SimpleGrid>
+        <div>
+          <SimpleGrid cols={2} spacing="xs">
+            <NumberField
+              label="Strength"
+              min={0}
+              {...field('strengthValue')}
+              onChange={strengthValue =>
+                change({ strengthValue, strengthText: strengthValue === '' ? first.strengthText : '' })
+              }
+            />
+            <Select
+              label="Unit"
+              allowDeselect={false}
+              data={strengthUnitsFor(first.strengthUnit)}
+              {...field('strengthUnit')}
+            />
+          </SimpleGrid>
+          {values.strengthText && (
+            <Text size="xs" c="gray.7" mt={4}>
+              Kept as printed: <b>{values.strengthText}</b>
+            </Text>
+          )}
+        </div>
         <Select
           label="Category"
           placeholder="Choose"
