@@ -48,7 +48,8 @@ test('a doctor takes the next patient, and everything that she decides is on the
   const { page, world, problems } = await begin({ page: 'doctor', as: 'doctor' });
   const held = (table: string) => world.records<Fields>('ehr', table);
   const worklist = page.getByRole('grid', { name: 'Worklist' });
-  const next = worklist.getByRole('row').filter({ hasText: 'OPD' }).first();
+  // Before somebody in danger leaves she would be asked about that first.
+  const next = worklist.getByRole('row').filter({ hasText: 'OPD' }).filter({ hasText: 'Active' }).first();
   // Its picture's letters come before the name.
   const name = (await next.innerText()).split('\n').find(line => / /.test(line)) ?? '';
   const patient = (await held('patients')).find(({ fullName }) => fullName === name)!;
