@@ -203,6 +203,7 @@ test('how somebody was judged on a device without a line takes the place of no n
   const record = `/patients/${String(stay?.patientId)}/condition`;
   expect(await judge(record, 'critical')).toBe('critical');
   expect(await judge(record, 'stable', halfAnHourAgo)).toBe('critical');
+  expect(await judge(`/patients/${String(stay?.patientId)}`, 'stable', halfAnHourAgo)).toBe('critical');
   expect(await judge(`/inpatient/admissions/${String(stay?._id)}`, 'stable', halfAnHourAgo)).toBe('critical');
   // An admission says how somebody was when it was written.
   const patientId = visit?.patientId;

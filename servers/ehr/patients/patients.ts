@@ -600,7 +600,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   const update = (call: Call<'id'>) => {
     const before = needPatient(call);
     const { _id } = before;
-    const { currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, ...sent } = changesIn(call);
+    const { currentFacilityIds, veltoId, mrn, isActive, isDeceased, deceasedDate, conditionAt, ...sent } =
+      changesIn(call);
     if (Object.keys(sent).some(name => !CONTACT.includes(name)))
       needRight(call, 'patient', 'update', 'Your role changes only contact and insurance');
     if ('condition' in sent && !isCarer(call.user) && !isAdmin(call.user))
@@ -612,8 +613,11 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     // Whoever is known by a name or a number from now on may have allergies in the record of before.
     const isAsked = TELLS_OF_ALLERGIES.some(name => name in changes);
     const known = isAsked ? warningsOfRecords(call, before) : undefined;
-    if ('condition' in changes && changes.condition !== before.condition)
-      Object.assign(changes, judgedAs(changes.condition));
+    if ('condition' in changes && changes.condition !== before.condition) {
+      const judged = judgedAs(changes.condition, conditionAt);
+      if (isJudgedSince(before, judged.conditionAt)) delete changes.condition;
+      else Object.assign(changes, judged);
+    }
     if ('allergies' in changes) changes.allergies = keepAllergies(call, _id, changes.allergies);
     const changed = patientsOf(call).update(_id, changes);
     const { firstName, middleName, lastName } = changed;

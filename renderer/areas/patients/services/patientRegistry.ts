@@ -1,4 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
+import { serverNow } from '#core/http/serverTime';
 import { type Fields, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type Duplicate, duplicateOf, type Patient, patientOf } from './patient';
@@ -47,8 +48,12 @@ export const patientRegistry = {
     return patientOf.written(await apiClient.post('/patients', body, { collection: 'patients' }));
   },
   /** `lists`: those among the changes, such as the allergies, as the person knew them. */
-  update: (id: string, changes: object, lists?: Record<string, unknown[]>): Promise<unknown> =>
-    apiClient.patch(path`/patients/${id}`, only(PATIENT_UPDATE_FIELDS, changes), { ...one(id), lists }),
+  update: (id: string, changes: object, lists?: Record<string, unknown[]>): Promise<unknown> => {
+    const sent = only(PATIENT_UPDATE_FIELDS, changes);
+    // It may reach the server hours later, when somebody else has judged how the patient is.
+    const body = 'condition' in sent ? { ...sent, conditionAt: serverNow().toISOString() } : sent;
+    return apiClient.patch(path`/patients/${id}`, body, { ...one(id), lists });
+  },
   /** Takes the patient out of this hospital; the record itself stays. */
   delete: (id: string, reason: string): Promise<unknown> =>
     apiClient.delete(path`/patients/${id}`, one(id), { reason }),
