@@ -7,7 +7,7 @@ import {
   taskStatusOf,
 } from '#areas/tasks/services/clinicalTask';
 import { TASK_ASSIGNEE_ACTION_ORDER, type TaskActionKey } from '#areas/tasks/services/taskActions';
-import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { isClosedTask, isReturnedTask } from '#areas/tasks/services/taskStatuses';
 import { TASK_TYPES } from '#areas/tasks/vocabulary';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
@@ -133,8 +133,7 @@ export function taskProgress(tasks: readonly ClinicalTask[]): { total: number; c
 export const dueAtOf = (task: ClinicalTask): number | undefined => parseMoment(dueTimeOf(task))?.getTime();
 
 /** Done, given back or explained: nobody waits for her any more. */
-export const hasEnded = (task: ClinicalTask): boolean =>
-  isClosedTask(task) || ['declined', 'noted'].includes(taskStatusOf(task));
+export const hasEnded = (task: ClinicalTask): boolean => isClosedTask(task) || isReturnedTask(task);
 
 export const isLateTask = (task: ClinicalTask, now = serverNow().getTime()): boolean =>
   !hasEnded(task) && (dueAtOf(task) ?? Infinity) < now;

@@ -1,7 +1,7 @@
 import { asText } from '#core/kit/answers';
 import { type ClinicalTask, taskStatusOf } from './clinicalTask';
 
-/** Still to be done, however late. Declined and noted tasks are neither open nor closed: they wait for somebody. */
+/** Still to be done, however late. Returned tasks are neither open nor closed. */
 export const OPEN_TASK_STATUSES = ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'];
 const CLOSED_TASK_STATUSES = ['completed', 'cancelled', 'skipped'];
 /** What a nurse takes along from one shift into the next. */
@@ -14,3 +14,7 @@ export function isOpenTaskStatus(status: unknown): boolean {
 
 export const isClosedTask = (task: ClinicalTask): boolean =>
   CLOSED_TASK_STATUSES.includes(taskStatusOf(task));
+
+/** Given back by whom it was for, or missed and noted: it waits until somebody else gets it. */
+export const isReturnedTask = (task: ClinicalTask): boolean =>
+  ['declined', 'noted'].includes(taskStatusOf(task));

@@ -1,5 +1,6 @@
 import { IconClipboardCheck } from '@tabler/icons-react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { readAllTasks } from '#areas/tasks/services/tasksOfPerson';
 import { firstOf, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -10,7 +11,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { idsOf } from '../../services/patientReads';
 import { timeOf } from '../../services/recordDates';
 import { isOfPatient } from '../../shared/record/ownRecords';
-import { isTaskClosed, isTaskOverdue, taskDetail, taskState } from './taskRules';
+import { isTaskOverdue, taskDetail, taskState } from './taskRules';
 
 /** What is to be done for a patient, and how far it is. */
 export const PatientTasksList = ({ tasks }: { tasks: readonly ClinicalTask[] }) => (
@@ -39,9 +40,9 @@ const dueTime = (task: ClinicalTask) => {
 
 /** What is still to be done comes first, and of the rest the latest. */
 const byWhatIsOpen = (a: ClinicalTask, b: ClinicalTask) => {
-  const isOver = isTaskClosed(a);
+  const isOver = isClosedTask(a);
   const apart = dueTime(a) - dueTime(b) || 0;
-  return Number(isOver) - Number(isTaskClosed(b)) || (isOver ? -apart : apart);
+  return Number(isOver) - Number(isClosedTask(b)) || (isOver ? -apart : apart);
 };
 
 export function TasksTab({ patientId }: { patientId: string }) {

@@ -1,11 +1,9 @@
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTasksService';
+import { isClosedTask, isReturnedTask } from '#areas/tasks/services/taskStatuses';
+import { TASK_STATUSES } from '#areas/tasks/vocabulary';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDateTime, isOverdue } from '#core/kit/dates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
-
-const CLOSED = ['completed', 'cancelled', 'declined', 'skipped', 'noted'];
-
-export const isTaskClosed = (task: ClinicalTask): boolean => CLOSED.includes(keyOf(task.status));
 
 const dueOf = (task: ClinicalTask) => asText(firstOf(task.dueAt, task.dueDate));
 
@@ -13,7 +11,8 @@ const dueOf = (task: ClinicalTask) => asText(firstOf(task.dueAt, task.dueDate));
 export function isTaskOverdue(task: ClinicalTask, now = new Date()): boolean {
   const status = keyOf(task.status);
   if (task.appointmentId && status === 'in_progress') return false;
-  return status === 'missed' || (!CLOSED.includes(status) && isOverdue(dueOf(task), now));
+  const isAwaited = !isClosedTask(task) && !isReturnedTask(task);
+  return status === 'missed' || (isAwaited && isOverdue(dueOf(task), now));
 }
 
 const STATES: Record<string, [label: string, color: string]> = {
@@ -21,18 +20,13 @@ const STATES: Record<string, [label: string, color: string]> = {
   in_progress: ['In Progress', 'info'],
   on_hold: ['On Hold', 'warning'],
 };
-const ENDED: Record<string, string> = {
-  cancelled: 'Cancelled',
-  declined: 'Declined',
-  skipped: 'Skipped',
-  noted: 'Noted',
-};
+const ENDED = ['cancelled', 'declined', 'skipped', 'noted'];
 
 export function taskState(task: ClinicalTask, now?: Date): readonly [label: string, color: string] {
   if (isTaskOverdue(task, now)) return ['Overdue', 'critical'];
   const status = keyOf(task.status);
-  const ended = ENDED[status];
-  return STATES[status] ?? (ended ? [ended, 'neutral'] : ['Pending', 'warning']);
+  if (ENDED.includes(status)) return [TASK_STATUSES.label(status), TASK_STATUSES.color(status)];
+  return STATES[status] ?? ['Pending', 'warning'];
 }
 
 export const taskDetail = (task: ClinicalTask): string =>

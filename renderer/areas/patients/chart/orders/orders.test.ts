@@ -52,6 +52,7 @@ test.each([
   [{ status: 'in_progress', dueAt: '2024-03-05T11:00' }, 'Overdue'],
   [{ status: 'completed', dueAt: '2024-03-04' }, 'Completed'],
   [{ status: 'cancelled', dueAt: '2024-03-04' }, 'Cancelled'],
+  [{ status: 'declined', dueAt: '2024-03-04' }, 'Declined'],
 ])('the task %j is %s', (task, state) => {
   expect(taskState(task, now)[0]).toBe(state);
   expect(isTaskOverdue(task, now)).toBe(state === 'Overdue');
