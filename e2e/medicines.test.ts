@@ -85,7 +85,11 @@ test('morphine leaves the safe before a witness, and a bottle that is missing is
   await count.getByText('Discrepancy: -1').waitFor();
   await button(count, 'Close').last().click();
   await tab(page, 'Investigations').click();
-  await page.getByRole('row').filter({ hasText: 'Morphine 10 mg/5 mL' }).getByText('Open').waitFor();
+  await page
+    .getByRole('row')
+    .filter({ hasText: 'Morphine 10 mg/5 mL' })
+    .getByText('Open', { exact: true })
+    .waitFor();
   expect(problems).toEqual([]);
 });
 
