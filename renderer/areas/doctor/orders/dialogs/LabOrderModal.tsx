@@ -64,9 +64,12 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
   const isChosen = ({ id }: LabTest) => chosen.some(each => each.id === id);
   const shown = useMemo(() => {
     const words = search.toLowerCase().split(/\s+/).filter(Boolean);
-    return (tests.data ?? []).filter(({ name, code, department }) =>
+    const found = (tests.data ?? []).filter(({ name, code, department }) =>
       words.every(word => `${name} ${code} ${department}`.toLowerCase().includes(word)),
     );
+    // "K" stands in most names, and means potassium.
+    const isCode = ({ code }: LabTest) => Number(words.includes(code.toLowerCase()));
+    return found.sort((a, b) => isCode(b) - isCode(a));
   }, [tests.data, search]);
 
   return (
