@@ -1,4 +1,5 @@
-import { Button, Text } from '@mantine/core';
+import { Alert, Button, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import { infantDoses } from '#core/clinical/hivDoses';
@@ -72,6 +73,14 @@ export function InfantMedicines({ client, infant }: InfantMedicinesProps) {
           patientId={patientId}
           name={name || 'Infant'}
           medicines={missing}
+          notice={
+            infant.risk.level === 'high' &&
+            !drugs.some(({ medicationName }) => medicationName === 'zidovudine') && (
+              <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} p="xs" mb="sm">
+                High-risk exposure: this alone is too little. Choose AZT + NVP as the prophylaxis first.
+              </Alert>
+            )
+          }
           submit="Send to pharmacy"
           {...client.writes.after(() => setIsSending(false))}
           send={async reasons => {
