@@ -8,6 +8,7 @@ const last = {
   inRows: Number.NEGATIVE_INFINITY,
   elsewhere: Number.NEGATIVE_INFINITY,
   write: Number.NEGATIVE_INFINITY,
+  answer: Number.NEGATIVE_INFINITY,
 };
 
 for (const type of ['click', 'input', 'keydown']) {
@@ -27,9 +28,18 @@ listen('velto:data-changed', () => {
   if (now - Math.max(last.inRows, last.elsewhere) < ANSWERED) last.write = now;
 });
 
+/**
+ * What nobody had asked before is answered. Whoever types faster than the server answers gets several answers after the last
+ * letter, and the last one is theirs, too.
+ */
+export function tellFirstAnswer(): void {
+  last.answer = performance.now();
+}
+
 /** Whether a list that changes now does so because of what the person did here after `since`, and not by itself. */
 export function isOwnAct(since: number): boolean {
   const now = performance.now();
   const holds = (at: number, time: number) => at > since && now - at < time;
+  if (holds(last.answer, AT_ONCE)) return true;
   return holds(last.inRows, AT_ONCE) || holds(last.elsewhere, ANSWERED) || holds(last.write, ANSWERED);
 }

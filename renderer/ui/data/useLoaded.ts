@@ -10,6 +10,7 @@ import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { listen } from '#core/events/windowEvents';
 import { followServers } from '#core/offline/availability';
+import { tellFirstAnswer } from './ownActs';
 import { type Answer, readWithOrigin } from './readWithOrigin';
 
 export interface LoadRequest<T> {
@@ -124,6 +125,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     queryKey: [name, choice, view],
     queryFn: async ({ signal }) => {
       const answer = await readWithOrigin(() => load(signal));
+      if (!client.getQueryData(question.queryKey)) tellFirstAnswer();
       // Whoever was signed in may have left meanwhile, and their answers with them.
       if (tells && !signal.aborted) client.setQueryData([tells, choice, view], answer);
       return answer;
