@@ -7,6 +7,7 @@ import { nameWithMark } from '#core/display/babies';
 import { momentText } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
 import { patientAge, patientName } from '#ui/people/patientFacts';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { PatientDoses } from '../services/medicationAdministrationRules';
 import type { RoundStop } from './round';
 import { usePatientMedicines } from './usePatientMedicines';
@@ -98,15 +99,17 @@ export function RoundList({ stops, openId, onOpen }: RoundListProps) {
   return (
     <nav className="mr-stops" aria-label="Medicine round">
       <PageCard title="Medicine round" tools={<small>{`${done} of ${all} done`}</small>} flush>
-        {stops.map(stop => (
-          <Stop
-            key={stop.patient._id}
-            stop={stop}
-            isOpen={stop.patient._id === openId}
-            onOpen={onOpen}
-            onState={onState}
-          />
-        ))}
+        <SteadyList as="div">
+          {stops.map(stop => (
+            <Stop
+              key={stop.patient._id}
+              stop={stop}
+              isOpen={stop.patient._id === openId}
+              onOpen={onOpen}
+              onState={onState}
+            />
+          ))}
+        </SteadyList>
       </PageCard>
     </nav>
   );

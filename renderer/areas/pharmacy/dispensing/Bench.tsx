@@ -4,6 +4,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useJustChanged } from '#ui/data/useJustChanged';
 import { patientAge } from '#ui/people/patientFacts';
 import { patientSex } from '#ui/people/patientIdentity';
+import { SteadyList } from '#ui/table/SteadyList';
 import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { durationText, waitedMinutes } from '../prescriptions/prescriptionWords';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
@@ -135,25 +136,37 @@ const FIRST = 24;
 
 function QueueRows({ rows, recalls, currentId, onOpen }: QueueRowsProps) {
   const drawn = useDeferredValue(rows, rows.slice(0, FIRST));
-  return drawn.map(row => (
-    <QueueEntry key={row.id} row={row} recalls={recalls} current={row.id === currentId} onOpen={onOpen} />
-  ));
+  return (
+    <SteadyList as="div" growing={drawn !== rows}>
+      {drawn.map(row => (
+        <QueueEntry
+          key={row.id}
+          row={row}
+          critical={isContraindicated(row)}
+          recalls={recalls}
+          current={row.id === currentId}
+          onOpen={onOpen}
+        />
+      ))}
+    </SteadyList>
+  );
 }
 
 interface QueueEntryProps {
   row: Row;
+  critical: boolean;
   recalls: RecalledStockKeys;
   current: boolean;
   onOpen: (id: string) => void;
 }
 
-const QueueEntry = memo(function QueueEntry({ row, recalls, current, onOpen }: QueueEntryProps) {
+const QueueEntry = memo(function QueueEntry({ row, critical, recalls, current, onOpen }: QueueEntryProps) {
   const more = row.lines.length - 1;
   return (
     <button
       type="button"
       className="dq-row"
-      data-edge={isContraindicated(row) || row.isOverdue || undefined}
+      data-edge={critical || undefined}
       aria-current={current || undefined}
       onClick={() => onOpen(row.id)}
     >
