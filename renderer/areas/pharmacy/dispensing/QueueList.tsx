@@ -24,8 +24,6 @@ import '../prescriptions/prescriptions.css';
 
 type Row = PharmacyPrescriptionRow;
 
-const isLate = (row: Row) => row.isOverdue;
-
 interface QueueListProps {
   state: QueueState;
   dispensing: Dispensing;
@@ -156,7 +154,6 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
             columns={shown}
             people
             critical={isContraindicated}
-            late={isLate}
             onOpen={onOpen}
             openLabel=""
             next={row => {

@@ -37,7 +37,6 @@ const SHOWN = [
   columns.turnaround,
 ];
 const SIZE = 10;
-const isLate = (row: PharmacyPrescriptionRow) => row.isOverdue;
 
 /** Where the pharmacy stands now, and the prescriptions that nobody has looked at yet. */
 export function PharmacyHome({ onNavigate }: ScreenProps) {
@@ -130,7 +129,6 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
               columns={SHOWN}
               people
               critical={isContraindicated}
-              late={isLate}
               first={isContraindicated}
               next={row => actions.next(row, 'pending')}
               actions={row => [

@@ -90,7 +90,6 @@ export function PrescriptionsPage({ initialTab, onNavigate }: PrescriptionsPageP
         people
         search="Patient, medicine or Rx ID"
         critical={row => isPending && isContraindicated(row)}
-        late={row => isPending && row.isOverdue}
         first={isPending ? isContraindicated : undefined}
         empty={PHARMACY_ORDER_TABS.find(each => each.value === tab)?.empty}
         next={row => actions.next(row, tab)}
