@@ -213,7 +213,7 @@ function periodsOf(visits: readonly HivVisitRow[]) {
   return periods;
 }
 
-const inWords = (day: string) =>
+export const inWords = (day: string) =>
   new Date(`${day}T12:00:00Z`).toLocaleDateString('en-GB', {
     day: 'numeric',
     month: 'short',

@@ -1,3 +1,4 @@
+import { formatViralLoad } from '#areas/specialty/services/viralLoad';
 import { ARM_LIMITS } from '#core/clinical/malnutrition';
 import { isAcuteRisk } from '#core/clinical/pregnancy';
 import { addDays, daysBetween } from '#core/kit/dates';
@@ -30,7 +31,7 @@ import { departmentsHere } from '#servers/shared/departmentFigures';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
 import { type HctRow, maySeeResult } from '#servers/shared/hct';
-import { careOf } from '#servers/shared/hivCare';
+import { careOf, inWords } from '#servers/shared/hivCare';
 import { gestationOn, nextContactOf, POST_TERM_WEEKS, type Pregnancy } from '#servers/shared/maternity';
 import {
   courseOf,
@@ -468,9 +469,18 @@ function maternalHiv(call: Call) {
     .sort((a, b) => String(b.testDate).localeCompare(String(a.testDate)));
   const status = tested ? (tested.finalResult ?? 'positive') : 'unknown';
   if (!inCare) return { status, testDate: tested?.testDate, onArt: false, inPmtct: false };
-  const onArt = careOf(call, inCare).record.status === 'on_art';
+  const { record, loads, isSuppressed } = careOf(call, inCare);
+  const { ranOutOn } = record;
   const testDate = status === 'positive' ? tested?.testDate : undefined;
-  return { status: 'positive', testDate, onArt, inPmtct: true };
+  // Both decide how the child is born, and what it gets.
+  const note = [
+    ranOutOn && `No medicines since ${inWords(ranOutOn)}.`,
+    loads[0] && !isSuppressed && `Viral load ${formatViralLoad(loads[0])}, ${inWords(loads[0].sampleDate)}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+  const onArt = record.status === 'on_art' && !ranOutOn;
+  return { status: 'positive', testDate, onArt, inPmtct: true, ...(note && { note }) };
 }
 
 /** Whom the clinics have to look for, worked out anew each time. */

@@ -521,7 +521,7 @@ test('whoever comes back after two years gets medicines by the month, until a ne
   ]);
 });
 
-test('maternity reads what is known of a mother: enrolled is not treated, and a test counts before the enrolment', async () => {
+test('maternity reads what is known of a mother: enrolled or treated once is not treated now, and a test counts before the enrolment', async () => {
   const { patientId } = await client('female');
   const departments = await world.records<Fields>('ehr', 'departments');
   const maternity = String(departments.find(each => each.specialtyModule === 'obstetrics')!._id);
@@ -539,7 +539,10 @@ test('maternity reads what is known of a mother: enrolled is not treated, and a 
   expect(await known()).toMatchObject({ status: 'positive', onArt: false, inPmtct: false });
   const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
   expect(await known()).toMatchObject({ status: 'positive', onArt: false });
-  await clinic.saveHivVisit(art, _id, undefined, { visitDate: today(), regimenCode: 'TLD' });
+  const visit = { regimenCode: 'TLD', daysDispensed: 30 };
+  await clinic.saveHivVisit(art, _id, undefined, { ...visit, visitDate: addDays(today(), -120) });
+  expect(await known()).toMatchObject({ onArt: false, note: expect.stringContaining('No medicines since') });
+  await clinic.saveHivVisit(art, _id, undefined, { ...visit, visitDate: today() });
   expect(await known()).toMatchObject({ onArt: true });
 });
 
