@@ -107,6 +107,7 @@ export function encounters(sample: Sample): Encounter[] {
   const doctors = doctorsOf(sample, harbour._id);
   const giveBed = givesBeds();
   const rows: Encounter[] = [];
+  const begun = new Set<string>();
   const now = new Date().toISOString();
 
   const add = (patient: Patient, type: Encounter['type'], startedAt: string, fields: Partial<Encounter>) => {
@@ -115,7 +116,10 @@ export function encounters(sample: Sample): Encounter[] {
     const { _id: departmentId, name: department } = departmentNamed(name);
     const inDepartment = doctors.filter(each => each.department === department);
     const doctor: StaffMember = dice.pick(inDepartment.length ? inDepartment : doctors);
-    const _id = sampleId('encounter', rows.length);
+    let _id = sampleId('encounter', rows.length);
+    // It begins with the number of the stay.
+    while (begun.has(_id.slice(0, 6))) _id = sampleId('encounter', _id);
+    begun.add(_id.slice(0, 6));
     rows.push({
       _id,
       id: _id,

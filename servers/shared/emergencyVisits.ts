@@ -13,6 +13,7 @@ import { endTasks } from './followPatient';
 import { criticalResultsOf } from './laboratoryCriticals';
 import { isTold } from './patientWarnings';
 import { inUsualUnit, latestOf, readingsOf, readingsOfStay } from './readings';
+import { stayNumber } from './registerNumbers';
 import { tellOfLeaving } from './riskNews';
 import { endWardMedicines, presentStay, recordDeath } from './stays';
 import { wasOperatedSince } from './whereNow';
@@ -32,7 +33,7 @@ export const statusNow = (call: Call, visit: Encounter): string => {
   return waits && wasOperatedSince(call, visit.patientId, visit.startedAt) ? 'treatment_in_progress' : status;
 };
 
-export const numberOf = (visit: { _id: string }): string => `ED-${visit._id.slice(0, 6).toUpperCase()}`;
+export const numberOf = (visit: { _id: string }): string => stayNumber('ED', visit);
 
 /** The newest of each thing measured since they came, also by who recorded no triage, under the names of one. */
 export function vitalsSince(call: Call, { _id, patientId, startedAt }: Visit): Fields {

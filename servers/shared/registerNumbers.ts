@@ -1,5 +1,5 @@
 import type { Call } from '#servers/kit/routes';
-import type { Table } from '#servers/kit/table';
+import type { Row, Table } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 
 /**
@@ -41,4 +41,22 @@ export function nextNumberIn<T extends object>(
   if (known) counters.update(_id, { last });
   else counters.add({ _id, last });
   return written(last);
+}
+
+const beginning = ({ _id }: Pick<Row, '_id'>): string => _id.slice(0, 6).toUpperCase();
+const byBeginning = (row: Row) => [beginning(row)];
+
+/** "ADM-3F09AB": people read a stay's number out, so it is the beginning of the identifier. */
+export const stayNumber = (prefix: 'ADM' | 'ED' | 'ICU', stay: Pick<Row, '_id'>): string =>
+  `${prefix}-${beginning(stay)}`;
+
+export const staysNumbered = <T extends object>(stays: Table<T>, number: string): (T & Row)[] =>
+  stays.found(byBeginning, number.slice(number.indexOf('-') + 1));
+
+/** For a new stay: with two that begin alike, two patients would have one number. */
+export function newStayId<T extends object>(stays: Table<T>): string {
+  let _id: string;
+  do _id = crypto.randomUUID();
+  while (stays.found(byBeginning, beginning({ _id })).length > 0);
+  return _id;
 }

@@ -28,6 +28,7 @@ import { notify, peopleWith } from './notifications';
 import { carersNow, needAlive } from './patientNow';
 import { endOrder } from './prescriptions';
 import { tellsOfSexualHealth } from './referrals/scope';
+import { newStayId } from './registerNumbers';
 import { needRight } from './rights';
 import { tellOfLeaving } from './riskNews';
 import { cancelOperations, endRecovery, tellOperating } from './theatre';
@@ -64,6 +65,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   const startedAt = asText(fields.admissionDate) ?? new Date().toISOString();
   const notes = asText(fields.admissionNotes) ?? asText(fields.notes);
   const stay = staysOf(call).add({
+    _id: newStayId(staysOf(call)),
     patientId,
     type: 'IPD',
     encounterType: 'IPD',

@@ -17,6 +17,7 @@ import { dangersOfVisit, numberOf, statusNow, statusOf, vitalsSince } from '#ser
 import { runningEnrolment } from '#servers/shared/enrolments';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
+import { stayNumber } from '#servers/shared/registerNumbers';
 import { presentStay } from '#servers/shared/stays';
 import { newestAssessment, newestVitals } from '#servers/shared/triageSigns';
 import { isIntensive } from '#servers/shared/units';
@@ -365,7 +366,7 @@ const shownStay = (call: Call, stay: UnitStay): Fields => ({
   status: stay.status,
   admittedAt: stay.admittedAt,
   dischargedAt: stay.dischargedAt,
-  admissionNumber: stay.fields.admissionNumber ?? `ICU-${stay._id.slice(0, 6).toUpperCase()}`,
+  admissionNumber: stay.fields.admissionNumber ?? stayNumber('ICU', stay),
   daysInUnit: daysIn(call, stay),
 });
 

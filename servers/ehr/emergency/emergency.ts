@@ -26,6 +26,7 @@ import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { takenInUnit } from '#servers/shared/readings';
 import { register } from '#servers/shared/referrals/steps';
+import { newStayId } from '#servers/shared/registerNumbers';
 import { endingWithDeath, presentStay } from '#servers/shared/stays';
 import { tellOperating } from '#servers/shared/theatre';
 import { newestAssessment, newestVitals } from '#servers/shared/triageSigns';
@@ -130,6 +131,7 @@ function arrive(call: Call, patient: Patient, fields: Fields): Visit {
     diagnosis: '',
     icdCode: '',
     ...others,
+    _id: newStayId(visitsOf(call)),
     patientId: patient._id,
     type: 'ED',
     encounterType: 'ED',

@@ -18,6 +18,7 @@ import { needOwnSlip } from '#servers/shared/ownSlips';
 import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { INTENSIVE, inUnitsForm, LABORATORY, readingsOfStay, takenInUnit } from '#servers/shared/readings';
+import { stayNumber } from '#servers/shared/registerNumbers';
 import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
@@ -97,7 +98,7 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
   return {
     ...stay,
     id: stay._id,
-    admissionNumber: `ICU-${stay._id.slice(0, 6).toUpperCase()}`,
+    admissionNumber: stayNumber('ICU', stay),
     patientName: patient?.fullName,
     attendingDoctorName: call.table('staff').first('userId', String(stay.doctorId))?.name,
     patient: patient && {

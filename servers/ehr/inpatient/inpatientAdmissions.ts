@@ -9,14 +9,13 @@ import { type FormerBed, leaveUnit, needFreeBed, type Stay, takeBed } from '#ser
 import { isJudgedSince, judgedAs } from '#servers/shared/condition';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { visitAsRead } from '#servers/shared/recordRows';
+import { stayNumber, staysNumbered } from '#servers/shared/registerNumbers';
 import { admit, endStay, presentStay } from '#servers/shared/stays';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 const isHere = (call: Call, stay: Encounter) => stay.facilityId === call.facilityId;
 /** Doctors ask for a bed; the desk and the wards give it. */
 const placing = { roles: ['receptionist', 'head nurse', 'nurse'] };
-
-const numberOf = (stay: Stay) => `ADM-${stay._id.slice(0, 6).toUpperCase()}`;
 
 function shown(call: Call, whole: Stay): Fields {
   const stay = visitAsRead(call, whole);
@@ -30,7 +29,7 @@ function shown(call: Call, whole: Stay): Fields {
     .first('userId', known.dischargingDoctorId ?? '');
   return {
     ...(discharger && { dischargingDoctor: { id: discharger.userId, name: discharger.name } }),
-    admissionNumber: numberOf(stay),
+    admissionNumber: stayNumber('ADM', stay),
     attendingDoctor: doctor,
     admittingDoctorId: stay.doctorId,
     provisionalDiagnosis: stay.diagnosis,
@@ -72,7 +71,7 @@ function list(call: Call, doctorId?: string) {
 function need(call: Call<'id'>): Stay {
   const { id } = call.params;
   const stays = staysOf(call);
-  const numbered = stays.get(id) ? [] : stays.by('type', 'IPD').filter(each => numberOf(each) === id);
+  const numbered = /^ADM-/.test(id) ? staysNumbered(stays, id).filter(({ type }) => type === 'IPD') : [];
   if (numbered.length > 1) refuse(409, `${id} is the number of several admissions: open it from the patient`);
   const stay = stays.get(id) ?? numbered[0];
   return stay?.type === 'IPD' && isHere(call, stay) ? stay : refuse(404, 'Admission not found');
