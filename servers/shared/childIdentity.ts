@@ -16,14 +16,21 @@ const dayOf = (value: unknown) => Date.parse(String(value ?? '').slice(0, 10));
 export const calledAfter = (motherName: string, child: Fields): string =>
   [`Baby of ${motherName}`, placeAmongSiblings(child)].filter(Boolean).join(', ');
 
-/** Who gave birth without a name has one later, and her child is called after her. */
+/** Whether a child has no name of its own yet: some records hold a whole name and no parts. */
+export const isCalledAfter = ({ firstName, fullName }: Fields): boolean =>
+  !firstName && /^Baby of /.test(String(fullName));
+
+/** Who gave birth without a name has one later, and her child is called after her, also in the register of births. */
 export function followMother(call: Call, before: Patient & Row, after: Patient & Row): void {
   if (after.fullName === before.fullName) return;
   const patients = call.table<Patient>('ehr:patients');
-  for (const child of patients.by('linkedMotherId', after._id)) {
-    if (child.firstName) continue;
+  const births = call.table<BirthEntry>('ehr:births');
+  for (const child of patients.by('linkedMotherId', after._id).filter(isCalledAfter)) {
     const fullName = calledAfter(after.fullName, child);
     const lastName = child.lastName === before.lastName ? after.lastName : child.lastName;
+    const entry = births.first('childPatientId', child._id);
+    if (entry?.childLastName && entry.childLastName === child.lastName)
+      births.update(entry._id, { childLastName: lastName });
     patients.update(child._id, { lastName, fullName, name: fullName });
   }
 }

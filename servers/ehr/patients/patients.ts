@@ -15,7 +15,7 @@ import type { StaffMember } from '#servers/sample/staff';
 import { namesIn, withHiddenIllnesses } from '#servers/shared/asRead';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { isCarer, readsSexualHealth } from '#servers/shared/carers';
-import { followIdentity, followMother } from '#servers/shared/childIdentity';
+import { followIdentity, followMother, isCalledAfter } from '#servers/shared/childIdentity';
 import { icd10Of } from '#servers/shared/codeSets';
 import { isJudgedSince, judgedAs } from '#servers/shared/condition';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
@@ -624,8 +624,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const fullName = [firstName, middleName, lastName].filter(Boolean).join(' ');
     const isNamed = ['firstName', 'middleName', 'lastName'].some(part => part in changes);
     // A newborn is called after its mother until it has a first name.
-    const keepsName =
-      Boolean(changed.fullName) && (!isNamed || (!firstName && /^Baby of /.test(changed.fullName)));
+    const keepsName = Boolean(changed.fullName) && (!isNamed || isCalledAfter(changed));
     const updated = keepsName ? changed : patientsOf(call).update(_id, { fullName, name: fullName });
     if (known) {
       const fresh = warningsOfRecords(call, updated).filter(

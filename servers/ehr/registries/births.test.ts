@@ -140,8 +140,10 @@ test('a newborn keeps its name and follows its mother, until somebody names it',
   await post(at, { motherId: 'other' }, 'PATCH');
   const moved = { fullName: 'Baby of Ana Kila', lastName: 'Kila', linkedMotherId: 'other' };
   expect(await child()).toMatchObject(moved);
+  await post(at, { childLastName: 'Kila' }, 'PATCH');
   await post('/patients/other', { lastName: 'Tamate' }, 'PATCH');
   expect(await child()).toMatchObject({ fullName: 'Baby of Ana Tamate', lastName: 'Tamate' });
+  expect((await post(at, undefined, 'GET')).data).toMatchObject({ childLastName: 'Tamate' });
   await post(`/patients/${birth.childPatientId}`, { firstName: 'Sione' }, 'PATCH');
   await post(at, { childLastName: 'Tau' }, 'PATCH');
   expect(await child()).toMatchObject({ fullName: 'Sione Tau' });
