@@ -59,7 +59,9 @@ const measuredAtBed: Tell = (call, patientId) => {
 /** A healthy newborn has no discharge of its own: whoever sends its mother home has to hear how it is. */
 const newbornsBeside: Tell = (call, patientId) =>
   babiesBeside(call, patientId).flatMap(babyId => {
-    const found = [...measuredAtBed(call, babyId), ...criticalResults(call, babyId)].map(({ text }) => text);
+    const found = [measuredAtBed, criticalResults, notedResults].flatMap(tell =>
+      tell(call, babyId).map(({ text }) => text),
+    );
     const place = placeAmongSiblings(call.table<Patient>('ehr:patients').get(babyId) ?? {});
     const baby = place ? `Her newborn (${place})` : 'Her newborn';
     return found.length > 0
