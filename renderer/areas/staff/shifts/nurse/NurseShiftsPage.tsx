@@ -68,6 +68,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
   const mine = useMyShifts(user);
   const beds = useLoaded({
     load: signal => nurseWardAssignmentService.getMyShift(nurseId, undefined, undefined, signal),
+    changes: ['nurse-ward-assignments'],
   });
   const { reload } = mine;
   const clock = useClock({ shifts: mine.roster.data ?? [], reload, question: HANDOVER_FIRST });
@@ -93,7 +94,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
         <Button
           variant="default"
           leftSection={<IconMoodSick size={18} />}
-          disabled={mine.roster.loading}
+          disabled={mine.roster.loading || beds.loading}
           onClick={() => setSick(true)}
         >
           Call in sick today
@@ -139,7 +140,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
       {isSick && (
         <SickDialog
           mine={mine}
-          beds={beds.data?.uniqueBedCount}
+          beds={beds.data?.failed ? undefined : beds.data?.uniqueBedCount}
           before={sickToday}
           onDone={rememberSick}
           onLeave={() => {

@@ -10,7 +10,7 @@ import { shiftsToCallOff, sickQuestion, sickReport } from './sickRules';
 
 interface SickDialogProps {
   mine: MyShifts;
-  /** How many beds she covers now. */
+  /** How many beds she covers now; undefined where nobody could say. */
   beds?: number;
   /** When she did so before, today: "07:37". */
   before?: string;

@@ -40,5 +40,10 @@ test('of two shifts on one day one can be kept', () => {
 
 test('whoever has worked this morning, or has beds without a roster, is not told that nothing needs covering', () => {
   expect(sickQuestion(0, '2026-03-10', { beds: 8 })).toMatch(/^You have 8 beds now,/);
-  expect(sickQuestion(0, '2026-03-10', { hadShift: true })).toMatch(/^You are not rostered today any more,/);
+  expect(sickQuestion(0, '2026-03-10')).toMatch(
+    /^You are not rostered today\. Your beds could not be looked up/,
+  );
+  expect(sickQuestion(0, '2026-03-10', { hadShift: true, beds: 0 })).toMatch(
+    /^You are not rostered today any more, so nothing needs covering/,
+  );
 });

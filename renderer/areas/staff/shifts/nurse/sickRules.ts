@@ -41,7 +41,11 @@ export function sickReport(
 export function sickQuestion(
   count: number | undefined,
   day: string,
-  { isWorking = false, hadShift = false, beds = 0 } = {},
+  {
+    isWorking = false,
+    hadShift = false,
+    beds,
+  }: { isWorking?: boolean; hadShift?: boolean; beds?: number } = {},
 ): string {
   if (count !== undefined && count > 1)
     return 'The shifts that you choose are freed, and the charge nurse is alerted.';
@@ -49,9 +53,11 @@ export function sickQuestion(
     return `Your shifts could not be loaded. Whatever of yours begins on ${dateLabel(day)} is freed, and the charge nurse is alerted.`;
   if (count === 0 && isWorking) return 'No other shift of yours is freed. This still records the absence.';
   // A ward gives beds to whoever is there, on its roster or not.
-  if (count === 0 && beds > 0)
+  if (count === 0 && beds)
     return `You have ${counted(beds, 'bed')} now, and give them up with this: hand your patients over first. The charge nurse is alerted.`;
-  return count > 0
-    ? `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`
-    : `You are not rostered today${hadShift ? ' any more' : ''}, so nothing needs covering — this still records the absence.`;
+  if (count > 0) return `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`;
+  const notRostered = `You are not rostered today${hadShift ? ' any more' : ''}`;
+  return beds === 0
+    ? `${notRostered}, so nothing needs covering — this still records the absence.`
+    : `${notRostered}. Your beds could not be looked up: if you have any, hand your patients over first.`;
 }
