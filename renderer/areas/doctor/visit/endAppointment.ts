@@ -1,6 +1,6 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
-import { today, toIsoDay } from '#core/kit/dates';
+import { addDays, today, toIsoDay } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { type DoctorIdentity, identityOf, isMine, momentOf } from '../appointments/doctorAppointments';
 
@@ -8,11 +8,7 @@ import { type DoctorIdentity, identityOf, isMine, momentOf } from '../appointmen
 const PRESENT = ['in_progress', 'paused', 'checked_in'];
 
 /** The appointment that a visit of that day was for: the doctor's own, or the only one of the patient if it names nobody. */
-export function appointmentSeen(
-  rows: readonly Appointment[],
-  me: DoctorIdentity,
-  day = today(),
-): Appointment | undefined {
+function seenOn(rows: readonly Appointment[], me: DoctorIdentity, day: string): Appointment | undefined {
   const present = rows.filter(row => {
     const moment = momentOf(row);
     return PRESENT.includes(row.status) && (!moment || toIsoDay(moment) === day);
@@ -22,6 +18,19 @@ export function appointmentSeen(
   if (only && others.length === 0 && only.doctorIds.length === 0 && !only.doctorName) return only;
   return PRESENT.map(status => own.find(row => row.status === status)).find(Boolean);
 }
+
+/** A visit that began before midnight ends the appointment of the evening. */
+export const appointmentSeen = (
+  rows: readonly Appointment[],
+  me: DoctorIdentity,
+  day = today(),
+): Appointment | undefined =>
+  seenOn(rows, me, day) ??
+  seenOn(
+    rows.filter(({ status }) => status !== 'checked_in'),
+    me,
+    addDays(day, -1),
+  );
 
 const live = { noOffline: true };
 

@@ -8,6 +8,7 @@ import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import { encounterOf } from '#areas/frontdesk/services/encounter';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
+import { addDays, today } from '#core/kit/dates';
 import { PrescribingMemory } from '../prescribing/prescribeAndSign';
 import { emptyDraft } from '../prescribing/prescriptionDraft';
 import { colleagueOf } from './colleague';
@@ -203,4 +204,12 @@ test.each([
   const ofNobody = appointmentOf({ _id: 'open', status: 'checked_in', scheduledDate });
   expect(appointmentSeen([ofNobody], me)?._id).toBe('open');
   expect(appointmentSeen([ofNobody, ofColleague], me)).toBeUndefined();
+  // After midnight only that which had begun is still the one of this visit.
+  const after = (status: string) =>
+    appointmentSeen(
+      [appointmentOf({ _id: 'late', status, scheduledDate, doctorId: 'd1' })],
+      me,
+      addDays(today(), 1),
+    )?._id;
+  expect([after('in_progress'), after('checked_in')]).toEqual(['late', undefined]);
 });
