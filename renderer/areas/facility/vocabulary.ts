@@ -56,7 +56,7 @@ export const AUTHORITY_REQUEST_STATUSES = vocabulary({
 
 export const SCHEDULED_CHANGE_STATUSES = vocabulary({
   scheduled: ['scheduled'],
-  applied: ['applied', 'good'],
+  applied: ['applied'],
   failed: ['failed'],
   cancelled: ['cancelled'],
 });

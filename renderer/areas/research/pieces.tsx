@@ -40,7 +40,7 @@ export function EnrolmentBar({ enrolled, target }: { enrolled: number; target: n
 
 /** Where a candidate stands; who has withdrawn does so at any stage. */
 export const StageTag = ({ of: { stage, withdrawn } }: { of: Pick<Candidate, 'stage' | 'withdrawn'> }) =>
-  withdrawn ? <Tag color="critical">Withdrawn</Tag> : <RESEARCH_STAGES.Badge of={stage} />;
+  withdrawn ? <Tag color="neutral">Withdrawn</Tag> : <RESEARCH_STAGES.Badge of={stage} />;
 
 interface StoredDocumentProps {
   name: string;

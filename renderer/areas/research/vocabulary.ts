@@ -16,7 +16,7 @@ export const RESEARCH_STAGES = vocabulary({
   contacted: ['Contacted', 'info'],
   consented: ['Consented', 'info'],
   enrolled: ['Enrolled', 'good'],
-  screen_failed: ['Screening failed', 'critical'],
+  screen_failed: ['Screening failed', 'neutral'],
 });
 
 /** What a member of a study team does there and sees, and the right without which they can't. */

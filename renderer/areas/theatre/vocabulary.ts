@@ -11,7 +11,7 @@ export const BOOKING_STATES = vocabulary({
   completed: ['Completed'],
   cancelled: ['Cancelled'],
   postponed: ['Postponed', 'neutral'],
-  aborted: ['Aborted', 'critical'],
+  aborted: ['Aborted'],
 });
 
 /** The button that brings a booking into a state. */

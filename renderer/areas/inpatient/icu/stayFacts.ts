@@ -9,7 +9,7 @@ import type { IcuAdmission } from '../services/icuAdmissionsService';
 
 export const icuStayStatus = vocabulary({
   active: ['Active'],
-  admitted: ['Admitted', 'good'],
+  admitted: ['Admitted'],
   transferred: ['Transferred', 'info'],
   discharged: ['Discharged'],
 });

@@ -46,7 +46,7 @@ export const DISPATCH_STATUSES = vocabulary({
   ready: ['Ready'],
   in_progress: ['In Progress', 'info'],
   critical: ['Critical', 'critical'],
-  dispatched: ['Dispatched', 'good'],
+  dispatched: ['Dispatched'],
 });
 
 export const isDispatched = ({ status }: DispatchRow): boolean => status === 'dispatched';

@@ -22,11 +22,6 @@ import { CONTACT_CHANNELS, CONTACT_STATUSES, RESEARCH_STAGES } from '../vocabula
 
 type OwnTrial = PatientResearch['trials'][number];
 
-const stageColor = ({ stage, withdrawn }: OwnTrial) => {
-  if (withdrawn || stage === 'screen_failed') return 'critical';
-  return stage === 'enrolled' ? 'good' : 'info';
-};
-
 const takesPart = ({ stage, withdrawn }: OwnTrial) => !withdrawn && TAKES_PART.includes(stage);
 
 const columns: Column<OwnTrial>[] = [
@@ -46,9 +41,11 @@ const columns: Column<OwnTrial>[] = [
     cell: trial => (
       <CellLines>
         <span>
-          <Tag color={stageColor(trial)}>
-            {trial.withdrawn ? 'Withdrawn' : RESEARCH_STAGES.label(trial.stage)}
-          </Tag>
+          {trial.withdrawn ? (
+            <Tag color="neutral">Withdrawn</Tag>
+          ) : (
+            <RESEARCH_STAGES.Badge of={trial.stage} />
+          )}
         </span>
         {trial.referredByClinician && <small>Referred from the trial alert</small>}
       </CellLines>

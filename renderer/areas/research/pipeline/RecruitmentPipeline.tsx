@@ -55,8 +55,8 @@ export function RecruitmentPipeline({ studyId, onNavigate }: RecruitmentPipeline
         ))}
         chips={
           <>
-            {candidate.deceased && <Tag color="critical">Has died</Tag>}
-            {(withdrawn || waiting.isWithdrawn(studyCode)) && <Tag color="critical">Withdrawn</Tag>}
+            {candidate.deceased && <Tag color="neutral">Has died</Tag>}
+            {(withdrawn || waiting.isWithdrawn(studyCode)) && <Tag color="neutral">Withdrawn</Tag>}
             {next && <Tag color="warning">{next}: waits here</Tag>}
           </>
         }

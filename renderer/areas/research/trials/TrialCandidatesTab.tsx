@@ -47,7 +47,7 @@ const columns: Column<Candidate>[] = [
     value: candidate => CONTACT_STATUSES.label(contactStatus(candidate)),
     cell: candidate =>
       contactStatus(candidate) === 'no' ? (
-        <Tag color="critical">Declined</Tag>
+        <Tag color="urgent">Declined</Tag>
       ) : (
         CONTACT_STATUSES.label(contactStatus(candidate))
       ),

@@ -121,9 +121,9 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
         value: consent => consent.status,
         cell: consent =>
           consent.status === 'withdrawn' ? (
-            <Tag color="critical">Withdrawn {formatDay(consent.withdrawnAt)}</Tag>
+            <Tag color="neutral">Withdrawn {formatDay(consent.withdrawnAt)}</Tag>
           ) : isWithdrawn(consent.studyCode) ? (
-            <Tag color="critical">Withdrawn, saved on this computer</Tag>
+            <Tag color="warning">Withdrawn, saved on this computer</Tag>
           ) : (
             <Tag color="good">Valid</Tag>
           ),
