@@ -17,19 +17,27 @@ interface NoticeRoomProps {
 export function NoticeRoom({ name, awaited, children }: NoticeRoomProps) {
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => (place.current ? keepRoom(place.current, name) : undefined), [name]);
-  useEffect(
-    () =>
-      followRows(rows => {
-        const room = place.current;
-        if (!room) return;
-        // Not of a list that stands before it or in it.
-        const isAbove = rows && room.compareDocumentPosition(rows) === Node.DOCUMENT_POSITION_FOLLOWING;
-        if (room.toggleAttribute('data-still', isAbove === true))
-          room.style.height ||= `${room.offsetHeight}px`;
-        else room.style.height = '';
-      }),
-    [],
-  );
+  useEffect(() => {
+    const room = place.current;
+    if (!room) return;
+    const tellIfOver = () => room.toggleAttribute('data-over', room.scrollHeight > room.clientHeight + 1);
+    const changes = new MutationObserver(tellIfOver);
+    const end = followRows(rows => {
+      // Not of a list that stands before it or in it.
+      if (rows && room.compareDocumentPosition(rows) === Node.DOCUMENT_POSITION_FOLLOWING) {
+        room.style.height ||= `${room.getBoundingClientRect().height}px`;
+        changes.observe(room, { childList: true, characterData: true, subtree: true });
+      } else {
+        changes.disconnect();
+        room.style.height = '';
+        room.removeAttribute('data-over');
+      }
+    });
+    return () => {
+      end();
+      changes.disconnect();
+    };
+  }, []);
   return (
     <div ref={place} className="ui-notice-room" data-awaited={awaited || undefined}>
       {children}
