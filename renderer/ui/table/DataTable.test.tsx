@@ -107,7 +107,13 @@ test('what others change moves no row under the pointer; what somebody did here 
   const onOpen = vi.fn();
   const table = (...rows: (SamplePatient | undefined)[]) => (
     <VeltoProvider>
-      <DataTable label="Patients" rows={rows.flatMap(row => row ?? [])} columns={columns} onOpen={onOpen} />
+      <DataTable
+        label="Patients"
+        rows={rows.flatMap(row => row ?? [])}
+        columns={columns}
+        onOpen={onOpen}
+        critical={row => row === fourth}
+      />
       <button type="button">Elsewhere</button>
     </VeltoProvider>
   );
@@ -116,7 +122,7 @@ test('what others change moves no row under the pointer; what somebody did here 
   await page.getByText(patientName(second!), { exact: true }).hover();
   await rerender(table(third, fourth, first));
   expect(ages()).toEqual(agesOf(first, second, third, fourth));
-  await expect.element(page.getByText(`New: ${patientName(fourth!)}`)).toBeVisible();
+  await expect.element(page.getByText(`New: ${patientName(fourth!)} · critical`)).toBeVisible();
   await page.getByText(patientName(second!), { exact: true }).click({ force: true });
   expect(onOpen).not.toHaveBeenCalled();
   await page.getByRole('button', { name: 'Elsewhere' }).hover();

@@ -191,7 +191,10 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
 
   return (
     <FormerRows former={outdated}>
-      <NewBelow names={added.map(row => rowName(columns, row))} />
+      <NewBelow
+        names={added.map(row => rowName(columns, row))}
+        critical={added.some(row => props.critical?.(row))}
+      />
       <div
         ref={scroller}
         // A row that is gone takes no pointer: to the body of the table it would seem to have left.

@@ -21,6 +21,7 @@ interface SteadyListProps extends Pick<ComponentProps<'ul'>, 'className' | 'aria
 }
 
 const keyOf = ({ key }: ReactElement) => key ?? '';
+const isCritical = ({ props }: ReactElement<{ critical?: unknown }>) => Boolean(props.critical);
 
 /** A list whose rows, each with its `key`, stay where they are while the pointer is on them. */
 export function SteadyList({
@@ -30,7 +31,7 @@ export function SteadyList({
   as: List = 'ul',
   ...list
 }: SteadyListProps) {
-  const rows = Children.toArray(children).filter(row => isValidElement(row));
+  const rows = Children.toArray(children).filter(row => isValidElement<{ critical?: unknown }>(row));
   const { shown: steady, added, gone, around } = useSteadyRows(rows, keyOf, growing);
   const { shown, ...pages } = usePageOf(steady, pageSize);
   const own = useRef<HTMLOListElement & HTMLUListElement & HTMLDivElement>(null);
@@ -45,7 +46,7 @@ export function SteadyList({
   });
   return (
     <>
-      <NewBelow names={added.map(() => '')} />
+      <NewBelow names={added.map(() => '')} critical={added.some(isCritical)} />
       <List ref={own} data-rows {...list} {...around}>
         {shown}
       </List>

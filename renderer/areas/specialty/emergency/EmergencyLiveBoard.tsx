@@ -26,7 +26,6 @@ import { patientAge, patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { useSteadyRows } from '#ui/table/useSteadyRows';
 import type { SpecialtyRegisterProps } from '../shared/clinicTypes';
 import { WithMonthlyReturn } from '../shared/WithMonthlyReturn';
 import { EmergencyMonthlyReturn } from './EmergencyMonthlyReturn';
@@ -233,7 +232,6 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
     ? 'None of your patients is in the emergency department.'
     : 'No one in the emergency department.';
   const [search, setSearch] = useState('');
-  const { shown, added, gone, around } = useSteadyRows(visits, idOf);
   const isSearched = search.trim() !== '';
   const columns: Column<BoardVisit>[] = [
     {
@@ -281,25 +279,22 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
       title: 'Stage',
       sortable: false,
       width: 170,
-      cell: row =>
-        gone.has(row._id) ? (
-          'Has left the department'
-        ) : (
-          <CellLines>
-            {stageText(row.wait?.stage || row.status)}
-            {isBoarding(row, now) ? (
+      cell: row => (
+        <CellLines>
+          {stageText(row.wait?.stage || row.status)}
+          {isBoarding(row, now) ? (
+            <span>
+              <Tag color="critical">Boarding &gt;24h</Tag>
+            </span>
+          ) : (
+            isOvernight(row) && (
               <span>
-                <Tag color="critical">Boarding &gt;24h</Tag>
+                <Tag>Overnight</Tag>
               </span>
-            ) : (
-              isOvernight(row) && (
-                <span>
-                  <Tag>Overnight</Tag>
-                </span>
-              )
-            )}
-          </CellLines>
-        ),
+            )
+          )}
+        </CellLines>
+      ),
     },
     {
       id: 'waiting',
@@ -319,29 +314,28 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
             title: 'Actions',
             sortable: false,
             width: 216,
-            cell: (row: BoardVisit) =>
-              !gone.has(row._id) && (
-                <span className="eb-steps">
-                  {canTriage && (
-                    <Button
-                      size="compact-sm"
-                      variant={row.triageTime ? 'light' : 'filled'}
-                      aria-label={`${row.triageTime ? 'Re-triage' : 'Triage'} ${patientName(row)}`}
-                      onClick={() => onOpen({ what: 'triage', visit: row })}
-                    >
-                      {row.triageTime ? 'Re-triage' : 'Triage'}
-                    </Button>
-                  )}
+            cell: (row: BoardVisit) => (
+              <span className="eb-steps">
+                {canTriage && (
                   <Button
                     size="compact-sm"
-                    variant="default"
-                    aria-label={`Disposition of ${patientName(row)}`}
-                    onClick={() => onOpen({ what: 'leave', visit: row })}
+                    variant={row.triageTime ? 'light' : 'filled'}
+                    aria-label={`${row.triageTime ? 'Re-triage' : 'Triage'} ${patientName(row)}`}
+                    onClick={() => onOpen({ what: 'triage', visit: row })}
                   >
-                    Disposition
+                    {row.triageTime ? 'Re-triage' : 'Triage'}
                   </Button>
-                </span>
-              ),
+                )}
+                <Button
+                  size="compact-sm"
+                  variant="default"
+                  aria-label={`Disposition of ${patientName(row)}`}
+                  onClick={() => onOpen({ what: 'leave', visit: row })}
+                >
+                  Disposition
+                </Button>
+              </span>
+            ),
           } satisfies Column<BoardVisit>,
         ]
       : []),
@@ -364,25 +358,21 @@ function Visits({ of: { visits, byLevel }, now, onSelect, onOpen, canTriage, isO
               <Level priority={priority} label={label} /> <b>{total}</b>
             </span>
           ))}
-          {added.length > 0 && <Tag color="critical">New below: {added.map(patientName).join(', ')}</Tag>}
         </div>
       </Toolbar>
-      <div {...around}>
-        <DataTable<BoardVisit>
-          label="Emergency department"
-          people
-          rows={findVisits(shown, search)}
-          columns={columns}
-          rowKey={idOf}
-          critical={row => isBoarding(row, now) || criticalValues(row).length > 0}
-          done={row => gone.has(row._id)}
-          filtered={isSearched}
-          onClearFilters={() => setSearch('')}
-          empty={isSearched ? 'No patients match your search.' : none}
-          onOpen={row => openEnrolment(row, onSelect)}
-          openLabel=""
-        />
-      </div>
+      <DataTable<BoardVisit>
+        label="Emergency department"
+        people
+        rows={findVisits(visits, search)}
+        columns={columns}
+        rowKey={idOf}
+        critical={row => isBoarding(row, now) || criticalValues(row).length > 0}
+        filtered={isSearched}
+        onClearFilters={() => setSearch('')}
+        empty={isSearched ? 'No patients match your search.' : none}
+        onOpen={row => openEnrolment(row, onSelect)}
+        openLabel=""
+      />
     </>
   );
 }
