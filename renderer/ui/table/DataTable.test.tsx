@@ -112,7 +112,7 @@ test('what others change moves no row under the pointer; what somebody did here 
         rows={rows.flatMap(row => row ?? [])}
         columns={columns}
         onOpen={onOpen}
-        critical={row => row === fourth}
+        critical={row => row === fourth && 'Glucose 2.1 mmol/L'}
       />
       <button type="button">Elsewhere</button>
     </VeltoProvider>

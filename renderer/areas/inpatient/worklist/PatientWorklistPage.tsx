@@ -131,7 +131,7 @@ export function PatientWorklistPage(props: PatientWorklistPageProps) {
         columns={columns}
         people
         search="Name or patient number"
-        marked={dangerOf}
+        critical={dangerOf}
         onOpen={openProfile}
         actions={row => [
           canBeDischarged(row) && { label: 'Discharge', danger: true, onClick: () => setLeaving(row) },

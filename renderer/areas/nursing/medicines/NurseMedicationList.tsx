@@ -140,7 +140,7 @@ export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps
               columns={columns}
               rowKey={row => row.id}
               people
-              marked={dangerOf}
+              critical={dangerOf}
               first={isInDanger}
               pageSize={25}
               onOpen={row => onOpen(row.id)}

@@ -142,7 +142,7 @@ export function NursePatientTable(props: NursePatientTableProps) {
       columns={withSteps}
       people
       growing={isGrowing}
-      marked={dangerOf}
+      critical={dangerOf}
       first={isInDanger}
       pageSize={25}
       onOpen={row => onView(row.raw)}

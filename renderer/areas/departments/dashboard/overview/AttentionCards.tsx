@@ -60,7 +60,7 @@ export function AttentionCard({ departmentId, onOpen }: AttentionCardProps) {
             rows={attention}
             columns={columns}
             people
-            marked={dangerOf}
+            critical={dangerOf}
             pageSize={5}
             onOpen={onOpen && (row => onOpen(row._id))}
             openLabel="Open"

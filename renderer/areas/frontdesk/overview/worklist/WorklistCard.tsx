@@ -61,7 +61,7 @@ export function WorklistCard({ list, hasWards, onView, onViewAll }: WorklistCard
             rowKey={stayOf}
             columns={worklistColumns}
             people
-            marked={dangerOf}
+            critical={dangerOf}
             onOpen={onView}
             pages={{ page, size: WORKLIST_PAGE, total, onPage: list.setPage }}
             filtered={tab !== 'all' || isActionOnly}
