@@ -1,4 +1,5 @@
 import { keptItem } from '#core/cache/keptItem';
+import { listen } from '#core/events/windowEvents';
 
 /** How high each card was once all in it had come, on this device: while it loads, it takes as much room. */
 const kept = keptItem('velto_card_rooms', stored =>
@@ -51,6 +52,8 @@ function shorten(card: Element, excess: number): void {
 }
 
 let watcher: ResizeObserver | undefined;
+// With their session ended all cards say that they could not be loaded: that is not how high they are.
+for (const end of ['velto:logout', 'velto:session-expired'] as const) listen(end, () => watcher?.disconnect());
 
 function remember(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, borderBoxSize } of entries) {
