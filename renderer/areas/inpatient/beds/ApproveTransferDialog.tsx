@@ -14,6 +14,7 @@ import { patientDeath } from '#ui/people/patientIdentity';
 import { bedManagementService, type InpatientTransfer, type Ward } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
 import { isFree } from '../shared/bedFacts';
+import { WardGenderNote } from '../shared/WardGenderNote';
 import { bedRequirementMatch, missingAt, viewTransfer } from './transferRules';
 
 interface ApproveTransferDialogProps {
@@ -99,6 +100,7 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
       }
     >
       <ActionError of={approve} />
+      <WardGenderNote ward={wards.find(({ id }) => id === view.to.wardId)} patient={patient} />
       {requirements.length > 0 && (
         <Text size="sm" mb="sm">
           Doctor requested:{' '}

@@ -14,6 +14,7 @@ import { bedManagementService } from '../services/bedManagementService';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { useLeavingHospital } from '../shared/leavingHospital';
+import { WardGenderNote } from '../shared/WardGenderNote';
 import { bedOfStay, icuPerson } from './stayFacts';
 
 /** Where somebody goes from intensive care: mostly to another ward of this hospital. */
@@ -181,6 +182,7 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
           value={values.toWardId || null}
         />
       )}
+      <WardGenderNote ward={wards.data?.find(({ id }) => id === values.toWardId)} patient={person} />
       {!isStaying(values.dischargeDisposition) && leaving.notes}
       <Textarea
         label="Discharge Summary"

@@ -9,8 +9,9 @@ import { inpatientAdmissionsService } from '../services/inpatientAdmissionsServi
 import { AboutPatient } from '../shared/AboutPatient';
 import type { TransferRequestModalProps } from '../shared/admissionTypes';
 import { personId } from '../shared/personId';
+import { WardGenderNote } from '../shared/WardGenderNote';
 import { sendRequest } from './sendRequest';
-import { WishedBed } from './WishedBed';
+import { useWards, WishedBed } from './WishedBed';
 
 const NOT_ENABLED =
   'Transfer requests are not yet enabled for doctors. Please ask an admin to initiate the transfer.';
@@ -55,6 +56,7 @@ export function TransferRequestModal(props: TransferRequestModalProps) {
     },
   });
   const { field, values, change } = draft;
+  const chosenWard = useWards().data?.find(({ id }) => id === values.wardId);
   return (
     <FormDialog
       title={<AboutPatient title="Ask for a transfer" patient={patient} />}
@@ -71,6 +73,7 @@ export function TransferRequestModal(props: TransferRequestModalProps) {
         />
       )}
       <WishedBed value={values} onChange={change} wardError={String(field('wardId').error ?? '')} />
+      <WardGenderNote ward={chosenWard} patient={patient} />
       <Textarea label="Reason" autosize minRows={2} required mb="sm" {...field('reason')} />
       <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
     </FormDialog>

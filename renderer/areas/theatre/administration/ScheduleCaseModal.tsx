@@ -77,6 +77,7 @@ export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
       <Checkbox label="Major case (requires post-op bed)" mb="md" {...draft.tick('isMajorCase')} />
       {isMajorCase && (
         <PostOpBed
+          patient={patient ?? undefined}
           value={place}
           onChange={value => draft.change({ place: value })}
           error={draft.field('place').error as string | undefined}

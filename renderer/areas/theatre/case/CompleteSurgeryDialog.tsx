@@ -116,6 +116,7 @@ export function CompleteSurgeryDialog({ onDone, onClose, ...facts }: CompleteSur
       {where === 'move' && outcome !== 'death_on_table' && (
         <PostOpBed
           kept={plannedPostOpBedId}
+          patient={patient}
           value={place}
           onChange={value => draft.change({ place: value })}
           error={draft.field('place').error as string | undefined}
