@@ -79,7 +79,8 @@ const TYPICAL: Readonly<Record<string, string>> = {
   'C61.9': '8140/3',
 };
 const REGIMENS = ['Doxorubicin with cyclophosphamide', 'Cisplatin weekly', 'Paclitaxel', 'FOLFOX'];
-const STAGES = ['I', 'IIA', 'IIB', 'IIIA', 'IIIB', 'IV'];
+/** How large a tumour of this stage usually is, and how many nodes have it. */
+const STAGES = { I: '10', IIA: '20', IIB: '21', IIIA: '31', IIIB: '42', IV: '42' } as const;
 const [MENS, WOMENS] = [['C61.9'], ['C50.9', 'C53.9']];
 const PAIRED = ['C50.9', 'C34.9'];
 
@@ -97,7 +98,7 @@ export function tumours(sample: Sample): Tumour[] {
     const isWoman = genders.get(enrolment.patientId) === 'female';
     const sites = Object.keys(SITES).filter(site => !(isWoman ? MENS : WOMENS).includes(site));
     const topography = dice.pick(sites);
-    const stage = dice.pick(STAGES);
+    const stage = dice.pick(Object.keys(STAGES) as (keyof typeof STAGES)[]);
     return {
       _id: sampleId('tumour', index),
       enrolmentId: enrolment._id,
@@ -107,8 +108,8 @@ export function tumours(sample: Sample): Tumour[] {
       diagnosisDate: sample.day(-dice.int(10, 600)),
       diagnosisBasis: dice.pick(['histology', 'histology', 'cytology', 'imaging']),
       stage,
-      tnmT: String(dice.int(1, 4)),
-      tnmN: String(dice.int(0, 2)),
+      tnmT: STAGES[stage].charAt(0),
+      tnmN: STAGES[stage].charAt(1),
       tnmM: stage === 'IV' ? '1' : '0',
       intent: stage === 'IV' ? 'palliative' : dice.pick(['curative', 'adjuvant', 'neoadjuvant']),
       diseaseStatus: dice.pick(['active', 'active', 'remission', 'stable', 'progression', 'unknown']),
