@@ -53,7 +53,8 @@ function shorten(card: Element, excess: number): void {
 
 let watcher: ResizeObserver | undefined;
 // With their session ended all cards say that they could not be loaded: that is not how high they are.
-for (const end of ['velto:logout', 'velto:session-expired'] as const) listen(end, () => watcher?.disconnect());
+for (const end of ['velto:logout', 'velto:session-expired'] as const)
+  listen(end, () => watcher?.disconnect());
 
 function remember(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, borderBoxSize } of entries) {
