@@ -98,7 +98,15 @@ const columnsOf = (
       />
     ),
   },
-  { id: 'next', title: 'Next', cell: row => <NextOfRow row={row} work={row.work} /> },
+  {
+    id: 'next',
+    title: 'Next',
+    cell: row => (
+      <div className="ns-next">
+        <NextOfRow row={row} work={row.work} />
+      </div>
+    ),
+  },
 ];
 
 function WardTaskTime({ task }: { task: ClinicalTask }) {
@@ -169,16 +177,18 @@ export function NurseWorklist(props: NurseWorklistProps) {
           }
         >
           <NurseScopeSwitch count={counts.All} />
-          <ViewTabs
-            label="Type"
-            value={tab}
-            onChange={setTab}
-            options={tabs.map(([value, label]) => ({
-              value,
-              label,
-              count: value === 'All' ? null : counts[value],
-            }))}
-          />
+          {tabs.length > 1 && (
+            <ViewTabs
+              label="Type"
+              value={tab}
+              onChange={setTab}
+              options={tabs.map(([value, label]) => ({
+                value,
+                label,
+                count: value === 'All' ? null : counts[value],
+              }))}
+            />
+          )}
         </Toolbar>
         {notice && !of.failure && (
           <Alert role="status" color={isOffDuty ? 'info' : 'warning'} m="sm" p="xs">

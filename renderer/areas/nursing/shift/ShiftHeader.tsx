@@ -52,11 +52,8 @@ export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps
       : shift && 'Your shift could not be looked up.';
   return (
     <PageHeader title={title} detail={detail}>
+      {/* What comes last stands first: it takes free room, and pushes nothing aside. */}
       <dl className="ns-figures">
-        <Figure name="Tasks done">{tasks ? `${completed} / ${total}` : '—'}</Figure>
-        <Figure name="Overdue" late={Boolean(late)}>
-          {late ?? '—'}
-        </Figure>
         {isKnown && shift.isActive && (
           <>
             <Figure name="Meds due" late={lateDoses > 0}>
@@ -69,6 +66,10 @@ export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps
             </Figure>
           </>
         )}
+        <Figure name="Tasks done">{tasks ? `${completed} / ${total}` : '—'}</Figure>
+        <Figure name="Overdue" late={Boolean(late)}>
+          {late ?? '—'}
+        </Figure>
       </dl>
       <Button
         variant="default"
