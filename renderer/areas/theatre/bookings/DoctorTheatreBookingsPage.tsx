@@ -24,7 +24,7 @@ import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { patientColumn, procedureColumn } from '../shared/bookingColumns';
-import { blockerTexts, tellingApart } from '../shared/caseRules';
+import { aboutOperation, blockerTexts } from '../shared/caseRules';
 import { NotAlone, OpenCounts, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
@@ -161,8 +161,7 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
   const { scope, view, from, to } = register.filters;
   const { reload } = register;
   const steps = useStatusActions<TheatreBooking>({
-    about: row =>
-      [row.patientNameSnapshot, tellingApart(row), row.procedureNameSnapshot].filter(Boolean).join(' · '),
+    about: aboutOperation,
     actions: row =>
       isInvolved(row, userId) ? rowSteps(row, { userId, machine, changed: () => void reload() }) : [],
     reload: register,

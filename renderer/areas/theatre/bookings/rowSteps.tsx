@@ -6,12 +6,9 @@ import { useLiveCase } from '../case/useLiveCase';
 import { type BookingStateMachine, isRequest } from '../services/bookingStates';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import type { CaseFacts } from '../shared/caseRules';
+import { aboutOperation, type CaseFacts } from '../shared/caseRules';
 import { STATUS_ACTION_LABELS } from '../vocabulary';
 import { mayWithdraw } from './bookingRules';
-
-const aboutBooking = ({ patientNameSnapshot, procedureNameSnapshot }: TheatreBooking) =>
-  [patientNameSnapshot, procedureNameSnapshot].filter(Boolean).join(' · ');
 
 interface StepProps {
   booking: TheatreBooking;
@@ -31,7 +28,7 @@ function StepWithFacts({ booking, action, onClose, onDone }: StepProps) {
     <StatusDialog
       action={action}
       record={facts}
-      about={aboutBooking(booking)}
+      about={aboutOperation(booking)}
       onClose={onClose}
       onDone={onDone}
     />
@@ -54,7 +51,7 @@ const withdraw = step({
   label: 'Withdraw',
   tone: 'critical',
   keep: 'Keep request',
-  warn: booking => `The request for ${aboutBooking(booking)} is taken back. A new one can be sent later.`,
+  warn: booking => `The request for ${aboutOperation(booking)} is taken back. A new one can be sent later.`,
   send: booking =>
     operatingTheatresService.updateBookingStatus(booking._id, { status: 'cancelled' }, booking),
   done: 'Request withdrawn.',

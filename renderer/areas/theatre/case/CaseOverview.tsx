@@ -12,7 +12,7 @@ import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { blockerTexts, startText } from '../shared/caseRules';
+import { aboutOperation, blockerTexts, startText } from '../shared/caseRules';
 import { useStateMachine } from '../shared/useStateMachine';
 import {
   BOOKING_CANCEL_REASONS,
@@ -103,7 +103,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
                 isLoading: state.checklist.loading || state.counts.loading,
               }}
               actions={caseActions(booking, machine, onChanged)}
-              about={`${booking.patientNameSnapshot} · ${booking.procedureNameSnapshot}`}
+              about={aboutOperation(booking)}
               onDone={onChanged}
             />
           )

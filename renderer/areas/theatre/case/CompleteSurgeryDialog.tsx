@@ -8,7 +8,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { type CaseFacts, openThings } from '../shared/caseRules';
+import { aboutOperation, type CaseFacts, openThings } from '../shared/caseRules';
 import { SURGICAL_OUTCOMES } from '../vocabulary';
 import { checkCompletion, completionBody, NO_COMPLETION } from './completionRules';
 import { OpenThings } from './OpenThings';
@@ -67,7 +67,7 @@ export function CompleteSurgeryDialog({ onDone, onClose, ...facts }: CompleteSur
   return (
     <FormDialog
       title="Mark Completed"
-      sub={`${booking.patientNameSnapshot} · ${booking.procedureNameSnapshot}`}
+      sub={aboutOperation(booking)}
       size={620}
       draft={draft}
       submit="Complete surgery"

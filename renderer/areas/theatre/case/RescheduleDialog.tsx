@@ -8,7 +8,7 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
-import { startText } from '../shared/caseRules';
+import { aboutOperation, startText } from '../shared/caseRules';
 import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { checkNewTime, momentOf, type NewTime } from './rescheduleRules';
 
@@ -60,7 +60,7 @@ export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogP
   return (
     <FormDialog
       title={booking.status === 'postponed' ? 'Reschedule to List' : 'Reschedule'}
-      sub={`${booking.patientNameSnapshot} · ${booking.procedureNameSnapshot}`}
+      sub={aboutOperation(booking)}
       draft={draft}
       submit="Reschedule"
       onClose={onClose}

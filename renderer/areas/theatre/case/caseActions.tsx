@@ -7,14 +7,11 @@ import { type BookingStateMachine, nextStates } from '../services/bookingStates'
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { BookingCancelModal, type CancelMode, cancelBody } from '../shared/BookingCancelModal';
-import { type CaseFacts, openThings } from '../shared/caseRules';
+import { aboutOperation, type CaseFacts, openThings } from '../shared/caseRules';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { STATUS_ACTION_LABELS } from '../vocabulary';
 import { CompleteSurgeryDialog } from './CompleteSurgeryDialog';
 import { RescheduleDialog } from './RescheduleDialog';
-
-const aboutCase = ({ booking }: CaseFacts) =>
-  [booking.patientNameSnapshot, booking.procedureNameSnapshot].filter(Boolean).join(' · ');
 
 /** The last moment at which an allergy, a critical result or a pregnancy can stop an operation. */
 function Whom({ booking }: { booking: TheatreBooking }) {
@@ -82,7 +79,7 @@ const stopping = (
   dialog: (facts, onClose) => (
     <BookingCancelModal
       mode={mode}
-      about={aboutCase(facts)}
+      about={aboutOperation(facts.booking)}
       onConfirm={async choice => {
         const { bedKept } = await operatingTheatresService.updateBookingStatus(
           facts.booking._id,

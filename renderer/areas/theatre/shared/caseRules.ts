@@ -14,6 +14,12 @@ import { BOOKING_BLOCKERS, CHECKLIST_PHASES, COUNT_TYPES, PERIOPERATIVE_TIMES } 
 export const tellingApart = ({ patientFacts }: Pick<TheatreBooking, 'patientFacts'>): string =>
   [patientNumber(patientFacts), patientAge(patientFacts)].filter(Boolean).join(' · ');
 
+/** Whose operation a dialog is about, and which: "Ada Low · MRN000012 · 34 y · Hernia repair, left". */
+export const aboutOperation = (booking: TheatreBooking): string =>
+  [booking.patientNameSnapshot, tellingApart(booking), booking.procedureNameSnapshot]
+    .filter(Boolean)
+    .join(' · ');
+
 const MINUTE = 60_000;
 
 type Side = 'left' | 'right' | 'bilateral';
