@@ -43,7 +43,7 @@ export function TaskListRow(props: TaskListRowProps) {
     <BoardRow
       key={idOf(task)}
       title={title}
-      color={due.overdue ? 'urgent' : undefined}
+      color={due.overdue ? 'critical' : undefined}
       open={open}
       onOpen={onOpen && (() => onOpen(task))}
       before={

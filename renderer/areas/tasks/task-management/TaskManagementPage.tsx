@@ -154,7 +154,7 @@ function TaskSection({ onNavigate, options, sections }: SectionProps) {
                   ? {
                       ...tab,
                       count: overdue.data,
-                      color: 'urgent',
+                      color: 'critical',
                       hint: `${overdue.data} overdue · ${savedView(triageView).label}`,
                     }
                   : tab,

@@ -187,6 +187,7 @@ function SessionCard({
       <b>{session.label}</b>
       <span>{timesText(session)}</span>
       <span>{surgeons.join(', ')}</span>
+      {!session.isActive && <span>Inactive</span>}
     </>
   );
   if (!canManage)
