@@ -27,6 +27,7 @@ import {
   VIRAL_LOAD_BANDS,
   viralLoadBand,
 } from '../services/viralLoad';
+import { AboutClient } from '../shared/AboutClient';
 import { useLabChoices } from '../shared/useLabChoices';
 import { type HivClient, labelIn } from './hivContext';
 import { CATEGORY_COLORS, HIV_LAB_SOURCE_LABELS, returnedText, sameSample } from './hivWords';
@@ -257,7 +258,12 @@ function WriteResult({ client, unread, onClose }: WriteResultProps) {
   const measured = spec && !['vl', 'qual'].includes(spec.kind) ? readMeasured(value) : undefined;
   const problem = load?.problem ?? measured?.problem;
   return (
-    <FormDialog title="Write in a result" sub={name} draft={draft} submit="Save result" onClose={onClose}>
+    <FormDialog
+      title={<AboutClient title="Write in a result" patientId={patient.patientId} name={name} />}
+      draft={draft}
+      submit="Save result"
+      onClose={onClose}
+    >
       {unread?.lisValue && (
         <Text size="sm" mb="sm">
           The laboratory wrote: <b>{unread.lisValue}</b>

@@ -5,6 +5,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { patientName } from '#ui/people/patientFacts';
 import type { HivBoardClient } from '../services/hivRecords';
+import { AboutClient } from '../shared/AboutClient';
 
 interface LogContactProps {
   departmentId: string;
@@ -25,8 +26,7 @@ export function LogContact({ departmentId, client, reload, onClose }: LogContact
   });
   return (
     <FormDialog
-      title="Log contact"
-      sub={patientName(client)}
+      title={<AboutClient title="Log contact" patientId={client.patientId} name={patientName(client)} />}
       draft={draft}
       submit="Log contact"
       onClose={onClose}

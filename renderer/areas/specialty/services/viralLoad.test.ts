@@ -16,8 +16,11 @@ test.each([
   expect([formatViralLoad(value), viralLoadBand(value!)]).toEqual([text, band]);
 });
 
-test.each(['12.000', '12,000', '1.200.000', 'high', '-5'])('%s is asked back, never guessed', typed => {
-  const { value, problem } = readViralLoad(typed);
-  expect(value).toBeUndefined();
-  expect(problem).toBeTruthy();
-});
+test.each(['12.000', '12,000', '1.200.000', 'high', '-5', '4.2', '5', '<1,3'])(
+  '%s is asked back, never guessed',
+  typed => {
+    const { value, problem } = readViralLoad(typed);
+    expect(value).toBeUndefined();
+    expect(problem).toBeTruthy();
+  },
+);

@@ -39,6 +39,14 @@ export function readMeasured(text: string): { value?: number; problem?: string }
   return read.state === 'number' && read.value >= 0 ? { value: read.value } : { problem: 'Write a number.' };
 }
 
+/** Laboratories write 4.2 beside 15,800 copies. No machine counts less than ten of them, and none a part of one. */
+const isLogarithm = (value: number): boolean => value > 0 && (value < 10 || !Number.isInteger(value));
+
+const askCopies = (typed: string, value: number): string =>
+  value < 10
+    ? `Write the copies: if ${typed} is their logarithm, they are ${Number((10 ** value).toPrecision(3)).toLocaleString('en')}.`
+    : 'Copies are whole numbers.';
+
 /**
  * What a typed viral load means. "12.000" may be twelve thousand or twelve, which would be undetectable: it is asked back.
  */
@@ -50,6 +58,7 @@ export function readViralLoad(text: string): { value?: ViralLoadValue; problem?:
   const number = typed.replace(/^<\s*/, '').replace(/(?<=\d) (?=\d{3}\b)/g, '');
   if (PARTED.test(number)) return { problem: askBack(number) };
   const read = readNumber(number);
+  if (read.state === 'number' && isLogarithm(read.value)) return { problem: askCopies(number, read.value) };
   if (read.state === 'number' && read.value >= 0) return { value: { valueNum: read.value, belowLimit } };
   return { problem: 'Write a number, "<20" or "Not detected".' };
 }
