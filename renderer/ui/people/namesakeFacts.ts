@@ -1,4 +1,4 @@
-import { babyMark } from '#core/display/babies';
+import { babyMark, placeAmongSiblings } from '#core/display/babies';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { knownPatients } from './knownPatients';
 import { patientAge, patientNumber } from './patientFacts';
@@ -17,6 +17,9 @@ export function namesakeFacts(row: Fields): string {
     mrn: firstOf(row.patientMrn, row.mrn, inRow.mrn, known.mrn),
     dateOfBirth: firstOf(inRow.dateOfBirth, row.dateOfBirth, known.dateOfBirth),
   };
-  const place = babyMark({ ...known, ...row, ...inRow });
-  return [place, patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
+  const whose = { ...known, ...row, ...inRow };
+  const name = asText(firstOf(row.patientName, inRow.name, inRow.fullName, row.name));
+  // "Baby of Mere Vuli, 2nd twin" stands beside these already.
+  const mark = name.endsWith(placeAmongSiblings(whose)) ? '' : babyMark(whose);
+  return [mark, patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
 }
