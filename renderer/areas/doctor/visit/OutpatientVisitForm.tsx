@@ -14,6 +14,7 @@ import { patientDeath } from '#ui/people/patientIdentity';
 import type { OrderPatient } from '../shared/orderTypes';
 import { ChipChoice } from './ChipChoice';
 import { DiagnosisCard } from './DiagnosisCard';
+import { MeasuredBefore, ToldAtDesk } from './KnownBefore';
 import { PrescriptionCard } from './PrescriptionCard';
 import { useVisitForm } from './useVisitForm';
 import type { SectionState, VisitSection } from './visitSections';
@@ -140,7 +141,7 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
       <div className="vs-sheet">
         <fieldset disabled={isRecorded}>
           <div id="visit-complaint">
-            <PageCard title="Complaint">
+            <PageCard title="Complaint" tools={<ToldAtDesk patientId={idOf(patient)} />}>
               <Textarea
                 aria-label="Chief complaint"
                 autosize
@@ -169,6 +170,7 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
           <div id="visit-vitals" ref={vitals}>
             <PageCard title="Vital signs">
               <MeasureFields {...form.vitals} />
+              <MeasuredBefore patient={patient} />
               {ageDays === undefined && (
                 <Text size="xs" c="dimmed">
                   {limitsNote(ageDays)}
