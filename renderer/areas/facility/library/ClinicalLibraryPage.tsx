@@ -23,7 +23,7 @@ const VIEWS = [
   { value: 'lists', label: 'Reference lists' },
   { value: 'guidelines', label: 'Treatment guidelines' },
   { value: 'sets', label: 'Code sets' },
-  { value: 'facility', label: 'This facility' },
+  { value: 'facility', label: 'This facility', administrators: true },
   { value: 'countries', label: 'Country defaults', platform: true },
   { value: 'dhis2', label: 'DHIS2', platform: true },
 ];
@@ -43,8 +43,10 @@ export function ClinicalLibraryPage(props: ScreenProps) {
         name: asText(name ?? label),
       })),
   });
+  const mayChange = isPlatform || isAdminUser(props.user);
   const views = VIEWS.filter(
-    ({ value, platform }) => (!platform || isPlatform) && !(value === 'facility' && isRefused),
+    ({ platform, administrators }) =>
+      (!platform || isPlatform) && (!administrators || (mayChange && !isRefused)),
   );
   const { value: view, label } = views.find(({ value }) => value === chosen) ?? views[0]!;
   return (
@@ -70,7 +72,7 @@ export function ClinicalLibraryPage(props: ScreenProps) {
           onRetry={scope.reload}
         />
       )}
-      {view === 'lists' && <ReferenceLists mayChange={isPlatform || isAdminUser(props.user)} />}
+      {view === 'lists' && <ReferenceLists mayChange={mayChange} />}
       {view === 'guidelines' && <TreatmentGuidelinesTab />}
       {view === 'sets' && <CodeSetsView scope={scope.data} countries={countries.data ?? []} />}
       {view === 'facility' && <FacilityCodeSetSettings onRefused={refuse} />}
