@@ -247,6 +247,7 @@ export function ReferenceLists({ mayChange }: { mayChange: boolean }) {
                 of={save}
                 // As wide for any number of rows: the button beside it stays where it is.
                 miw={172}
+                justify="flex-start"
                 disabled={!list.data}
               >
                 Export {counted(shown.length, 'row')}

@@ -32,12 +32,12 @@ interface PartProps {
   /** It says by itself that it is loading. */
   tells?: boolean;
   /** As high as what comes: what stands below stays in place. */
-  height?: number;
+  height: number;
   children: ReactNode;
 }
 
 /** A chart, or why there is none; placeholders never stand for what could not be loaded. */
-const Part = ({ from, what, tells, height = 346, children }: PartProps) =>
+const Part = ({ from, what, tells, height, children }: PartProps) =>
   from.loading && !tells ? (
     <Skeleton height={height} radius="lg" animate={false} />
   ) : from.error && from.data === undefined ? (
@@ -143,17 +143,17 @@ export function SurveillancePatientsPage({
         )}
       </Part>
       <div className="sp-page">
-        <Part from={activity} what="The patient volume">
+        <Part from={activity} what="The patient volume" height={388}>
           <PatientVolumeTrendChart {...(activity.data ?? NO_ACTIVITY)} />
         </Part>
-        <Part from={alerts} what="The alerts">
+        <Part from={alerts} what="The alerts" height={388}>
           <ActiveAlertsCard
             alerts={alerts.data?.rows ?? NONE}
             total={alerts.data?.total}
             names={page.districts.data}
           />
         </Part>
-        <Part from={flow} what="The patient flow">
+        <Part from={flow} what="The patient flow" height={402}>
           <NationalPatientFlowChart
             flowData={flow.data?.stages.length ? flow.data.stages : NO_FLOW}
             day={flow.data?.day}
@@ -162,7 +162,7 @@ export function SurveillancePatientsPage({
             onFacilityChange={flow.choose}
           />
         </Part>
-        <Part from={risks} what="The outbreak risk">
+        <Part from={risks} what="The outbreak risk" height={402}>
           <OutbreakRiskScoreCard
             risks={risks.data?.length ? risks.data : NO_RISK}
             names={page.districts.data}
@@ -170,7 +170,7 @@ export function SurveillancePatientsPage({
             onPeriodChange={risks.choose}
           />
         </Part>
-        <Part tells from={incidence} what="The incidence of diseases">
+        <Part tells from={incidence} what="The incidence of diseases" height={352}>
           <DiseaseIncidenceTrendsChart
             data={incidence.data ?? NONE}
             loading={incidence.loading}
@@ -178,20 +178,20 @@ export function SurveillancePatientsPage({
             onFacilityChange={incidence.choose}
           />
         </Part>
-        <Part from={causes} what="The causes of death">
+        <Part from={causes} what="The causes of death" height={352}>
           <CauseOfDeathChart
             causes={causes.data?.length ? causes.data : NO_CAUSES}
             period={causes.period}
             onPeriodChange={causes.choose}
           />
         </Part>
-        <Part from={summary} what="The ages of the patients">
+        <Part from={summary} what="The ages of the patients" height={320}>
           <PatientDemographicsChart {...demographicsOf(summary.data)} />
         </Part>
-        <Part tells from={mix} what="The mix of diseases">
+        <Part tells from={mix} what="The mix of diseases" height={320}>
           <DiseaseMixDonut categories={mix.data ?? NONE} loading={mix.loading} />
         </Part>
-        <Part from={summary} what="The communicable diseases">
+        <Part from={summary} what="The communicable diseases" height={320}>
           <CommunicableSurveillanceChart weeks={NONE} data={diseaseWeeks(summary.data)} />
         </Part>
       </div>

@@ -44,8 +44,10 @@ export function KnownConditions({ chart: { chips, conditions, summary } }: { cha
       <div className="pd-known">
         Known:{' '}
         <ul aria-label="Conditions">
-          {known.map(({ id, label }) => (
-            <li key={id}>{label}</li>
+          {known.map(({ id, name, label }) => (
+            <li key={id} title={label}>
+              {name}
+            </li>
           ))}
         </ul>
       </div>

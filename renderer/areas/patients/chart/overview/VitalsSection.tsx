@@ -93,9 +93,9 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
         })}
       </fieldset>
       <p className="pd-pain">
-        {others || `Weight and height ${noSize}`}
+        <span>{others || `Weight and height ${noSize}`}</span>
         {onAdd && (
-          <Anchor component="button" type="button" size="sm" ml="sm" onClick={() => setIsSizing(true)}>
+          <Anchor component="button" type="button" size="sm" onClick={() => setIsSizing(true)}>
             Record weight and height
           </Anchor>
         )}

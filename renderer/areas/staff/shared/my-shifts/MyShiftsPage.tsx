@@ -11,7 +11,7 @@ import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
 import { type RosterShift, rosterService, type ShiftSwap } from '../../services/rosterService';
 import { CallOffDialog } from './CallOffDialog';
-import { NextShift, NextShiftToCome } from './NextShift';
+import { NextShift, NextShiftToCome, NoNextShift } from './NextShift';
 import { OpenShifts } from './OpenShifts';
 import { withReasons } from './rosterRefusals';
 import { ShiftActions } from './ShiftActions';
@@ -88,7 +88,8 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
   return (
     <>
       <ActionErrors of={[clock, withdraw]} />
-      {next ? <NextShift shift={next} now={now} clock={clock} /> : mine.roster.loading && <NextShiftToCome />}
+      {next && <NextShift shift={next} now={now} clock={clock} />}
+      {!next && (mine.roster.data ? <NoNextShift /> : mine.roster.loading && <NextShiftToCome />)}
       <Below of={[mine.roster]}>
         <div className="mys-page">
           <div className="mys-aside">

@@ -39,6 +39,15 @@ export const NextShiftToCome = () => (
   </div>
 );
 
+export const NoNextShift = () => (
+  <section className="mys-now" aria-label="Next shift">
+    <div>
+      <small>Next shift</small>
+      <h2>None yet</h2>
+    </div>
+  </section>
+);
+
 /** The shift of now or the next one, with the clock: what most people open this page for. */
 export function NextShift({ shift, now, clock }: NextShiftProps) {
   const { canClockIn, canClockOut } = factsOf(shift, now);
