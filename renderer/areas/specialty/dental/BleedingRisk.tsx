@@ -1,9 +1,10 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
-import { thinnersIn } from './bleedingRules';
+import { clottingIn, thinnersIn } from './bleedingRules';
 
 /** Above a plan with an extraction: whoever draws a tooth seldom has the medicines before them. */
 export function BleedingRisk({ patientId }: { patientId: string }) {
@@ -12,6 +13,7 @@ export function BleedingRisk({ patientId }: { patientId: string }) {
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
     changes: ['medications'],
   });
+  const results = useCriticalResults(patientId);
   if (medicines.error && !medicines.data)
     return (
       <LoadFailed
@@ -22,9 +24,16 @@ export function BleedingRisk({ patientId }: { patientId: string }) {
       />
     );
   const taken = thinnersIn(medicines.data ?? []);
-  return taken.length > 0 ? (
+  const found = clottingIn(results.data?.open ?? []);
+  return taken.length + found.length > 0 ? (
     <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} m="md">
-      Takes {taken.join(', ')}: bleeds longer. Ask whoever prescribes it before a tooth is drawn.
+      {found.length > 0 && (
+        <div>
+          <b>{found.join(', ')}</b>: may not stop bleeding. Draw no tooth before it is treated.
+        </div>
+      )}
+      {taken.length > 0 &&
+        `Takes ${taken.join(', ')}: bleeds longer. Ask whoever prescribes it before a tooth is drawn.`}
     </Alert>
   ) : null;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
-import { thinnersIn } from './bleedingRules';
+import { clottingIn, thinnersIn } from './bleedingRules';
 import { dentalPlanOf, differs, hasGrown, isSameVisit } from './dentalRecords';
 import { buccalSites, chartingOf, EMPTY_ROW, type GumRow, teethToProbe } from './periodontalRules';
 import { captionOf, gatherRadiographs, isStoredImageRef } from './radiographRules';
@@ -151,4 +151,10 @@ test('before an extraction it is told what makes somebody bleed now', () => {
     { medicationName: 'Paracetamol', status: 'dispensed' },
   ];
   expect(thinnersIn(orders.map(order => medicationOrderOf(order)))).toEqual(['warfarin', 'ticagrelor']);
+  const results = [
+    { name: 'Platelets', value: '14 ×10⁹/L' },
+    { name: 'Potassium', value: '6.8 mmol/L' },
+    { name: 'International normalised ratio', value: '7.2' },
+  ];
+  expect(clottingIn(results)).toEqual(['Platelets 14 ×10⁹/L', 'International normalised ratio 7.2']);
 });
