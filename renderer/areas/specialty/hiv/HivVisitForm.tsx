@@ -8,7 +8,7 @@ import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { counted } from '#core/display/counts';
 import { ApiError } from '#core/http/ApiError';
 import { asText, listOf } from '#core/kit/answers';
-import { addDays, formatDateTime, formatDay, today } from '#core/kit/dates';
+import { addDays, ageOf, formatDateTime, formatDay, today } from '#core/kit/dates';
 import { SegmentChoice, YesNoChoice } from '#ui/clinical/SegmentChoice';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -70,6 +70,8 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
   </section>
 );
 
+/** In years: nobody asks a small child about pregnancies and condoms. */
+const ASKED_FROM = 10;
 const PREGNANT_BETWEEN = 320;
 /** Some children come weeks after their day. */
 const OVERDUE_BY = 28;
@@ -97,7 +99,8 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
   const isLocked = !canEdit || Boolean(visit?.signedAt) || visit?.voided === true;
   const change = (part: Partial<VisitForm>) => entry.change(withAnswer(form, part));
   const isClinical = form.visitType !== 'refill';
-  const isFemale = patientSex(patient) === 'Female';
+  const isSmallChild = (ageOf(client.dateOfBirth) ?? ASKED_FROM) < ASKED_FROM;
+  const mayBearChildren = patientSex(patient) === 'Female' && !isSmallChild;
   const isPositive = isScreenPositive(form);
   const isFirst = !isLocked && !patient.visits.some(each => !each.voided && each !== visit);
   const isSent = (visit?.prescriptionIds.length ?? 0) > 0;
@@ -198,7 +201,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
               onChange={whoStage => change({ whoStage })}
             />
           )}
-          {isFemale && (
+          {mayBearChildren && (
             <>
               <YesNoChoice
                 label="Pregnant"
@@ -368,11 +371,13 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
             onChange={value => change({ tptDispensed: value === true && !isPositive })}
             error={isPositive && form.tptDispensed ? 'Not while TB is not ruled out' : allergyTo('isoniazid')}
           />
-          <YesNoChoice
-            label="Condoms given"
-            value={form.condomsGiven}
-            onChange={condomsGiven => change({ condomsGiven })}
-          />
+          {!isSmallChild && (
+            <YesNoChoice
+              label="Condoms given"
+              value={form.condomsGiven}
+              onChange={condomsGiven => change({ condomsGiven })}
+            />
+          )}
         </Section>
       </fieldset>
       <footer className="hv-foot">
