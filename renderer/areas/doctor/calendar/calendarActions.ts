@@ -4,6 +4,7 @@ import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/ta
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { isVisitEndMeant, VISIT_STAYS_OPEN } from '../shared/openDangers';
 import type { CalendarEvent } from './calendarEvents';
 
 const is =
@@ -145,7 +146,11 @@ const APPOINTMENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
     },
     submit: 'Submit',
     done: 'Appointment completed',
-    send: ({ id }, answers) => worded('complete', appointmentsService.complete(id, answers)),
+    send: async ({ id, patientId, patientName }, answers) => {
+      if (patientId && !(await isVisitEndMeant(patientId, patientName || 'the patient')))
+        throw new Error(VISIT_STAYS_OPEN);
+      return worded('complete', appointmentsService.complete(id, answers));
+    },
   }),
   cancel: asked({
     label: 'Cancel appointment',

@@ -12,12 +12,11 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
-import { askPerson } from '#ui/dialogs/usePrompt';
 import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { patientName } from '#ui/people/patientFacts';
 import { lacksConnection, takeSignature } from '../prescribing/prescribeAndSign';
 import { usePrescriptions } from '../prescribing/usePrescriptions';
-import { openDangersOf } from '../shared/openDangers';
+import { isVisitEndMeant, VISIT_STAYS_OPEN } from '../shared/openDangers';
 import { endAppointmentOf } from './appointmentsToEnd';
 import type { OpenVisit, OutpatientVisitFormProps } from './OutpatientVisitForm';
 import { saveVisit, type VisitProgress } from './saveVisit';
@@ -44,19 +43,6 @@ const NEEDS_CONNECTION =
   'Restricted and non-formulary medicines need a pharmacy approval request, which requires a connection. Go online, or remove them before saving.';
 
 const SIGNS = ['systolicBP', 'heartRate', 'respiratoryRate', 'spo2', 'temperature'];
-
-/** With the visit an outpatient goes home, and leaves every list on which somebody would see it. */
-async function isEndMeant(patientId: string, name: string, isMeasuredAnew: boolean): Promise<boolean> {
-  const dangers = await openDangersOf(patientId, isMeasuredAnew);
-  if (dangers.length === 0) return true;
-  return askPerson({
-    title: `End the visit of ${name} all the same?`,
-    message: `${dangers.join(' ')} Make sure that somebody takes care of it before ${name} leaves.`,
-    confirmLabel: 'End visit',
-    cancelLabel: 'Go on with it',
-    danger: true,
-  });
-}
 
 interface TypedVisit extends VisitDraft {
   progress: VisitProgress;
@@ -146,8 +132,12 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
       if (lacksConnection(lines)) throw new Error(NEEDS_CONNECTION);
       const { isVisitSaved } = progress.current;
       const isMeasuredAnew = SIGNS.some(sign => vitals[sign]?.trim());
-      if (!keepOpen && !isVisitSaved && !(await isEndMeant(patientId, patientName(patient), isMeasuredAnew)))
-        throw new Error('Not saved: the visit is still open.');
+      if (
+        !keepOpen &&
+        !isVisitSaved &&
+        !(await isVisitEndMeant(patientId, patientName(patient), isMeasuredAnew))
+      )
+        throw new Error(VISIT_STAYS_OPEN);
       // Another window, or a colleague, may have opened the visit since: two saves would replace each other.
       if (!isVisitSaved) progress.current.openId ??= await openedMeanwhile(patientId);
       const { openId } = progress.current;
