@@ -9,6 +9,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { Department } from '../services/department';
 import { type AnalyticsRow, analyticsOf } from './departmentStats';
+import { OccupancyBar, ShareBar } from './ShareBar';
 
 interface DepartmentAnalyticsViewProps {
   departments?: readonly Department[];
@@ -17,14 +18,6 @@ interface DepartmentAnalyticsViewProps {
   /** How far the departments were loaded: a failure is no hospital without departments. */
   from: LoadedState<unknown>;
   onBack: () => void;
-}
-
-function Share({ percent, color }: { percent: number; color?: string }) {
-  return (
-    <span className="da-bar" aria-hidden>
-      <span style={{ width: `${Math.min(100, percent)}%`, background: color }} />
-    </span>
-  );
 }
 
 const columns: Column<AnalyticsRow>[] = [
@@ -57,7 +50,7 @@ const columns: Column<AnalyticsRow>[] = [
         </Text>
       ) : (
         <span className="da-share">
-          <Share percent={row.occupancy} />
+          <OccupancyBar percent={row.occupancy} />
           {row.occupancy}%
         </span>
       ),
@@ -118,7 +111,7 @@ export function DepartmentAnalyticsView(props: DepartmentAnalyticsViewProps) {
                 {busy.map(({ id, name, patients }, at) => (
                   <li key={id}>
                     <span title={name}>{name}</span>
-                    <Share
+                    <ShareBar
                       percent={Math.round((patients / most) * 100)}
                       color={ANALYTICS_BAR_PALETTE[at % ANALYTICS_BAR_PALETTE.length]}
                     />

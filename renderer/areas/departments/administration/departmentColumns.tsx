@@ -16,6 +16,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { Department } from '../services/department';
 import { getDepartmentMeta } from '../vocabulary';
 import { occupancyOf } from './departmentStats';
+import { OccupancyBar } from './ShareBar';
 
 /** A department with the consultation requests that wait there. */
 export interface ListedDepartment extends Department {
@@ -73,20 +74,13 @@ function Name({ department }: { department: ListedDepartment }) {
   );
 }
 
-/** How full the beds are, in colour from three quarters on. */
 function Beds({ department }: { department: Department }) {
   const { bedTotal, bedOccupied = 0 } = metaOf(department);
   if (bedTotal === undefined)
     return <small title="No inpatient beds - outpatient / service department">No inpatient beds</small>;
-  const percent = occupancyOf(bedOccupied, bedTotal) ?? 0;
-  const color = percent >= 90 ? 'critical' : percent >= 75 ? 'warning' : 'blue';
   return (
     <span className="da-share">
-      <span className="da-bar" aria-hidden>
-        <span
-          style={{ width: `${Math.min(100, percent)}%`, background: `var(--mantine-color-${color}-filled)` }}
-        />
-      </span>
+      <OccupancyBar percent={occupancyOf(bedOccupied, bedTotal) ?? 0} />
       {bedOccupied}/{bedTotal}
     </span>
   );
