@@ -1,4 +1,4 @@
-import { Alert, Button, Select, Text } from '@mantine/core';
+import { Alert, Button, Group, Select, Text } from '@mantine/core';
 import { useDebouncedCallback } from '@mantine/hooks';
 import { useMemo, useState } from 'react';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
@@ -221,23 +221,26 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
                     : rows.filter(row => value === 'all' || row.orderType === value).length,
               }))}
             />
-            <Select
-              aria-label="State"
-              w={140}
-              data={GROUPS}
-              allowDeselect={false}
-              value={filters.group}
-              onChange={group => set({ group: (group ?? 'all') as OrderFilters['group'] })}
-            />
-            <Select
-              aria-label="Priority"
-              w={150}
-              data={PRIORITIES}
-              allowDeselect={false}
-              value={filters.priority}
-              onChange={priority => set({ priority: priority ?? 'all' })}
-            />
-            <PeriodPicker value={filters.period} onChange={next => set({ period: next })} label="Ordered" />
+            {/* Where one line is too narrow, none of them stands alone in the next. */}
+            <Group gap="sm">
+              <Select
+                aria-label="State"
+                w={140}
+                data={GROUPS}
+                allowDeselect={false}
+                value={filters.group}
+                onChange={group => set({ group: (group ?? 'all') as OrderFilters['group'] })}
+              />
+              <Select
+                aria-label="Priority"
+                w={150}
+                data={PRIORITIES}
+                allowDeselect={false}
+                value={filters.priority}
+                onChange={priority => set({ priority: priority ?? 'all' })}
+              />
+              <PeriodPicker value={filters.period} onChange={next => set({ period: next })} label="Ordered" />
+            </Group>
           </Toolbar>
           {missing.length > 0 && (
             <Alert color="warning" role="alert" m="md" mb={0}>
