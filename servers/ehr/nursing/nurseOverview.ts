@@ -9,8 +9,9 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { awaitedOf, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
+import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2 } from '#servers/shared/news2';
-import { allergyEntriesOf, pregnancyNow, presentEncounter, stayOfMother } from '#servers/shared/patientNow';
+import { pregnancyNow, presentEncounter, stayOfMother } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { awayNow } from '#servers/shared/whereNow';
 import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
@@ -81,7 +82,7 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
     dateOfBirthEstimated: patient.dateOfBirthEstimated,
     gender,
     condition,
-    allergies: allergyEntriesOf(call, patient),
+    allergies: everyAllergyOf(call, patient),
     criticalFindings: dangersOf(call, patient),
     priority: stay?.priority,
     type: stay?.type ?? 'NO_VISIT',

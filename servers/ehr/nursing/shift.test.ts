@@ -93,6 +93,19 @@ test('a view shows what she was granted, and nothing wider', async () => {
   expect(await view('facility')).toMatchObject({ view: 'ward', rows: ward.rows });
 });
 
+test('lists of nurses name the allergies of an older record of the same person', async () => {
+  const rows = async () =>
+    (await ask('GET', '/nurse/overview/patients?view=assigned')).data.rows as Record<string, unknown>[];
+  const [{ patientId } = {}] = await rows();
+  await world.put('ehr', 'patients', [
+    { _id: String(patientId), voterId: 'V88', gender: 'unknown', dateOfBirth: '1980-05-04' },
+    { _id: 'older', voterId: 'V 8-8', gender: 'unknown', dateOfBirth: '1980-05-04', allergies: ['Latex'] },
+  ]);
+  expect((await rows()).find(each => each.patientId === patientId)).toMatchObject({
+    allergies: expect.arrayContaining([expect.objectContaining({ allergen: 'Latex' })]),
+  });
+});
+
 test('a low pressure that rings no bell yet is among what needs attention', async () => {
   const overview = async () => (await ask('GET', '/nurse/overview/patients?view=assigned')).data;
   const { patientId, encounterId } = ((await overview()).rows as Record<string, string>[]).find(

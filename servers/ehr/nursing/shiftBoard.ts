@@ -8,8 +8,9 @@ import type { Patient } from '#servers/sample/patients';
 import type { Stay } from '#servers/shared/beds';
 import { dangersOf } from '#servers/shared/dischargeReady';
 import { shiftAround } from '#servers/shared/doseTimes';
+import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2Shown } from '#servers/shared/news2';
-import { allergyEntriesOf, pregnancyNow, presentEncounter, wardOf } from '#servers/shared/patientNow';
+import { pregnancyNow, presentEncounter, wardOf } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { placeInDelivery } from '#servers/shared/shownPatient';
 import { awayNow } from '#servers/shared/whereNow';
@@ -112,7 +113,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
   const due = doses.filter(at => at <= Date.now() + HOUR);
   const tasks = call.table('clinical-tasks').by('patientId', patient._id);
   const { _id, fullName, mrn, gender, dateOfBirth, condition, conditionAt } = patient;
-  const allergies = allergyEntriesOf(call, patient);
+  const allergies = everyAllergyOf(call, patient);
   return {
     patient: {
       id: _id,
