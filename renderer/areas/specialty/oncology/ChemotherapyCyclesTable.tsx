@@ -12,7 +12,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { InfoLabelField } from '../shared/clinicFields';
-import { CountDangers, CycleDangers, OpenCriticals, WeightChange } from './CycleDangers';
+import { CycleDangers, NextCycleDangers, OpenCriticals, WeightChange } from './CycleDangers';
 import {
   type CycleRecord,
   changedMeanwhile,
@@ -105,7 +105,7 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
   return (
     <>
       {isAwaited && <OpenCriticals patientId={enrolment.patientId} />}
-      {isAwaited && <CountDangers patientId={enrolment.patientId} regimen={course.regimen} />}
+      {isAwaited && <NextCycleDangers patientId={enrolment.patientId} regimen={course.regimen} />}
       {isAwaited && course.modality === 'chemotherapy' && (
         <WeightChange patientId={enrolment.patientId} cycles={cycles} />
       )}

@@ -58,21 +58,36 @@ export const CycleDangers = (props: CycleDangersProps) => (
   <CheckedMedicines of={useCheckedRegimen(props)} isGiven />
 );
 
-/** Before the next cycle is hung: the counts that forbid it, beside what `OpenCriticals` names. */
-export function CountDangers(props: CycleDangersProps) {
+const FORBIDS = ['pregnancy', 'allergy'];
+
+/** Before the next cycle is hung: the counts, a pregnancy or an allergy that forbid it, beside what `OpenCriticals` names. */
+export function NextCycleDangers(props: CycleDangersProps) {
   const { medicines, isChecked, isChecking, checkAgain } = useCheckedRegimen(props);
   const open = useCriticalResults(props.patientId).data?.open ?? [];
   const isListed = (message = '') => open.some(({ name }) => name !== '' && message.startsWith(name));
   const told = medicines
     .flatMap(({ concerns }) => concerns)
-    .filter(({ kind, message }) => kind === 'result' && !isListed(message));
+    .filter(({ kind, severity, message }) =>
+      kind === 'result' ? !isListed(message) : severity === 'critical' && FORBIDS.includes(kind ?? ''),
+    );
   if (medicines.length > 0 && !isChecked && !isChecking)
-    return <LoadFailed error={undefined} what="Blood counts could not be checked." onRetry={checkAgain} />;
+    return (
+      <LoadFailed
+        error={undefined}
+        what="Blood counts, pregnancy and allergies could not be checked."
+        onRetry={checkAgain}
+      />
+    );
   // Each medicine of the regimen says the same of one count.
-  const counts = new Map(told.map(concern => [concern.message?.split(':')[0], concern]));
-  return counts.size > 0 ? (
+  const each = new Map(
+    told.map(concern => [
+      concern.kind === 'result' ? concern.message?.split(':')[0] : concern.message,
+      concern,
+    ]),
+  );
+  return each.size > 0 ? (
     <div className="ch-counts">
-      <MedicineConcerns of={[...counts.values()]} />
+      <MedicineConcerns of={[...each.values()]} />
     </div>
   ) : null;
 }
