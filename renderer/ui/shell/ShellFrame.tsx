@@ -2,6 +2,7 @@ import { UnstyledButton } from '@mantine/core';
 import { IconMessages } from '@tabler/icons-react';
 import { Fragment, type ReactNode, useEffect, useRef } from 'react';
 import type { SyncSource } from '#core/offline/store';
+import { keepRowsStill } from '../data/keepRowsStill';
 import { followPreferences } from '../settings/followPreferences';
 import { SupportButton } from '../support-chat/SupportButton';
 import { badgeText } from './badges';
@@ -37,6 +38,7 @@ export function ShellFrame(props: ShellFrameProps) {
     if (document.activeElement === document.body) main.current?.focus({ preventScroll: true });
   }, [place]);
   useEffect(followPreferences);
+  useEffect(keepRowsStill, []);
   return (
     <FrameUnderBar source={props.source}>
       <div className={`sh-frame ${props.className ?? ''}`}>

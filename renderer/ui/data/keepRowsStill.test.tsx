@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { Row, Rows } from '../page/Rows';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { keepRowsStill } from './keepRowsStill';
+
+test('what becomes overdue, or is done by others, above a list moves none of its rows from under the pointer', async () => {
+  const end = keepRowsStill();
+  const view = (...overdue: string[]) => (
+    <VeltoProvider>
+      <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
+        <h1>Tasks</h1>
+        <Rows label="Overdue" rows={overdue}>
+          {name => <Row key={name} title={name} />}
+        </Rows>
+        <Rows label="Later" rows={['Wound of Grace', 'Drip of Peter', 'Weight of Ana', 'Diet of Tom']}>
+          {name => <Row key={name} title={name} detail="Medical Ward" />}
+        </Rows>
+      </main>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(view('Sugar', 'Pulse'));
+  const task = page.getByText('Drip of Peter');
+  const top = () => Math.round(task.element().getBoundingClientRect().top);
+  await task.hover();
+  const before = top();
+  await rerender(view('Sugar'));
+  await expect.element(page.getByText('Pulse')).not.toBeInTheDocument();
+  expect(top()).toBe(before);
+  await rerender(view('Sugar', 'Pulse', 'Bed rails', 'Mouth care'));
+  await expect.element(page.getByText('Mouth care')).toBeInTheDocument();
+  await expect.poll(top).toBe(before);
+  await rerender(view('Sugar'));
+  await expect.element(page.getByText('Mouth care')).not.toBeInTheDocument();
+  expect(top()).toBe(before);
+  await page.getByRole('heading').hover();
+  await expect.poll(top).toBeLessThan(before);
+  end();
+});

@@ -1,0 +1,58 @@
+import { followRows } from './onRows';
+import { mainPart } from './scrolled';
+
+/**
+ * Lists above the one in which somebody works push none of its rows away from under the pointer when others change them: one
+ * that shrinks keeps its room, and the page scrolls by as much as one grows. Ends with what it returns.
+ */
+export function keepRowsStill(): () => void {
+  const above = new Map<HTMLElement, number>();
+  let own: Element | undefined;
+  let top = 0;
+  const look = () => {
+    if (own) top = own.getBoundingClientRect().top;
+  };
+  const sizes = new ResizeObserver(() => {
+    const page = mainPart();
+    if (!page || !own?.isConnected) return;
+    const grown = keepRoom(page);
+    // A list in the column beside it pushes nothing.
+    const pushed = own.getBoundingClientRect().top - top;
+    if (grown > 0 && pushed > 0) page.scrollTop += Math.min(grown, pushed);
+    look();
+  });
+  /** By how much the lists above have grown; one that was not there before has its heading, too. */
+  function keepRoom(page: Element): number {
+    let grown = 0;
+    for (const list of page.querySelectorAll<HTMLElement>('[data-rows]')) {
+      const { bottom, height } = list.getBoundingClientRect();
+      const before = above.get(list);
+      if (list === own || bottom > own!.getBoundingClientRect().top || height === before) continue;
+      grown += before === undefined ? Number.POSITIVE_INFINITY : height - before;
+      above.set(list, height);
+      list.style.minHeight = `${height}px`;
+      sizes.observe(list);
+    }
+    return grown;
+  }
+  const letGo = () => {
+    sizes.disconnect();
+    for (const list of above.keys()) list.style.minHeight = '';
+    above.clear();
+  };
+  const end = followRows(rows => {
+    letGo();
+    own = rows;
+    const page = mainPart();
+    if (!own || !page?.contains(own)) return;
+    keepRoom(page);
+    look();
+    for (let part = own.parentElement; part && part !== page; part = part.parentElement) sizes.observe(part);
+  });
+  window.addEventListener('scroll', look, { capture: true, passive: true });
+  return () => {
+    end();
+    letGo();
+    window.removeEventListener('scroll', look, { capture: true });
+  };
+}
