@@ -1,9 +1,11 @@
 import { type MedicineState, medicineState } from '#areas/pharmacy/services/currentMedicines';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
+import { medicinesIn } from '#core/clinical/regimenText';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
+import type { TreatmentCourse } from '../sample/clinicsOncology';
 
 /** Everything that was prescribed for somebody. */
 export const medicinesOf = (call: Call, patientId: unknown): Row[] =>
@@ -30,6 +32,15 @@ export function currentMedicinesOf(call: Call, patientId: unknown): Row[] {
     order => medicineState(medicationOrderOf(order), day) === 'current',
   );
 }
+
+/** A course of cancer treatment has no orders; its medicines meet others all the same. */
+export const courseMedicinesOf = (call: Call, patientId: unknown, statuses = ['in_progress']): Fields[] =>
+  call
+    .table('ehr:department-enrolments')
+    .by('patientId', patientId)
+    .flatMap(({ _id }) => call.table<TreatmentCourse>('ehr:treatment-courses').by('enrolmentId', _id))
+    .filter(({ status, modality }) => statuses.includes(status) && !/radio|surg/.test(modality))
+    .flatMap(({ regimen }) => medicinesIn(regimen).known.map(medicationName => ({ medicationName })));
 
 /** What a doctor has prescribed anew is no refill of what it was copied from, and has repeats of its own. */
 export const isRefill = ({ reorderOf, prescribedAnew }: Fields): boolean =>

@@ -9,7 +9,7 @@ import type { Patient } from '../sample/patients';
 import { tellWhoWaits } from './calledOff';
 import type { Enrolment } from './enrolments';
 import { latestFetalHeart, latestPressure, type Pregnancy, riskFlagsOf } from './maternity';
-import { currentMedicinesOf } from './medicines';
+import { courseMedicinesOf, currentMedicinesOf } from './medicines';
 import { isForgotten, isPregnant, pregnancyNow, riskAfterBirth } from './pregnancyNow';
 
 interface HarmfulMedicine {
@@ -22,7 +22,8 @@ interface HarmfulMedicine {
 function harmfulMedicines(call: Call, patientId: string): HarmfulMedicine[] {
   const pregnancy = pregnancyNow(call, patientId);
   if (!pregnancy) return [];
-  return currentMedicinesOf(call, patientId).flatMap(row => {
+  const ofCourses = courseMedicinesOf(call, patientId).map(each => ({ ...each, _id: '', patientId }));
+  return [...currentMedicinesOf(call, patientId), ...ofCourses].flatMap(row => {
     const order = medicationOrderOf(row);
     const { name } = medicineFactsOf(order);
     const concern = pregnancyConcerns(

@@ -131,9 +131,16 @@ test('whoever has ordered what harms a child hears of the pregnancy, and materni
     { ...order, medicationName: 'Warfarin', status: 'discontinued' },
     { ...order, medicationName: 'Metformin', status: 'dispensed' },
   ]);
+  // Chemotherapy has no orders.
+  const course = { enrolmentId: at[1], modality: 'chemotherapy', regimen: 'Cisplatin weekly' };
+  await world.put('ehr', 'treatment-courses', [{ ...course, status: 'in_progress' }]);
   await clinic.registerPregnancy(...at, { estimatedDeliveryDate: addDays(today(), 200) });
   const { current } = (await clinic.obstetricsMother(...at)) as { current: Fields };
-  expect(current.riskFlags).toEqual(['Takes sodium valproate: harms the child', 'Age 35 or more']);
+  expect(current.riskFlags).toEqual([
+    'Takes sodium valproate: harms the child',
+    'Takes cisplatin: harms the child',
+    'Age 35 or more',
+  ]);
   const heard = (await world.records<Fields>('ehr', 'notifications')).filter(
     each => each.patientId === patientId,
   );
