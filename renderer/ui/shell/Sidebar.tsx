@@ -1,10 +1,11 @@
 import { Tooltip, UnstyledButton } from '@mantine/core';
 import { IconLayoutSidebarLeftCollapse, IconLayoutSidebarLeftExpand } from '@tabler/icons-react';
-import { Fragment, type ReactNode, type Ref, type UIEventHandler, useState } from 'react';
+import { type ReactNode, type Ref, type UIEventHandler, useState } from 'react';
 import { nameInitials } from '#core/display/names';
 import { apiErrorMessage } from '#core/kit/errors';
 import logo from '../assets/images/logos/logo.png';
 import { Toast } from '../feedback/Toast';
+import { Breakable } from '../page/Breakable';
 import { StoredAvatar } from '../people/StoredAvatar';
 import type { EntryIcon } from './areaViews';
 import { badgeText } from './badges';
@@ -200,13 +201,7 @@ function Person({ name, line, avatar, presence, onOpen }: SidebarPerson) {
         <strong>{name}</strong>
         {line && (
           <small>
-            {/* An address that is too long for its line goes on before its "@". */}
-            {line.split(/(?=@)/).map((part, at) => (
-              <Fragment key={part}>
-                {at > 0 && <wbr />}
-                {part}
-              </Fragment>
-            ))}
+            <Breakable before={/(?=@)/}>{line}</Breakable>
           </small>
         )}
       </span>
