@@ -1,5 +1,5 @@
-import { closedNumber } from '#areas/patients/services/patientRecord';
 import { answering } from '#servers/shared/laboratoryRoutes';
+import { cardNumber } from '#servers/shared/namesakes';
 import { answer, listed, refuse } from '../kit/answers';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import { holdsTyped, isSameName, searchForm } from '../kit/searchText';
@@ -57,8 +57,8 @@ function byDemographics(call: Call) {
     const isNamed = isSameName(each.firstName, firstName) && isSameName(each.lastName, lastName);
     const isBorn = dateOfBirth && String(each.dateOfBirth).slice(0, 10) === dateOfBirth.slice(0, 10);
     const isCalled = digits(phone).length > 5 && digits(each.phoneNumber).endsWith(digits(phone).slice(-7));
-    const numbers = [each.nationalId, each.veltoId].map(number => closedNumber(String(number ?? '')));
-    const isIdentified = identifier && numbers.includes(closedNumber(identifier));
+    const card = cardNumber(identifier);
+    const isIdentified = card && [each.nationalId, each.veltoId].map(cardNumber).includes(card);
     const matchType = isIdentified
       ? 'identifier'
       : isNamed && isBorn

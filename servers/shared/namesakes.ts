@@ -77,13 +77,14 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
 /** Those on the hospital's own cards and papers. */
 export const OWN_NUMBERS = ['veltoId', 'mrn', 'nhid', 'hospitalNumber'] as const;
 
-/** A dash, "N/A" or zeros in place of a number are nobody's. */
-const isNumber = (held: unknown): boolean => /[1-9]/.test(String(held ?? ''));
+/** The bare number of a card, however it was typed. Empty for a dash, "N/A" or zeros in its place: they are nobody's. */
+export const cardNumber = (held: unknown): string =>
+  /[1-9]/.test(String(held ?? '')) ? closedNumber(String(held)) : '';
 
 /** One card was typed in several ways over the years: records are found by the bare number, and by whose it is. */
 const numbersIn = (patient: Fields): string[] =>
   [...GOVERNMENT_ID_FIELDS, ...OWN_NUMBERS].flatMap(name =>
-    isNumber(patient[name]) ? `${name} ${closedNumber(String(patient[name]))}` : [],
+    cardNumber(patient[name]) ? `${name} ${cardNumber(patient[name])}` : [],
   );
 
 /** Whose number it is, however it is typed now, or was on the paper from which the record was made. */
@@ -92,9 +93,8 @@ export function holdersOf(
   number: unknown,
   fields: readonly string[] = GOVERNMENT_ID_FIELDS,
 ): (Patient & Row)[] {
-  const wanted = closedNumber(String(number));
   const table = call.table<Patient>('ehr:patients');
-  return [...new Set(fields.flatMap(name => table.found(numbersIn, `${name} ${wanted}`)))];
+  return [...new Set(fields.flatMap(name => table.found(numbersIn, `${name} ${cardNumber(number)}`)))];
 }
 
 /** Nobody is a mother before 12; an age that somebody guessed at a bed may be more than that beside the truth. */

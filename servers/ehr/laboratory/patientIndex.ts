@@ -1,4 +1,4 @@
-import { closedNumber, storedText } from '#areas/patients/services/patientRecord';
+import { storedText } from '#areas/patients/services/patientRecord';
 import { plainText } from '#core/kit/words';
 import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
@@ -8,6 +8,7 @@ import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
+import { cardNumber } from '#servers/shared/namesakes';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { register as takeIn } from '#servers/shared/referrals/steps';
 
@@ -22,7 +23,7 @@ interface Candidate {
   reasons: string[];
 }
 
-const numberOf = ({ nationalId }: Fields) => closedNumber(plainText(nationalId));
+const numberOf = ({ nationalId }: Fields) => cardNumber(nationalId);
 const digits = (value: unknown) => String(value ?? '').replace(/\D/g, '');
 
 /** What two records have in common, and how much it says. What one of them lacks says nothing. */
