@@ -98,7 +98,7 @@ const ORDER_STATES: readonly [means: RegExp, label: string, color: string][] = [
 export function pharmacyOrderStatusBadge(status: unknown = ''): { label: string; color: string } {
   const words = asText(status).toLowerCase().replace(/[_-]+/g, ' ');
   const found = ORDER_STATES.find(([means]) => means.test(words));
-  return found ? { label: found[1], color: found[2] } : { label: 'Pending', color: 'neutral' };
+  return found ? { label: found[1], color: found[2] } : { label: 'Pending', color: 'warning' };
 }
 
 const DISPENSING_TONES: Readonly<Record<string, string>> = {

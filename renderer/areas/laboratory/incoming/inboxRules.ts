@@ -120,15 +120,15 @@ export const fitsInbox = (row: IncomingRequestRow, { tab, urgency, test }: Inbox
 
 export interface StatusPill {
   label: string;
-  color: 'warning' | 'critical' | 'good' | 'info' | 'neutral';
+  color: 'warning' | 'critical' | 'urgent' | 'good' | 'info' | 'neutral';
 }
 
 const FURTHER: Record<string, StatusPill> = {
   sample_collected: { label: 'Sample collected', color: 'info' },
   in_progress: { label: 'In progress', color: 'info' },
   completed: { label: 'Completed', color: 'neutral' },
-  dispatched: { label: 'Dispatched', color: 'good' },
-  rejected: { label: 'Rejected', color: 'neutral' },
+  dispatched: { label: 'Dispatched', color: 'info' },
+  rejected: { label: 'Rejected', color: 'urgent' },
   cancelled: { label: 'Cancelled', color: 'neutral' },
 };
 
@@ -146,8 +146,8 @@ export function requestStatusPill(row: IncomingRequestRow): StatusPill {
     return { label: `Recollect${condition && ` · ${condition}`}`, color: 'warning' };
   }
   const { priority } = row;
-  if (['stat', 'urgent', 'high'].includes(priority))
-    return { label: priority === 'stat' ? 'STAT' : 'Urgent', color: 'critical' };
+  if (priority === 'stat') return { label: 'STAT', color: 'critical' };
+  if (['urgent', 'high'].includes(priority)) return { label: 'Urgent', color: 'urgent' };
   return isAccepted(row) ? { label: 'Approved', color: 'info' } : { label: 'Pending', color: 'warning' };
 }
 

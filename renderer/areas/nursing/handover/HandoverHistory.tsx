@@ -37,7 +37,7 @@ import './handover.css';
 
 /** Whether the patient was taken over. */
 export function HandoverStatus({ of }: { of: Handover }) {
-  if (isAcknowledged(of)) return <Tag color="good">Acknowledged</Tag>;
+  if (isAcknowledged(of)) return <Tag color="info">Acknowledged</Tag>;
   if (isWithdrawn(of))
     return <Tag title="Handed over to somebody else instead, or the patient has left">Withdrawn</Tag>;
   const incoming = incomingNurseOf(of);

@@ -41,7 +41,7 @@ export function itemStatus({ quantity, issued }: WardLine): { label: string; col
   if (issued >= quantity) return { label: 'Fulfilled', color: 'good' };
   return issued > 0
     ? { label: `Partial (${issued}/${quantity})`, color: 'warning' }
-    : { label: 'Pending', color: 'neutral' };
+    : { label: 'Pending', color: 'warning' };
 }
 
 /** "30 tablets"; only the number where nobody said of what. */

@@ -13,7 +13,7 @@ interface TaskEvent extends TimelineEvent {
 
 const ENDINGS: Readonly<Record<string, readonly [label: string, color: string]>> = {
   skipped: ['Skipped', 'neutral'],
-  declined: ['Declined', 'critical'],
+  declined: ['Declined', 'urgent'],
   noted: ['Noted', 'info'],
 };
 

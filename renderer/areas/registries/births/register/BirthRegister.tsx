@@ -39,7 +39,7 @@ function Condition({ of }: { of: Birth }) {
   if (of.childHasDied) return <Tag color="neutral">Deceased</Tag>;
   const [label, color] = CONDITIONS[conditionOf(of)] ?? [];
   // "Stable" only where somebody said so.
-  if (!label) return of.status === 'stable' ? <Tag color="good">Stable</Tag> : null;
+  if (!label) return of.status === 'stable' ? <Tag color="info">Stable</Tag> : null;
   return <Tag color={color}>{label}</Tag>;
 }
 
