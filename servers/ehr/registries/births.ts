@@ -9,7 +9,7 @@ import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
 import { needFreeBed, takeBed } from '#servers/shared/beds';
 import { recordBirthDoses } from '#servers/shared/birthDoses';
-import { calledAfter } from '#servers/shared/childIdentity';
+import { calledAfter, isCalledAfter } from '#servers/shared/childIdentity';
 import { tellOfExposed } from '#servers/shared/exposedBirths';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
@@ -233,7 +233,7 @@ function admitToUnit(call: Call, child: Patient, asked: Fields, entry: Entry): s
 function setSiblings(call: Call, childPatientId: string, numberOfBirths: number | undefined): void {
   const child = patientsOf(call).update(childPatientId, { numberOfBirths });
   const mother = patientsOf(call).get(child.linkedMotherId ?? '');
-  if (child.firstName || !mother) return;
+  if (!isCalledAfter(child) || !mother) return;
   const fullName = calledAfter(mother.fullName, child);
   patientsOf(call).update(childPatientId, { fullName, name: fullName });
 }
