@@ -12,6 +12,7 @@ import type { Patient } from '#servers/sample/patients';
 import { dispensings, owings } from '#servers/sample/pharmacyDay';
 import { packName } from '#servers/sample/pharmacyStock';
 import { postCharge } from '#servers/shared/billing/charges';
+import { everyAllergyOf } from '#servers/shared/namesakes';
 import { sendToPatient } from '#servers/shared/patientMessages';
 import { needAlive } from '#servers/shared/patientNow';
 import {
@@ -96,12 +97,9 @@ function checkApproval(call: Call, order: Row): void {
 /** An allergy may have been recorded after the prescription was written: its reason knew nothing of that one. */
 function checkAllergies(call: Call, order: Row): void {
   if (String(call.body.allergyOverrideReason ?? '').trim()) return;
-  const isNews = call
-    .table('allergies')
-    .by('patientId', order.patientId)
-    .some(
-      ({ createdAt, status }) => status === 'active' && String(createdAt ?? '') > String(order.createdAt),
-    );
+  const patient = call.table<Patient>('patients').get(order.patientId);
+  const known = patient ? everyAllergyOf(call, patient) : [];
+  const isNews = known.some(({ createdAt }) => String(createdAt ?? '') > String(order.createdAt));
   if (order.allergyOverrideReason && !isNews) return;
   const allergy = warningsOf(call, order).find(({ kind }) => kind === 'allergy');
   if (allergy) refuse(409, String(allergy.message), { code: PHARMACY_CODES.allergy });
