@@ -403,7 +403,9 @@ test('an allergy that came after the approval stops the medicine until somebody 
     overrideAcknowledgedAt: new Date().toISOString(),
   };
   await world.put('ehr', 'orders', [{ _id: 'o1', ...answered }]);
-  await world.put('ehr', 'allergies', [{ patientId, allergen: medicationName ?? name, status: 'active' }]);
+  await world.put('ehr', 'allergies', [
+    { patientId, allergen: medicationName ?? name, status: 'unconfirmed' },
+  ]);
   await expect(dispense('o1', 5)).rejects.toMatchObject({ status: 409, data: { code: 'ALLERGY_WARNING' } });
   await dispense('o1', 5, aspirin, { allergyOverrideReason: 'Took it last month without harm' });
   expect(await held('orders', 'o1')).toMatchObject({ totalDispensed: 5 });
