@@ -21,6 +21,7 @@ import {
   emptyDraft,
   normaliseRoute,
   type PrescriptionDraft,
+  quantityUnitOf,
   routesOf,
   toMedicationOrderBody,
   withFrequency,
@@ -226,6 +227,8 @@ test.each([
 test('routes and doses come from what exists', () => {
   expect(['IV', '', 'nasal', 'oral'].map(normaliseRoute)).toEqual(['intravenous', 'oral', 'other', 'oral']);
   expect(routesOf('inhaler')).toEqual(['inhalation']);
+  // Suggestions name no form: "1" of a suspension is no tablet.
+  expect(quantityUnitOf('', { drug: 'Amoxicillin 250 mg/5 mL', route: 'oral' })).toBe('bottles');
   expect(['500mg', '1 g/5 ml', '50%', ''].map(doseInStrength)).toEqual([
     { dose: '500', doseUnit: 'mg' },
     ...[undefined, undefined, undefined],

@@ -156,10 +156,11 @@ export function withFrequency(
   return { frequency, fhirPriority: isPriorityChosen ? fhirPriority : priority };
 }
 
-/** What a picked medicine is counted in at the pharmacy. */
-export function quantityUnitOf(dosageForm: string): string {
+/** What a picked medicine is counted in at the pharmacy; where its form is not known, by its name and route. */
+export function quantityUnitOf(dosageForm: string, { drug = '', route = '' } = {}): string {
   const form = dosageForm.toLowerCase();
-  if (!form) return 'tablets';
+  if (!form && /^intra(venous|muscular)$|^subcutaneous$/.test(route)) return 'ampoules';
+  if (!form) return /\bml\b/i.test(drug) ? 'bottles' : 'tablets';
   if (/syrup|suspension|solution|lotion|drops|mouthwash/.test(form)) return 'bottles';
   if (/cream|ointment|gel/.test(form)) return 'tubes';
   if (/injection|infusion/.test(form)) return 'ampoules';

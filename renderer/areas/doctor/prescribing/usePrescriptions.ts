@@ -159,6 +159,7 @@ export function usePrescriptions(
       ...emptyDraft(),
       startDate,
       ...(isPriorityChosen && { fhirPriority, isPriorityChosen }),
+      quantityUnit: quantityUnitOf(medicine.dosageForm ?? '', medicine),
       ...medicine,
       ...(medicine.frequency === 'stat' && !isPriorityChosen && { fhirPriority: 'stat' }),
       medicineId: realId(medicine.medicineId),
