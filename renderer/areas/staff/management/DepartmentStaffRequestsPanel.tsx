@@ -171,7 +171,7 @@ function RequestCard({ request, onApprove, onReject }: RequestCardProps) {
           <Button size="xs" variant="outline" aria-label={`Review & approve: ${title}`} onClick={onApprove}>
             Review & approve
           </Button>
-          <Button size="xs" variant="subtle" color="red" aria-label={`Reject: ${title}`} onClick={onReject}>
+          <Button size="xs" variant="default" aria-label={`Reject: ${title}`} onClick={onReject}>
             Reject
           </Button>
         </span>

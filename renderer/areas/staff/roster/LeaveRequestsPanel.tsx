@@ -192,8 +192,7 @@ export function LeaveRequestsPanel({
         )}
         <Button
           size="xs"
-          variant="subtle"
-          color="red"
+          variant="default"
           disabled={approve.busy}
           onClick={() => {
             if (!isTooLate(request)) setRejected(request);

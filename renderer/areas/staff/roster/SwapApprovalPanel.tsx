@@ -103,13 +103,7 @@ function SwapRow({ swap, check, list }: SwapRowProps) {
         <Button size="xs" loading={approve.busy} onClick={press}>
           Approve
         </Button>
-        <Button
-          size="xs"
-          variant="subtle"
-          color="red"
-          disabled={approve.busy}
-          onClick={() => setAsking('reject')}
-        >
+        <Button size="xs" variant="default" disabled={approve.busy} onClick={() => setAsking('reject')}>
           Reject
         </Button>
       </Group>

@@ -222,6 +222,8 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
   const radius = radiusOf(coords.length);
   const every = Math.max(1, Math.ceil(coords.length / Math.max(6, Math.floor(chart.width / 110))));
   const fill = `vt-fill-${card.id}`;
+  /** The latest value would cover the band's name. */
+  const isLastHigh = band && coords.at(-1)!.y < band.y + band.height / 2;
   return (
     <>
       <defs>
@@ -234,7 +236,7 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
         <g className="vt-band">
           <rect x={plotL} y={band.y} width={plotR - plotL} height={band.height} />
           <path d={`M${plotL} ${band.y}H${plotR}M${plotL} ${band.y + band.height}H${plotR}`} />
-          <text x={plotR - 4} y={band.y + 12} textAnchor="end">
+          <text x={plotR - 4} y={isLastHigh ? band.y + band.height - 5 : band.y + 12} textAnchor="end">
             Normal
           </text>
         </g>
