@@ -15,20 +15,17 @@ const event = (fields: Partial<DepartmentEvent>) =>
 
 test.each([
   ['breakglass_view', 'warning'],
-  ['unassign', 'info'],
-  ['readmit', 'good'],
   ['void_entry', 'critical'],
-  ['login', 'neutral'],
-  ['sneeze', 'gray'],
+  ['readmit', 'neutral'],
 ])('the action %s has the colour %s', (action, color) => {
   expect(accessActionTone(action)).toBe(color);
 });
 
 test('somebody who is let in again is no removal', () => {
   expect(['member_reactivated', 'member_removed', 'access_changed'].map(membershipTone)).toEqual([
-    'good',
+    'neutral',
     'critical',
-    'info',
+    'neutral',
   ]);
 });
 

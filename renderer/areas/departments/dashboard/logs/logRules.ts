@@ -6,23 +6,15 @@ import { SPECIALTY_MODULE_LABELS } from '../../vocabulary';
 /** "refer_out" → "Refer out". */
 export const readable = (code: string): string => capital(code.replaceAll('_', ' ').trim());
 
-/** The first that an action holds decides, so that a new action of the server finds its colour too. */
-const TONES: readonly [RegExp, string][] = [
-  [/breakglass|flag|override/, 'warning'],
-  [/delete|remove|void|reject|revoke|cancel|discontinue/, 'critical'],
-  [/create|add|register|approve|grant|dispense|admit/, 'good'],
-  [/view|read|login|logout|export|access|print/, 'neutral'],
-  [/update|edit|change|assign|transfer|administer|discharge|submit/, 'info'],
-];
-
-export const accessActionTone = (action: string): string =>
-  TONES.find(([words]) => words.test(action.toLowerCase()))?.[1] ?? 'gray';
+/** Only what took something away, or went round a rule, has a colour: by what an action holds, so that new ones find theirs. */
+export function accessActionTone(action: string): string {
+  if (/breakglass|flag|override/i.test(action)) return 'warning';
+  return /delete|remove|void|reject|revoke|cancel|discontinue/i.test(action) ? 'critical' : 'neutral';
+}
 
 /** What became of somebody's membership. */
-export function membershipTone(action: string): string {
-  if (/removed|suspended|expired|rejected/.test(action)) return 'critical';
-  return /added|appointed|approved|reactivated|seeded/.test(action) ? 'good' : 'info';
-}
+export const membershipTone = (action: string): string =>
+  /removed|suspended|expired|rejected/.test(action) ? 'critical' : 'neutral';
 
 const MODULES: Readonly<Record<string, string>> = { department: 'Department workspace' };
 export const moduleName = (module: string): string =>

@@ -48,7 +48,7 @@ const columns: Column<Colleague>[] = [
     value: row => (row.isNowKnown ? (row.now?.status ?? 'off_shift') : ''),
     cell: twoLines(
       row => (row.isNowKnown ? <PresenceTag status={row.now ? row.now.status : 'off_shift'} /> : '—'),
-      row => row.isNowKnown && shiftText(row),
+      row => (row.isNowKnown ? shiftText(row) : '\u00a0'),
     ),
   },
   {
@@ -96,8 +96,8 @@ export function DepartmentStaffScreen({ department, user, asked, onNavigate }: D
             {
               value: 'access',
               label: 'Access',
-              count: asking.data?.length || null,
-              color: 'critical',
+              count: access.canManageMembers ? asking.data?.length : null,
+              color: 'warning',
               hint: 'People asking to use this workspace',
             },
             { value: 'requests', label: 'Requests' },
