@@ -49,10 +49,10 @@ function labelOf(option: ViewTab<string>, keepsRoom: boolean) {
     );
   if (keepsRoom)
     return (
-      <>
+      <span className="ui-tab-words" data-long={(number && number.length > 2) || undefined}>
         {label}
         <span className="ui-tab-room"> {shown}</span>
-      </>
+      </span>
     );
   return shown ? (
     <>
