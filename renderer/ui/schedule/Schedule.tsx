@@ -134,7 +134,7 @@ const colorOf = (color: string | undefined) =>
 
 /** "Orthopaedic" may part between its syllables where a column is narrow: not every browser knows them. */
 const syllables = (text: string) =>
-  text.replace(/\p{L}{11,}/gu, word => word.replace(/[aeiou](?=[^aeiou][aeiou])/gi, '$&\u00ad'));
+  text.replace(/\p{L}{11,}/gu, word => word.replace(/(?<=..)[aeiouy](?=[^aeiouy][aeiouy]..)/gi, '$&\u00ad'));
 
 /** "Ana Gande · High Dependency Unit": where room is short, each name stands whole or not at all. */
 const Detail = ({ of: detail }: { of: string }) => (
