@@ -92,7 +92,7 @@ function DepartmentPatients({ departmentId }: { departmentId: string }) {
   );
 }
 
-const RISK_COLOURS = [CHART_THEME.alert, CHART_THEME.warning, CHART_THEME.secondary];
+const RISK_COLOURS = [CHART_THEME.alert, 'var(--mantine-color-urgent-filled)', CHART_THEME.secondary];
 
 const less = (whole?: number, part?: number) =>
   whole === undefined || part === undefined ? undefined : Math.max(0, whole - part);
