@@ -523,7 +523,9 @@ function changeStatus(call: Call<'id'>) {
   if (!allowed.includes(status))
     refuse(
       409,
-      `This operation is ${booking.status.replace('_', ' ')} and can't become ${status.replace('_', ' ')}.`,
+      booking.status === status
+        ? `This operation is ${status.replace('_', ' ')} already.`
+        : `This operation is ${booking.status.replace('_', ' ')} and can't become ${status.replace('_', ' ')}.`,
       {
         code: 'STATE_CHANGED',
       },

@@ -23,11 +23,14 @@ function StepWithFacts({ booking, action, onClose, onDone }: StepProps) {
   useLiveCase(booking._id);
   if (!known || checklist.loading || counts.loading) return null;
   const facts = { booking: known, checklist: checklist.data, counts: counts.data };
-  if ('dialog' in action) return action.dialog(facts, onClose, undefined);
+  // What a colleague does meanwhile is told, and not taken for what was decided on.
+  const record = { ...facts, booking };
+  if ('dialog' in action) return action.dialog(record, onClose, undefined, facts);
   return (
     <StatusDialog
       action={action}
-      record={facts}
+      record={record}
+      present={facts}
       about={aboutOperation(booking)}
       onClose={onClose}
       onDone={onDone}
