@@ -6,7 +6,7 @@ import { rosterService } from '../../services/rosterService';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
 import { dayOf, describeShift, factsOf, shiftTimes } from '../../shared/my-shifts/shiftRules';
 import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
-import { shiftsToCallOff, sickQuestion, sickReport } from './sickRules';
+import { shiftsToCallOff, sickDay, sickQuestion, sickReport } from './sickRules';
 
 interface SickDialogProps {
   mine: MyShifts;
@@ -32,6 +32,7 @@ export function SickDialog({ mine, beds, before, onDone, onLeave, onClose }: Sic
   const hadShift = mine.roster.data?.some(
     shift => dayOf(shift) === toIsoDay(now) && factsOf(shift, now).isOver,
   );
+  const day = sickDay(now, Boolean(beds) && !working);
   const mustChoose = shifts.length > 1;
   const draft = useDraft({
     first: { chosen: mustChoose ? [] : shifts.map(({ _id }) => _id) },
@@ -43,7 +44,7 @@ export function SickDialog({ mine, beds, before, onDone, onLeave, onClose }: Sic
           sickReport(
             shifts.filter(({ _id }) => chosen.includes(_id)),
             shifts,
-            toIsoDay(now),
+            day,
           ),
         ),
       ),
@@ -80,7 +81,7 @@ export function SickDialog({ mine, beds, before, onDone, onLeave, onClose }: Sic
         </Text>
       )}
       <Text size="sm" mb="md">
-        {sickQuestion(mine.roster.data && shifts.length, toIsoDay(now), {
+        {sickQuestion(mine.roster.data && shifts.length, day, {
           isWorking: working !== undefined,
           hadShift,
           beds,

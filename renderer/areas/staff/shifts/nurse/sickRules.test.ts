@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { shiftsToCallOff, sickQuestion, sickReport } from './sickRules';
+import { shiftsToCallOff, sickDay, sickQuestion, sickReport } from './sickRules';
 
 const shift = (_id: string, day: string, from: string, hours: number, shiftDefinitionId = _id) => {
   const start = new Date(`${day}T${from}`);
@@ -26,6 +26,9 @@ test('at two in the morning both nights can be meant, and only the chosen one is
     endDate: '2026-03-09',
     wholeDay: true,
   });
+  // Of beds that stand on no roster, those of now.
+  expect(sickDay(new Date('2026-03-10T02:00'), true)).toBe('2026-03-09');
+  expect(sickDay(new Date('2026-03-10T02:00'), false)).toBe('2026-03-10');
 });
 
 test('of two shifts on one day one can be kept', () => {

@@ -1,3 +1,4 @@
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { counted } from '#core/display/counts';
 import { toIsoDay } from '#core/kit/dates';
 import type { RosterShift, UnavailabilityReport } from '../../services/rosterService';
@@ -13,21 +14,25 @@ export const shiftsToCallOff = <Shift extends TimedShift>(shifts: readonly Shift
     return canCallOff && (dayOf(shift) === toIsoDay(now) || !isAhead);
   });
 
+/** Beds that she gives up after midnight are those of the night that began yesterday. */
+export const sickDay = (now: Date, givesUpBeds: boolean): string =>
+  givesUpBeds ? getCurrentShift(now).shiftDate : toIsoDay(now);
+
 type OwnShift = Pick<RosterShift, '_id' | 'shiftDate' | 'shiftStart' | 'shiftDefinitionId'>;
 
-/** Whole days, unless somebody keeps another shift of the same day. */
+/** Whole days, unless somebody keeps another shift of the same day; without a shift it is `day`. */
 export function sickReport(
   chosen: readonly OwnShift[],
   all: readonly OwnShift[],
-  today: string,
+  day: string,
 ): UnavailabilityReport {
   const days = chosen.map(dayOf).sort();
   const isKept = (shift: OwnShift) => days.includes(dayOf(shift)) && !chosen.includes(shift);
   const wholeDay = !all.some(isKept);
   return {
     type: 'sick',
-    startDate: days[0] ?? today,
-    endDate: days.at(-1) ?? today,
+    startDate: days[0] ?? day,
+    endDate: days.at(-1) ?? day,
     wholeDay,
     ...(!wholeDay && { shiftDefinitionIds: chosen.map(shift => shift.shiftDefinitionId) }),
     reason: 'Called in sick',
