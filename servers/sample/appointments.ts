@@ -2,6 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import { harbour } from './facilities';
 import { pickFor } from './fitting';
 import { type Patient, whoLived, withinLife } from './patients';
+import { soFar } from './soFar';
 import { doctorsOf, type StaffMember } from './staff';
 import { REASONS } from './words';
 
@@ -147,7 +148,7 @@ function callIns(sample: Sample, doctors: ReturnType<typeof doctorsOf>): Appoint
       isWalkIn: false,
       isProvisional: true,
       facilityId: harbour._id,
-      createdAt: sample.time(0, 8, 10 + n * 25),
+      createdAt: soFar(sample.time(0, 8, 10 + n * 25)),
     };
   });
 }

@@ -8,6 +8,7 @@ import { ageBandFromDob, figureForAgeBand } from '#areas/patients/services/bodyR
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import type { Patient } from './patients';
+import { hoursAfter } from './soFar';
 
 /** What the server keeps of one version. */
 export interface StoredBodyMap extends Omit<BodyMap, 'id' | 'theatreBooking' | 'isLatest'> {
@@ -84,7 +85,7 @@ export function bodyMaps(sample: Sample, assess: (map: StoredBodyMap, patient: P
   const add = (stay: Encounter, fields: MapFields, hours: number, supersedesId?: string) => {
     const _id = sampleId('body map', rows.length);
     const patient = patients.get(stay.patientId)!;
-    const recordedAt = new Date(Date.parse(stay.startedAt) + hours * HOUR).toISOString();
+    const recordedAt = hoursAfter(stay.startedAt, hours);
     const map: StoredBodyMap = {
       _id,
       ...fields,
@@ -107,7 +108,7 @@ export function bodyMaps(sample: Sample, assess: (map: StoredBodyMap, patient: P
       former = add(stay, fields, 1 + version * 2, former);
   }
   for (const stay of stays.filter(each => each.type === 'ED').slice(0, 6)) {
-    const burnTime = new Date(Date.parse(stay.startedAt) + HOUR).toISOString();
+    const burnTime = new Date(Date.parse(stay.startedAt) - HOUR).toISOString();
     add(stay, { kind: 'burn', burnRegions: SCALD, burnTime, weightKg: 18, notes: 'Scald from a kettle' }, 4);
   }
   return rows;

@@ -2,7 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import { childWeights, doseByWeight, isDosedAsChild, usualWeight } from './childDoses';
 import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
-import { untilNow } from './soFar';
+import { soFar, untilNow } from './soFar';
 
 /** A measurement; `kind` is the last part of its path, e.g. heart-rate. */
 export interface Reading {
@@ -222,6 +222,11 @@ export function tasks(sample: Sample): object[] {
       const nurse = dice.pick(ours);
       const hour = dice.int(7, 20);
       const _id = sampleId('task', stay._id);
+      const isDone = hour < 10;
+      const at = (minute: number) => {
+        const planned = sample.time(0, hour, minute);
+        return isDone ? soFar(planned) : planned;
+      };
       return {
         _id,
         id: _id,
@@ -229,17 +234,17 @@ export function tasks(sample: Sample): object[] {
         title: dice.pick(TASKS),
         description: `${stay.ward ?? stay.department}, ${stay.bedNumber ?? 'no bed yet'}`,
         priority: dice.pick(['low', 'normal', 'normal', 'high']),
-        status: hour < 10 ? 'completed' : 'pending',
-        startTime: sample.time(0, hour),
-        endTime: sample.time(0, hour, 30),
-        dueAt: sample.time(0, hour, 30),
+        status: isDone ? 'completed' : 'pending',
+        startTime: at(0),
+        endTime: at(30),
+        dueAt: at(30),
         patientId: stay.patientId,
         patientName: names.get(stay.patientId),
         doctorId: stay.doctorId,
         assignedTo: nurse.userId,
         assignedToName: nurse.name,
         facilityId: stay.facilityId,
-        createdAt: sample.time(0, 6),
+        createdAt: sample.time(-1, 18),
       };
     });
   return [...inWards, ...deskTasks(sample, names)];
@@ -279,7 +284,7 @@ function deskTasks(sample: Sample, names: ReadonlyMap<string, string>): object[]
         patientName: names.get(stay.patientId),
         assignedTo: sampleId('ehr user', username),
         facilityId: stay.facilityId,
-        createdAt: sample.time(0, 7),
+        createdAt: sample.time(-1, 16),
       };
     }),
   );

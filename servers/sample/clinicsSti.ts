@@ -2,6 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { StoredEnrolment } from '../shared/enrolments';
 import type { Patient } from './patients';
 import { departmentNamed } from './places';
+import { soFar } from './soFar';
 
 export interface StiEpisodeRow {
   _id: string;
@@ -88,7 +89,7 @@ function story(sample: Sample) {
     const syndrome = dice.pick(sexRecorded === 'F' ? WOMEN : MEN);
     const episodeId = sampleId('sti episode', enrolment._id);
     const openedOn = sample.day(day);
-    const at = sample.time(day, isToday ? 0 : 9, dice.int(0, 59));
+    const at = soFar(sample.time(day, isToday ? 0 : 9, dice.int(0, 59)));
     const reasonForVisit = dice.pick([
       'symptoms',
       'symptoms',

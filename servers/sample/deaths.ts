@@ -4,6 +4,7 @@ import { AUTOPSY_STATES, caseNumberOf } from './autopsyStates';
 import { isSampleDead } from './diedHere';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
+import { hoursAfter } from './soFar';
 import { doctorsOf, type StaffMember } from './staff';
 import { FAMILY, FEMALE, MALE } from './words';
 
@@ -11,7 +12,6 @@ const DEATHS = 400;
 const BAYS = 20;
 /** So many of the newest have died and stand in no register yet. */
 const UNREGISTERED = 2;
-const DAY = 86_400_000;
 
 /** An entry in the register of deaths. */
 export interface DeathEntry {
@@ -106,7 +106,7 @@ export function deaths(sample: Sample): DeathEntry[] {
     const doctor = dice.pick(doctors) as StaffMember;
     const number = String(DEATHS - rows.length).padStart(4, '0');
     const kin = `${dice.pick(dice.chance(0.5) ? FEMALE : MALE)} ${dice.pick(FAMILY)}`;
-    const releasedAt = new Date(Date.parse(dateOfDeath) + 4 * DAY).toISOString();
+    const releasedAt = hoursAfter(dateOfDeath, 96);
     rows.push({
       _id,
       id: _id,

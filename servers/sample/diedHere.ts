@@ -1,6 +1,7 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
+import { soFar } from './soFar';
 import { ALLERGENS, FAMILY, FEMALE, MALE, PLACES } from './words';
 
 /** Of whom the hospital has a record: the days since they died, and the years that they lived. */
@@ -32,7 +33,7 @@ export function diedHere(sample: Sample, first: number): Patient[] {
     const fullName = `${firstName} ${lastName}`;
     const number = first + index;
     const deceasedDate =
-      days === 0 ? sample.time(0, 0, 20) : sample.time(-days, dice.int(1, 22), dice.int(0, 59));
+      days === 0 ? soFar(sample.time(0, 0, 20)) : sample.time(-days, dice.int(1, 22), dice.int(0, 59));
     const bornAt = new Date(Date.parse(deceasedDate) - 5 * 3_600_000).toISOString();
     const born = isNewborn ? sample.day(-days) : sample.day(-days - years * 365 - dice.int(10, 340));
     return {

@@ -108,6 +108,17 @@ function fullClinics(sample: Sample): Appointment[] {
     );
 }
 
+const OVER = ['in_progress', 'completed', 'no_show'];
+
+/** Before the clinic has begun, those who were in it today came at night: nobody is seen at an hour that lies ahead. */
+function asItHappened(row: Appointment): Appointment {
+  if (!OVER.includes(row.status)) return row;
+  const { startTime, endTime, scheduledDate, checkedInAt, startedAt } = row;
+  const times = { startTime, endTime, scheduledDate, checkedInAt, startedAt };
+  const told = Object.entries(times).filter(([, time]) => time);
+  return { ...row, ...Object.fromEntries(told.map(([name, time]) => [name, soFar(String(time))])) };
+}
+
 /** Gives the first doctor one of today's bookings each half hour, so that their day is a day. */
 export function withClinics(sample: Sample, booked: readonly Appointment[]): Appointment[] {
   const [doctor] = doctorsOf(sample, harbour._id);
@@ -134,7 +145,7 @@ export function withClinics(sample: Sample, booked: readonly Appointment[]): App
       department,
     };
   });
-  return [...rows, ...fullClinics(sample)];
+  return [...rows, ...fullClinics(sample)].map(asItHappened);
 }
 
 /** Whoever has come to their appointment and is in the hospital for nothing else has a visit. */

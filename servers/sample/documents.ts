@@ -2,6 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import type { SampleFile } from './files';
 import { type Patient, yearsOf } from './patients';
+import { hoursAfter } from './soFar';
 import type { StaffMember } from './staff';
 
 const HOUR = 3_600_000;
@@ -35,7 +36,7 @@ export function clinicalPhotos(sample: Sample): object[] {
             caption: day === 0 ? `${what} on arrival` : `${what}, day ${day}`,
             bodyRegion,
             encounterId: stay._id,
-            uploadedAt: new Date(Date.parse(stay.startedAt) + (day * 24 + 1) * HOUR).toISOString(),
+            uploadedAt: hoursAfter(stay.startedAt, day * 24 + 1),
             uploadedById: stay.doctorId,
             uploadedByName: stay.doctorName,
             uploadedByRole: 'doctor',
@@ -122,7 +123,7 @@ export function previousUploads(sample: Sample): object[] {
           n % 2 === 0
             ? [sample.day(-dice.int(31, Math.max(32, taken))), patient.dateOfBirth.slice(0, 10)].sort()[1]
             : null,
-        uploadedAt: new Date(Date.parse(stay.startedAt) + (n + 1) * 600_000).toISOString(),
+        uploadedAt: hoursAfter(stay.startedAt, (n + 1) / 6),
         fileSize: dice.int(40, 900) * 1024,
         kind: 'document',
         mimeType: 'application/pdf',

@@ -2,7 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, hilltop } from './facilities';
 import type { Patient } from './patients';
-import { hoursAfter } from './soFar';
+import { hoursAfter, soFar } from './soFar';
 import { studyIdsOf } from './studies';
 
 export const diagnosticsProviders = (): object[] => [
@@ -303,7 +303,7 @@ export const reconciliationEntries = (sample: Sample): object[] => {
       placerOrderNumber,
       fillerOrderNumber: `A9${index}031`,
       facilityId: harbour._id,
-      createdAt: sample.time(-index, 7, 20),
+      createdAt: soFar(sample.time(-index, 7, 20)),
       ...(index === 1 && { claimedPatientId: 'VEL-900001' }),
       payload: {
         results: [
@@ -332,7 +332,7 @@ export function portalItems(sample: Sample): object[] {
     const _id = sampleId('portal item', index);
     const status = PORTAL_STATES[index % PORTAL_STATES.length]!;
     const [modality, notes] = PORTAL_PICTURES[index % PORTAL_PICTURES.length]!;
-    const createdAt = sample.time(-(index % 12), 8, index);
+    const createdAt = soFar(sample.time(-(index % 12), 8, index));
     const hasTime = ['scheduled', 'in_progress', 'resulted', 'no_show'].includes(status);
     const isDone = status === 'resulted';
     return {

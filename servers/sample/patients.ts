@@ -207,7 +207,7 @@ export function patients(sample: Sample): Patient[] {
       facilityId,
       currentFacilityIds: [facilityId],
     };
-    const createdAt = withinLife(patient, `${registered}T02:00:00.000Z`);
+    const createdAt = withinLife(patient, soFar(`${registered}T02:00:00.000Z`));
     const conditionAt = patient.condition && { conditionAt: soFar(sample.time(0, 7, 40)) };
     return { ...patient, ...conditionAt, createdAt, updatedAt: createdAt };
   });

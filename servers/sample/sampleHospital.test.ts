@@ -57,6 +57,27 @@ test.each(HAPPENED)('%s %s: nothing happens before a birth or after a death', as
   expect(wrong.map(row => `${row._id} ${String(row[time])} ${patientOf(row).fullName}`)).toEqual([]);
 });
 
+test('nothing that has happened lies ahead, early in the day either', async () => {
+  const others = [
+    ['ehr', 'appointments', 'startedAt'],
+    ['ehr', 'body-maps', 'recordedAt'],
+    ['ehr', 'clinical-photos', 'uploadedAt'],
+    ['ehr', 'deaths', 'releasedAt'],
+    ['ehr', 'portal-items', 'createdAt'],
+    ['ehr', 'previous-uploads', 'uploadedAt'],
+    ['ehr', 'schedule-events', 'createdAt'],
+  ] as const;
+  for (const [server, name, time] of [...HAPPENED, ...others]) {
+    const rows = await table<Held>(name, server);
+    const now = new Date().toISOString();
+    const ahead = rows.filter(row => String(row[time] ?? '') > now);
+    expect(
+      ahead.map(row => row[time]),
+      `${name} ${time}`,
+    ).toEqual([]);
+  }
+});
+
 test('each stay has a bed of its ward, nobody has two, and no bed has two people', () => {
   const hospital = [...beds.values()][0]!.facilityId;
   const inWards = stays.filter(each => each.type === 'IPD' && each.facilityId === hospital);

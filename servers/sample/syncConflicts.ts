@@ -4,6 +4,7 @@ import type { Appointment } from './appointments';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
 import { sampleStaffAccounts } from './people';
+import { soFar } from './soFar';
 
 type StoredConflict = SyncConflict & { _id: string };
 
@@ -53,7 +54,7 @@ export function sampleConflicts(sample: Sample): StoredConflict[] {
       serverData: { name, reaction, severity },
       clientData: { name, reaction: 'rash', severity: 'mild', comment: 'Mother says: only as a child' },
       conflictingFields: ['reaction', 'severity', 'comment'],
-      serverTimestamp: sample.time(0, 0, 31),
+      serverTimestamp: soFar(sample.time(0, 0, 31)),
       clientTimestamp: sample.time(-1, 22, 10),
     });
   }
@@ -71,7 +72,7 @@ export function sampleConflicts(sample: Sample): StoredConflict[] {
       patientId,
       serverData: { startTime, doctorName, type },
       clientData: {},
-      serverTimestamp: sample.time(0, 0, 20),
+      serverTimestamp: soFar(sample.time(0, 0, 20)),
       clientTimestamp: sample.time(-1, 21, 15),
     });
   }

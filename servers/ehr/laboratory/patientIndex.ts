@@ -8,6 +8,7 @@ import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
+import { soFar } from '#servers/sample/soFar';
 import { cardNumber } from '#servers/shared/namesakes';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { register as takeIn } from '#servers/shared/referrals/steps';
@@ -152,7 +153,7 @@ const reviewTasks = (sample: Sample): object[] =>
         demographics,
         matches: [compared(demographics, patient)],
         facilityId: harbour._id,
-        createdAt: sample.time(-index, 9, 12),
+        createdAt: soFar(sample.time(-index, 9, 12)),
       };
     });
 

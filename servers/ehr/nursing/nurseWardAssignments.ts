@@ -6,6 +6,7 @@ import { hourOf, zoneOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
+import { soFar } from '#servers/sample/soFar';
 import type { StaffMember } from '#servers/sample/staff';
 import { type Stay, waitingFor } from '#servers/shared/beds';
 import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
@@ -88,7 +89,7 @@ function assignments(sample: Sample): object[] {
           bedIds,
           isRostered: true,
           facilityId: harbour._id,
-          createdAt: sample.time(day - 1, 12),
+          createdAt: soFar(sample.time(day - 1, 12)),
         }));
       });
     }),

@@ -1,5 +1,6 @@
 import type { GpCondition } from '#areas/surveillance/services/gpConditions';
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { soFar } from '../soFar';
 import { greenwichDay } from './days';
 import type { SurveillanceEventRow } from './events';
 import { facilities, type ReportingFacility } from './facilities';
@@ -74,7 +75,7 @@ export function captures(sample: Sample): CaptureRow[] {
       totalCases,
       tallies,
       ...(at === 1 && { notes: 'Patients of the afternoon' }),
-      createdAt: sample.time(day, at === 1 ? 13 : 10, 40),
+      createdAt: soFar(sample.time(day, at === 1 ? 13 : 10, 40)),
     };
   });
 }

@@ -1,4 +1,5 @@
 import { type Dice, type Sample, sampleId } from '#servers/kit/sample';
+import { soFar } from '../soFar';
 import { captures, eventsOfCapture } from './captures';
 import { greenwichDay, hasReported } from './days';
 import { type FacilityType, facilities, type ReportingFacility } from './facilities';
@@ -76,7 +77,7 @@ export function events(sample: Sample): SurveillanceEventRow[] {
   const dates = Array.from({ length: DAYS_OF_EVENTS }, (_, back) => ({
     day: -back,
     date: greenwichDay(sample, -back),
-    createdAt: sample.time(-back, 5, 10),
+    createdAt: soFar(sample.time(-back, 5, 10)),
   }));
   const indicators = PROGRAMMES.flatMap(programme =>
     programme.indicators.map(indicator => ({ ...indicator, programCode: programme.code })),

@@ -1,5 +1,6 @@
 import { accountName } from '#servers/kit/accounts';
 import { type Dice, type Sample, sampleId } from '#servers/kit/sample';
+import { soFar } from '../soFar';
 import { FAMILY, FEMALE, MALE } from '../words';
 import { figuresOf, greenwichDay } from './days';
 import { facilities, type ReportingFacility } from './facilities';
@@ -146,7 +147,7 @@ export function patients(sample: Sample): SurveillancePatient[] {
       type,
       doctorName: `Dr ${accountName(doctor)}`,
       status: dice.pick(STATES[type]),
-      admittedAt: sample.time(-dice.int(0, type === 'IPD' ? 12 : 1), dice.int(0, 8), dice.int(0, 59)),
+      admittedAt: soFar(sample.time(-dice.int(0, type === 'IPD' ? 12 : 1), dice.int(0, 8), dice.int(0, 59))),
       ...(type === 'IPD' && { ward: dice.pick(wardsFor(age, gender)) }),
       ...placeOf(facility),
     };
@@ -160,7 +161,7 @@ export function births(sample: Sample): BirthRow[] {
     const facility = dice.pick(hospitals);
     const { firstName, lastName, gender } = person(dice);
     const hoursAgo = 3 + at * 7 + dice.int(0, 6);
-    const born = new Date(sample.today.getTime() + 8 * 3_600_000 - hoursAgo * 3_600_000).toISOString();
+    const born = soFar(new Date(sample.today.getTime() + (8 - hoursAgo) * 3_600_000).toISOString());
     const isSmall = at % 9 === 2;
     const score = isSmall ? dice.int(2, 7) : dice.int(8, 10);
     const midwife = person(dice);

@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { soFar } from '../soFar';
 import { greenwichDay, hasReported } from './days';
 import type { SurveillanceEventRow } from './events';
 import { facilities } from './facilities';
@@ -42,7 +43,7 @@ export function referralEvents(sample: Sample): SurveillanceEventRow[] {
           regionCode,
           districtCode,
           status: 'processed',
-          createdAt: sample.time(-back, 5, 10),
+          createdAt: soFar(sample.time(-back, 5, 10)),
           payload: { confidence: 90 },
           ...(notes && { notes }),
         });

@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { soFar } from '../soFar';
 import { greenwichDay } from './days';
 import { facilities } from './facilities';
 
@@ -230,7 +231,7 @@ export function controlled(sample: Sample): ControlledRow[] {
         _id: sampleId('controlled log', `${number} ${back}`),
         facilityId: item.facilityId,
         facilityName: item.facilityName,
-        actionDate: sample.time(-back * 3 - (number % 3), 9 + (number % 7), 15),
+        actionDate: soFar(sample.time(-back * 3 - (number % 3), 9 + (number % 7), 15)),
         drugName: item.drugName,
         genericName: item.genericName,
         ...(number % 6 !== 5 && { drugCode: item.drugCode }),
