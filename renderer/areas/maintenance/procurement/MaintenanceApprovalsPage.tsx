@@ -116,7 +116,10 @@ export function MaintenanceApprovalsPage(props: ScreenProps) {
                 rows={rows}
                 columns={columns}
                 empty="Nothing waiting for approval."
-                onOpen={start.data ? ({ _id }: ProcurementRequest) => setOpenId(_id) : undefined}
+                // While that loads, the button has its place; the purchase opens as soon as it is known.
+                onOpen={
+                  start.data || start.loading ? ({ _id }: ProcurementRequest) => setOpenId(_id) : undefined
+                }
                 openLabel="Look"
               />
             )}

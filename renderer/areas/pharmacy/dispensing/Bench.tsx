@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { memo, type ReactNode, useDeferredValue, useEffect, useRef } from 'react';
+import { memo, type ReactNode, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { useJustChanged } from '#ui/data/useJustChanged';
 import { patientAge } from '#ui/people/patientFacts';
@@ -135,9 +135,10 @@ interface QueueRowsProps {
 const FIRST = 24;
 
 function QueueRows({ rows, recalls, currentId, onOpen }: QueueRowsProps) {
-  const drawn = useDeferredValue(rows, rows.slice(0, FIRST));
+  const [first] = useState(() => rows.slice(0, FIRST));
+  const drawn = useDeferredValue(rows, first);
   return (
-    <SteadyList as="div" growing={drawn !== rows}>
+    <SteadyList as="div" growing={drawn === first && rows.length > FIRST}>
       {drawn.map(row => (
         <QueueEntry
           key={row.id}

@@ -90,7 +90,8 @@ export function NeedsAttentionCard({ section, onNavigate, onSwitchTab }: NeedsAt
         </>
       }
       className="ra-beside"
-      time="now"
+      // Comes with the button beside it, which would push it aside.
+      time={section.data && 'now'}
       section={section}
       empty={items.length === 0}
       emptyText="All clear — nothing needs immediate action."

@@ -104,6 +104,7 @@ export function usePatients(user: StoredSessionUser) {
   // Risks are told by district; people know them by their names.
   const districts = useLoaded({
     choice: [countryCode],
+    remember: 'surveillance district names',
     load: async signal =>
       new Map(
         listOf(await client.getDistricts(undefined, { signal }), 'districts')
@@ -201,14 +202,20 @@ export function usePatients(user: StoredSessionUser) {
     isRegionLocked: ownRegion !== null || isDistrictScoped,
     summary,
     activity,
-    alerts,
+    alerts: { ...alerts, loading: alerts.loading || districts.loading },
     mix,
     nicu,
     regions: regions.data ?? [],
     districts,
     flow: { ...flow, type: flowType, choose: setFlowType },
     incidence: { ...incidence, type: incidenceType, choose: setIncidenceType },
-    risks: { ...risks, period: riskPeriod, choose: setRiskPeriod },
+    // A code becomes a name in place, and pushes aside what stands behind it.
+    risks: {
+      ...risks,
+      loading: risks.loading || districts.loading,
+      period: riskPeriod,
+      choose: setRiskPeriod,
+    },
     causes: { ...causes, period: causePeriod, choose: setCausePeriod },
     patients: { ...patients, from: patientRows },
     births: { ...births, from: birthRows },

@@ -114,7 +114,7 @@ export function ConsultationRequestsPanel(props: ConsultationRequestsPanelProps)
             nothingFoundMessage="No departments found"
             searchable
             clearable
-            w={200}
+            w={180}
           />
         )}
         <Select
@@ -124,7 +124,7 @@ export function ConsultationRequestsPanel(props: ConsultationRequestsPanelProps)
           value={urgency || null}
           onChange={value => setUrgency(value ?? '')}
           clearable
-          w={150}
+          w={140}
         />
       </Toolbar>
       <Loaded from={requests} failed="The consultation requests could not be loaded.">
