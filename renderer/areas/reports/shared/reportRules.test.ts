@@ -91,7 +91,7 @@ test('any rows as a table: fields with their words, without what only names reco
   expect(columns({ id, _id: id, patientId: id, name: 'Ada', avgWaitMinutes: 3 })).toEqual([
     ...['Name', 'Avg Wait Minutes'],
   ]);
-  expect(columns({ patientId: id }, { patientId: 'MRN-1' })).toEqual(['Patient Id']);
+  expect(columns({ patientId: id }, { patientId: 'MRN-1' })).toEqual(['Patient ID']);
   expect(humanizeFieldKey('no_show')).toBe('No show');
   expect(summaryEntries({ total: 0, _at: 1, wards: [], none: null })).toEqual([['total', 0]]);
 });
