@@ -183,14 +183,15 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
   const wanted = meaningOfMedicine(medicine);
   const against = allergenIn(name);
   const written = (text: string) => ` ${writtenWords(text).join(' ')} `;
-  // Of "Zorbamil (rash)" and "Zorbamil: rash".
-  const bare = name.replace(/[(:].*$/, '').trim();
+  // Of "Zorbamil (rash)", "Zorbamil: rash" and "Zorbamil - rash".
+  const bare = name.replace(/([(:]| [-–—] ).*$/, '').trim();
   const isNamed = bare !== '' && written(`${medicine.drug} ${medicine.brand ?? ''}`).includes(written(bare));
   const found = (answer: Found['answer'], because = '', note = ''): Found => ({ answer, because, note });
-  if (!wanted || !against) {
+  // Food and pollen speak against no medicine, a plaster only against one that is glued on.
+  const isNoMedicine = against && against.holds.size + against.families.size === 0;
+  if (!wanted || !against || isNoMedicine) {
     if (isNamed) return found('stop');
-    // Food and pollen speak against no medicine, whatever it is.
-    if (against && against.holds.size + against.families.size === 0) return undefined;
+    if (isNoMedicine) return undefined;
     return found('notCompared', `Not compared: ${against ? drug : `“${name}”`} is in no table.`);
   }
   const same = shared(against.holds, wanted.holds);

@@ -82,7 +82,7 @@ levodopa-carbidopa=Sinemet, oxytocin=Syntocinon, ergometrine, misoprostol=Cytote
 levonorgestrel=Jadelle, ketamine=Ketalar, neostigmine, allopurinol=Zyloprim, colchicine=Colgout, methotrexate
 azathioprine=Imuran, cyclophosphamide, vincristine, doxorubicin, cisplatin, tamoxifen=Nolvadex
 pilocarpine, permethrin=Lyclear, calamine, benzyl benzoate=Ascabiol, activated charcoal, acetylcysteine=Parvolex
-tetanus immunoglobulin, sildenafil=Revatio, tamsulosin=Flomax, oxybutynin=Ditropan, erythropoietin=Eprex, filgrastim=Neupogen
+magnesium hydroxide=milk of magnesia, tetanus immunoglobulin, sildenafil=Revatio, tamsulosin=Flomax, oxybutynin=Ditropan, erythropoietin=Eprex, filgrastim=Neupogen
 hydroxycarbamide, penicillamine, celecoxib, etoricoxib, mesalazine, emtricitabine
 gadolinium, MMR vaccine, lopinavir, ritonavir, lopinavir-ritonavir=Kaletra, zidovudine-lamivudine, atazanavir, darunavir
 fluorouracil=5-FU, paclitaxel=Taxol, docetaxel=Taxotere, carboplatin, oxaliplatin, gemcitabine, capecitabine=Xeloda, etoposide
@@ -118,5 +118,5 @@ export const COMBINATIONS: Readonly<Record<string, readonly string[]>> = {
 
 /** Allergens that speak against no medicine. */
 export const NO_MEDICINE = `
-Tree nuts, Shellfish, Fish, Cow's milk, Wheat, Sesame, Bee venom, Bee stings, Insect venom, House dust, Dust, Dust mite, Pollen, Mould, Cats, Dogs, Wasps, Stings, Insect bites, Mosquito bites, Animal dander, Cat dander, Dog dander, Nickel, Adhesive plaster or tape, Sticking plaster, Elastoplast, Hay fever, Sulfites
+Tree nuts, Cashews, Shellfish, Prawns, Shrimps, Crabs, Lobster, Crayfish, Fish, Tuna, Cow's milk, Milk, Dairy, Wheat, Gluten, Sesame, Bee venom, Bee stings, Insect venom, House dust, Dust, Dust mite, Pollen, Mould, Cats, Dogs, Wasps, Stings, Insect bites, Mosquito bites, Animal dander, Cat dander, Dog dander, Nickel, Adhesive plaster or tape, Sticking plaster, Elastoplast, Hay fever, Sulfites
 `;

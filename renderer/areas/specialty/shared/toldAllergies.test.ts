@@ -4,8 +4,8 @@ import { checkedText, toldIn, withTold } from './toldAllergies';
 
 const none: AllergyState = { kind: 'none', text: 'No known allergies' };
 
-test('an allergy that was told without its name is never "checked"', () => {
-  const told = toldIn([{ drugAllergies: true, drugAllergiesSpecify: ' ' }]);
+test.each([' ', 'Unknown'])('an allergy that was told as "%s" is never "checked"', drugAllergiesSpecify => {
+  const told = toldIn([{ drugAllergies: true, drugAllergiesSpecify }]);
   expect(told).toEqual({ names: '', isUnnamed: true });
   expect(checkedText(withTold(none, told), told)).toContain('ask to which');
 });

@@ -1,5 +1,5 @@
 import { allergiesChecked } from '#areas/pharmacy/services/medicineChecks';
-import { type AllergyState, allergyState } from '#core/clinical/allergyState';
+import { type AllergyState, allergyState, namesNoAllergy } from '#core/clinical/allergyState';
 import { asText, type Fields } from '#core/kit/answers';
 
 /** Allergies that a client told of at the clinic, and that stand in no record yet. */
@@ -14,7 +14,8 @@ export const UNNAMED_ALLERGY =
 
 export function toldIn(interviews: readonly Fields[]): ToldAllergies {
   const told = interviews.filter(({ drugAllergies }) => drugAllergies === true);
-  const names = told.map(each => asText(each.drugAllergiesSpecify).trim()).find(Boolean) ?? '';
+  const specified = told.map(each => asText(each.drugAllergiesSpecify).trim());
+  const names = specified.find(text => text && !namesNoAllergy(text)) ?? '';
   return { names, isUnnamed: told.length > 0 && names === '' };
 }
 
