@@ -1,11 +1,11 @@
 import { COMA_SCORE, isComaScore } from '#core/clinical/earlyWarning';
-import { isPresentReading } from '#core/clinical/vitalLimits';
 import { asNumber, asText, entriesIn, inside, recordsIn } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { isCalmSince } from './condition';
+import { versionsOfEntry } from './formMoments';
 import { numbersInForms } from './formNumbers';
 import { presentEncounter } from './patientNow';
 import { isIntensive } from './units';
@@ -86,21 +86,37 @@ export function awarenessOf(call: Call, patientId: string): Awareness[] {
     ),
     ...own('custom-form-entries')
       .filter(({ current, status }) => current !== false && status !== 'entered_in_error')
-      .flatMap(({ _id, submittedAt, scores }) =>
-        inForm(_id, submittedAt, undefined, asNumber(recordsIn(scores).find(isComaScore)?.total)),
-      ),
+      .flatMap(entry => {
+        const score = asNumber(recordsIn(entry.scores).find(isComaScore)?.total);
+        return inForm(versionsOfEntry(call, entry).at(-1)!._id, entry.submittedAt, undefined, score);
+      }),
     ...numbersInForms(call, patientId, 'comaScore').flatMap(({ id, at, numbers }) =>
       inForm(id, new Date(at).toISOString(), undefined, numbers[0]),
     ),
   ].sort((a, b) => a.at.localeCompare(b.at));
 }
 
-/** How awake somebody was found in the last day, oldest first; of before nobody knows whether it holds. */
-const awarenessOfDay = (call: Call, patientId: string): Awareness[] =>
-  awarenessOf(call, patientId).filter(({ at }) => isPresentReading(at));
+const DAY = 86_400_000;
 
-export const presentAwareness = (call: Call, patientId: string): Awareness | undefined =>
-  awarenessOfDay(call, patientId).at(-1);
+/** What was found again and again until now; a day on which nobody looked ends it. */
+function unbroken(found: readonly Awareness[], isSame: (each: Awareness) => boolean): Awareness[] {
+  const lookedNext = (place: number) => Date.parse(found[place + 1]?.at ?? '') || Date.now();
+  const last = found.findLastIndex(
+    (each, place) => !isSame(each) || Date.parse(each.at) < lookedNext(place) - DAY,
+  );
+  return found.slice(last + 1);
+}
+
+/** How awake somebody was found last, and since when; of a day ago nobody knows whether it holds. */
+export function presentAwareness(call: Call, patientId: string): (Awareness & { since: string }) | undefined {
+  const found = awarenessOf(call, patientId);
+  const last = found.at(-1);
+  const [first] = unbroken(
+    found,
+    each => each.isAlert === last?.isAlert && each.isAfterOperation === last.isAfterOperation,
+  );
+  return last && first && { ...last, since: first.at };
+}
 
 /**
  * "GCS 6": somebody has found it on a ward and written it into a form. A sheet for a head injury is filled each hour: whoever has
@@ -110,14 +126,13 @@ export function comaDanger(
   call: Call,
   patient: Patient,
 ): { id: string; text: string; recordedAt: string } | undefined {
-  const ofDay = awarenessOfDay(call, patient._id);
-  const { at = '', isGrave, formEntry: last } = ofDay.at(-1) ?? {};
+  const unconscious = unbroken(awarenessOf(call, patient._id), ({ isGrave }) => isGrave);
+  const { at = '', formEntry: last } = unconscious.at(-1) ?? {};
   const stay = presentEncounter(call, patient._id);
-  if (patient.isDeceased || !isGrave || !last || isCalmSince(patient, at, stay?.startedAt)) return undefined;
+  if (patient.isDeceased || !last || isCalmSince(patient, at, stay?.startedAt)) return undefined;
   // There nearly everybody sleeps, and somebody is beside them.
   if (isIntensive(call, stay?.wardId)) return undefined;
-  const sinceAwake = ofDay.slice(ofDay.findLastIndex(each => !each.isGrave) + 1);
-  const news = sinceAwake
+  const news = unconscious
     .flatMap(({ formEntry }) => formEntry ?? [])
     .findLast(({ score }, place, all) => score < (all[place - 1]?.score ?? Infinity));
   return { id: (news ?? last).id, text: last.text, recordedAt: at };

@@ -30,7 +30,7 @@ beforeEach(async () => {
 });
 
 /** One line of a hospital's own sheet, each hour. */
-async function write(lines: readonly Record<string, number>[], hours = 0): Promise<void> {
+async function write(lines: readonly Record<string, number>[], hours = 0, more: object = {}): Promise<void> {
   const fields = Object.keys(lines[0]!).map(label => ({
     code: label,
     label,
@@ -43,7 +43,7 @@ async function write(lines: readonly Record<string, number>[], hours = 0): Promi
     { _id: 'form', formCode, versions: [{ version: 1, sections, fields }] },
   ]);
   const entry = { patientId: _id, facilityId, formCode, version: 1, submittedAt: hoursAgo(hours) };
-  await world.put('ehr', 'custom-form-entries', [{ ...entry, _id: 'entry', data: { rows: lines } }]);
+  await world.put('ehr', 'custom-form-entries', [{ ...entry, _id: 'entry', data: { rows: lines }, ...more }]);
 }
 
 const told = async () =>
@@ -62,7 +62,7 @@ test('a coma in a form alarms for a day, or until somebody has judged how the pa
   await write([{ 'Glasgow Coma Scale': 6 }], 25);
   expect(await told()).toEqual([]);
   // Of a bleeding 1 is nearly the best, and whoever lay in a coma before the ambulance came may be awake.
-  await write([{ 'Glasgow-Blatchford score': 1, 'GCS at the scene': 6 }]);
+  await write([{ 'Glasgow-Blatchford score': 1, 'GCS at the scene': 6, 'GCS E': 4 }]);
   expect(await told()).toEqual([]);
   // A clinic's first visit is a form of the application.
   const intake = { patientId: _id, facilityId, formCode: 'NEUROLOGICAL_ASSESSMENT', entryDate: hoursAgo(2) };
@@ -76,15 +76,22 @@ test('a sheet that is filled each hour alarms when somebody is worse, not with e
       .data;
   const heard: string[][] = [];
   const scores: number[] = [];
-  for (const score of [8, 8, 5, 7, 6]) {
+  for (const score of [15, 8, 8, 5, 7, 6]) {
+    // Each line is added by a correction, which is an entry of its own; the sheet was begun the day before yesterday.
+    const added = scores.length > 0 && { replaces: `${scores.length}`, amendedAt: hoursAgo(0) };
+    if (added) await world.put('ehr', 'custom-form-entries', [{ _id: added.replaces, current: false }]);
     scores.push(score);
-    await write(scores.map(each => ({ GCS: each })));
+    await write(
+      scores.map(each => ({ GCS: each })),
+      40,
+      { _id: `${scores.length}`, ...added },
+    );
     const found = await alerts();
     heard.push(found.map(({ title }) => title));
     for (const { id } of found)
       await apiClient.patch(`/dashboard/alerts/${encodeURIComponent(id)}/acknowledge`, {});
   }
-  expect(heard).toEqual([['GCS 8'], [], ['GCS 5'], [], ['GCS 6']]);
+  expect(heard).toEqual([[], ['GCS 8'], [], ['GCS 5'], [], ['GCS 6']]);
 });
 
 test('of twins that stand on one line both are judged by the newest one', async () => {

@@ -11,3 +11,17 @@ export function observedIn(call: Call, { observedAt, entryDate, createdAt }: Row
   const written = Date.parse(String(createdAt));
   return at > written ? written : at;
 }
+
+interface Correctable extends Row {
+  replaces?: string;
+  submittedAt?: string;
+  amendedAt?: string;
+}
+
+/** An entry of a hospital's own form with those that it corrects, the newest first. */
+export function versionsOfEntry(call: Call, entry: Correctable): Correctable[] {
+  const before = entry.replaces
+    ? call.table<Correctable>('ehr:custom-form-entries').get(entry.replaces)
+    : undefined;
+  return [entry, ...(before ? versionsOfEntry(call, before) : [])];
+}

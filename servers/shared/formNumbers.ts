@@ -7,7 +7,7 @@ import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { BUILT_IN_FORMS } from '../sample/formsBuiltIn';
 import type { OwnForm } from '../sample/formsOwn';
-import { observedIn } from './formMoments';
+import { observedIn, versionsOfEntry } from './formMoments';
 
 const ASKS = {
   bloodLoss: asksForBloodLoss,
@@ -59,26 +59,34 @@ function inBuiltIn(call: Call, entry: Row, asked: Asked): FormNumbers[] {
   return [{ id: entry._id, at: observedIn(call, entry), numbers: numbersOf(questions, answers) }];
 }
 
-/** A hospital's own forms keep the lines of a sheet in one entry, the newest last. */
+/**
+ * A hospital's own forms keep the lines of a sheet in one entry, the newest last. A correction is an entry of its own: what stood
+ * there before keeps its name, so that nobody hears of it anew, and a line that it adds is as old as the correction.
+ */
 function inOwn(call: Call, entry: Row, asked: Asked): FormNumbers[] {
   const form = call.table<OwnForm>('ehr:custom-forms').first('formCode', String(entry.formCode));
   const definition = form?.versions.find(({ version }) => version === entry.version);
   const questions = definition ? questionsIn(definition).filter(each => each.asked === asked) : [];
+  if (questions.length === 0) return [];
   const data = inside(entry.data);
-  const at = Date.parse(String(entry.submittedAt));
+  const versions = versionsOfEntry(call, entry).reverse();
+  const { _id: id, submittedAt } = versions[0]!;
   const alone = questions.filter(({ rowsIn }) => !rowsIn);
   const sheets = new Set(questions.flatMap(({ rowsIn }) => rowsIn ?? []));
   return [
-    { id: entry._id, at, numbers: numbersOf(alone, data) },
+    { id, at: Date.parse(String(submittedAt)), numbers: numbersOf(alone, data) },
     ...[...sheets].flatMap(key =>
-      recordsIn(data[key]).map((row, place) => ({
-        id: `${entry._id} ${key} ${place}`,
-        at: at + place,
-        numbers: numbersOf(
-          questions.filter(({ rowsIn }) => rowsIn === key),
-          row,
-        ),
-      })),
+      recordsIn(data[key]).map((row, place) => {
+        const written = versions.find(each => recordsIn(inside(each.data)[key]).length > place);
+        return {
+          id: `${id} ${key} ${place}`,
+          at: Date.parse(String(written?.amendedAt ?? submittedAt)) + place,
+          numbers: numbersOf(
+            questions.filter(({ rowsIn }) => rowsIn === key),
+            row,
+          ),
+        };
+      }),
     ),
   ];
 }

@@ -86,7 +86,7 @@ interface EarlyWarning {
   riskLevel: 'low' | 'medium' | 'high';
   /** Without what is given and wanted in intensive care: oxygen, and sleep. */
   isHighByReadings: boolean;
-  /** When somebody was found drowsy or confused: that is news, also where nothing was measured since. */
+  /** Since when somebody is found drowsy or confused: that is news, also where nothing was measured since. */
   notAlertAt?: string;
 }
 
@@ -102,7 +102,7 @@ export function news2(call: Call, latest: Fields, patient: Person): EarlyWarning
   if (ageDays !== undefined && ageDays < SIXTEEN_YEARS) return undefined;
   const values = [latest.respiratoryRate, latest.oxygenSaturation, latest.heartRate, latest.temperature];
   if (values.filter(Boolean).length < 3) return undefined;
-  const { at, isAlert, isAfterOperation } = (patient._id && presentAwareness(call, patient._id)) || {};
+  const { since, isAlert, isAfterOperation } = (patient._id && presentAwareness(call, patient._id)) || {};
   // Of whoever left recovery asleep nobody knows it an hour later.
   const isAwake = isAfterOperation && !isAlert ? undefined : isAlert;
   const hasOxygen = isOnOxygen(latest.oxygenSaturation as Fields | undefined);
@@ -126,7 +126,7 @@ export function news2(call: Call, latest: Fields, patient: Person): EarlyWarning
     isLeast: each.includes(undefined),
     riskLevel: score >= HIGH ? 'high' : isMedium ? 'medium' : 'low',
     isHighByReadings: sumOf(measured) >= HIGH,
-    ...(isAwake === false && { notAlertAt: at }),
+    ...(isAwake === false && { notAlertAt: since }),
   };
 }
 

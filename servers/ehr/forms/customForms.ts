@@ -20,6 +20,7 @@ import {
   withdrawRequests,
 } from '#servers/shared/formFollowUps';
 import { formLimitsOf } from '#servers/shared/formGovernance';
+import { versionsOfEntry } from '#servers/shared/formMoments';
 import {
   checkAnswers,
   formFacts,
@@ -331,10 +332,7 @@ function requestOf(call: Call, form: OwnForm, entry: Entry) {
 }
 
 /** An entry with those that its corrections have replaced: what the first has set off hangs on that one. */
-function versionsOf(call: Call, entry: Entry): string[] {
-  const before = entry.replaces ? entries(call).get(entry.replaces) : undefined;
-  return [entry._id, ...(before ? versionsOf(call, before) : [])];
-}
+const versionsOf = (call: Call, entry: Entry): string[] => versionsOfEntry(call, entry).map(({ _id }) => _id);
 
 function amend(call: Call<'id'>) {
   const former = needOwnEntry(call);
