@@ -1,28 +1,40 @@
 import { patientService } from '#areas/patients/services/patientService';
-import { warningInWords } from '#core/clinical/patientWarnings';
+import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
 import { askPerson } from '#ui/dialogs/usePrompt';
 
-/** A newer reading stands beside its own limits. */
-const MEASURED = ['reading', 'score'];
+/** The signs of a visit, and how their readings begin in a warning. */
+const SIGNS: Readonly<Record<string, string>> = {
+  systolicBP: 'Blood pressure',
+  heartRate: 'Heart rate',
+  respiratoryRate: 'Breathing',
+  spo2: 'SpO₂',
+  temperature: 'Temperature',
+};
 
-/** What somebody has to act on before an outpatient goes home; whoever lies in a bed stays. */
-export async function openDangersOf(patientId: string, isMeasuredAnew = false): Promise<string[]> {
+type Vitals = Readonly<Record<string, string | undefined>>;
+
+/**
+ * What somebody has to act on before an outpatient goes home; whoever lies in a bed stays. A sign that was measured anew stands
+ * beside its own limits, and says nothing of the others.
+ */
+export async function openDangersOf(patientId: string, measured: Vitals = {}): Promise<string[]> {
   const patient = await patientService.getById(patientId).catch(() => undefined);
   if (!patient || ['IPD', 'ED'].includes(patient.visit.type.toUpperCase())) return [];
+  const anew = Object.entries(SIGNS).flatMap(([sign, label]) => (measured[sign]?.trim() ? label : []));
+  const isOutdated = ({ kind, text }: PatientWarning) =>
+    kind === 'score'
+      ? anew.length === Object.keys(SIGNS).length
+      : kind === 'reading' && anew.some(label => text.startsWith(label));
   return (patient.warnings ?? [])
-    .filter(({ isUrgent, kind }) => isUrgent && !(isMeasuredAnew && MEASURED.includes(kind)))
+    .filter(warning => warning.isUrgent && !isOutdated(warning))
     .map(({ text }) => `${warningInWords(text)}.`);
 }
 
 export const VISIT_STAYS_OPEN = 'Not saved: the visit is still open.';
 
 /** With the visit an outpatient goes home, and leaves every list on which somebody would see it. */
-export async function isVisitEndMeant(
-  patientId: string,
-  name: string,
-  isMeasuredAnew = false,
-): Promise<boolean> {
-  const dangers = await openDangersOf(patientId, isMeasuredAnew);
+export async function isVisitEndMeant(patientId: string, name: string, measured?: Vitals): Promise<boolean> {
+  const dangers = await openDangersOf(patientId, measured);
   if (dangers.length === 0) return true;
   return askPerson({
     title: `End the visit of ${name} all the same?`,

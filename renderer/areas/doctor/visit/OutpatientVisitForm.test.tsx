@@ -96,14 +96,19 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
   expect(readings.filter(({ rate }) => rate === 104)).toHaveLength(1);
 });
 
-test('nobody at risk of suicide goes home unasked', async () => {
+test('nobody at risk of suicide, or with too little air, goes home unasked', async () => {
   const risk = { _id: 'now', patientId: patient._id, riskToSelf: 'high', assessedOn: today() };
   await world.put('ehr', 'psych-risk-assessments', [risk]);
+  const low = { kind: 'oxygen-saturation', value: 82, saturation: 82, unit: '%' };
+  const recordedAt = new Date().toISOString();
+  await world.put('ehr', 'patient-vitals', [{ ...low, _id: 'low', patientId: patient._id, recordedAt }]);
+  // Whoever counts the pulse has not measured the saturation anew.
+  await field('Heart rate').fill('80');
   await field('Chief complaint').fill('Skin rash');
   await field('In your own words').fill('Scabies');
   await button('Save and end visit').click();
   const dialog = page.getByRole('dialog');
-  await expect.element(dialog.getByText(/High risk of suicide/)).toBeVisible();
+  await expect.element(dialog.getByText(/SpO₂ 82 %.*High risk of suicide/)).toBeVisible();
   await dialog.getByRole('button', { name: 'Go on with it' }).click();
   await expect.element(page.getByText('Not saved: the visit is still open.')).toBeVisible();
   expect((await ofPatient('encounters')).filter(({ chiefComplaints }) => chiefComplaints)).toEqual([]);

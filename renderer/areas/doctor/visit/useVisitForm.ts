@@ -42,8 +42,6 @@ const NEEDS_SIGNATURE = 'Please add your signature — it is required when presc
 const NEEDS_CONNECTION =
   'Restricted and non-formulary medicines need a pharmacy approval request, which requires a connection. Go online, or remove them before saving.';
 
-const SIGNS = ['systolicBP', 'heartRate', 'respiratoryRate', 'spo2', 'temperature'];
-
 interface TypedVisit extends VisitDraft {
   progress: VisitProgress;
 }
@@ -131,12 +129,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
       const lines = await rx.linesOfNow(items);
       if (lacksConnection(lines)) throw new Error(NEEDS_CONNECTION);
       const { isVisitSaved } = progress.current;
-      const isMeasuredAnew = SIGNS.some(sign => vitals[sign]?.trim());
-      if (
-        !keepOpen &&
-        !isVisitSaved &&
-        !(await isVisitEndMeant(patientId, patientName(patient), isMeasuredAnew))
-      )
+      if (!keepOpen && !isVisitSaved && !(await isVisitEndMeant(patientId, patientName(patient), vitals)))
         throw new Error(VISIT_STAYS_OPEN);
       // Another window, or a colleague, may have opened the visit since: two saves would replace each other.
       if (!isVisitSaved) progress.current.openId ??= await openedMeanwhile(patientId);
