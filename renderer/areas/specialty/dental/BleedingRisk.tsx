@@ -1,6 +1,6 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -13,27 +13,30 @@ export function BleedingRisk({ patientId }: { patientId: string }) {
     load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
     changes: ['medications'],
   });
-  const results = useCriticalResults(patientId);
-  if (medicines.error && !medicines.data)
-    return (
-      <LoadFailed
-        error={medicines.error}
-        what="Whether they take a blood thinner could not be loaded."
-        onRetry={() => void medicines.reload()}
-        busy={medicines.loading}
-      />
-    );
+  const patient = usePatientRecord(patientId);
   const taken = thinnersIn(medicines.data ?? []);
-  const found = clottingIn(results.data?.open ?? []);
-  return taken.length + found.length > 0 ? (
-    <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} m="md">
-      {found.length > 0 && (
-        <div>
-          <b>{found.join(', ')}</b>: may not stop bleeding. Draw no tooth before it is treated.
-        </div>
+  const found = clottingIn(patient.data?.warnings);
+  return (
+    <>
+      {medicines.error && !medicines.data && (
+        <LoadFailed
+          error={medicines.error}
+          what="Whether they take a blood thinner could not be loaded."
+          onRetry={() => void medicines.reload()}
+          busy={medicines.loading}
+        />
       )}
-      {taken.length > 0 &&
-        `Takes ${taken.join(', ')}: bleeds longer. Ask whoever prescribes it before a tooth is drawn.`}
-    </Alert>
-  ) : null;
+      {taken.length + found.length > 0 && (
+        <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} m="md">
+          {found.length > 0 && (
+            <div>
+              <b>{found.join(', ')}</b>: may not stop bleeding. Draw no tooth before it is treated.
+            </div>
+          )}
+          {taken.length > 0 &&
+            `Takes ${taken.join(', ')}: bleeds longer. Ask whoever prescribes it before a tooth is drawn.`}
+        </Alert>
+      )}
+    </>
+  );
 }

@@ -1,8 +1,8 @@
-import type { CriticalResult } from '#areas/laboratory/services/criticalResults';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { isOneOf } from '#core/clinical/medicineClasses';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
 
 const THINNERS = 'anticoagulants, clopidogrel, prasugrel, ticagrelor, aspirin';
 
@@ -12,10 +12,16 @@ export const thinnersIn = (orders: readonly MedicationOrder[]): string[] => {
   return [...new Set(names)].filter(name => isOneOf(THINNERS, { name }));
 };
 
-/** Dangerous results of which nobody has taken note, and that make a drawn tooth go on bleeding: "Platelets 14 ×10⁹/L". */
-export const clottingIn = (results: readonly Pick<CriticalResult, 'name' | 'value'>[]): string[] =>
-  results
-    .filter(({ name }) =>
-      /platelet|\binr\b|normali[sz]ed ratio|prothrombin|thromboplastin|\baptt\b|fibrinogen/i.test(name),
-    )
-    .map(({ name, value }) => `${name} ${value}`);
+const CLOTTING = /platelet|\binr\b|normali[sz]ed ratio|prothrombin|thromboplastin|\baptt\b|fibrinogen/i;
+/** Far too many of them don't make anybody bleed. */
+const MANY_PLATELETS = /platelets?\D*(\d{4}|\d,\d{3}|[5-9]\d\d) ?[x×]/i;
+
+/**
+ * Dangerous results that make a drawn tooth go on bleeding: "Platelets 14 ×10⁹/L". Whoever has taken note of one has not treated
+ * it yet.
+ */
+export const clottingIn = (warnings: readonly PatientWarning[] = []): string[] =>
+  warnings
+    .filter(({ kind }) => kind === 'result' || kind === 'noted')
+    .map(({ text }) => warningInWords(text))
+    .filter(text => CLOTTING.test(text) && !MANY_PLATELETS.test(text));

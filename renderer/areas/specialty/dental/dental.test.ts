@@ -151,10 +151,12 @@ test('before an extraction it is told what makes somebody bleed now', () => {
     { medicationName: 'Paracetamol', status: 'dispensed' },
   ];
   expect(thinnersIn(orders.map(order => medicationOrderOf(order)))).toEqual(['warfarin', 'ticagrelor']);
-  const results = [
-    { name: 'Platelets', value: '14 ×10⁹/L' },
-    { name: 'Potassium', value: '6.8 mmol/L' },
-    { name: 'International normalised ratio', value: '7.2' },
+  const found = [
+    'Platelets 14 x10^9/L, noted 09:12',
+    'Platelets 1,250 x10^9/L',
+    'Potassium 6.8 mmol/L',
+    'INR 7.2',
   ];
-  expect(clottingIn(results)).toEqual(['Platelets 14 ×10⁹/L', 'International normalised ratio 7.2']);
+  const warnings = found.map(text => ({ kind: 'result', text, isUrgent: true }));
+  expect(clottingIn(warnings)).toEqual(['Platelets 14 ×10⁹/L, noted 09:12', 'INR 7.2']);
 });
