@@ -2,7 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import { childWeights, doseByWeight, isDosedAsChild, usualWeight } from './childDoses';
 import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
-import { soFar, untilNow } from './soFar';
+import { earlierToday, untilNow } from './soFar';
 
 /** A measurement; `kind` is the last part of its path, e.g. heart-rate. */
 export interface Reading {
@@ -223,9 +223,10 @@ export function tasks(sample: Sample): object[] {
       const hour = dice.int(7, 20);
       const _id = sampleId('task', stay._id);
       const isDone = hour < 10;
+      const isAhead = isDone && Date.parse(sample.time(0, hour, 30)) > Date.now();
       const at = (minute: number) => {
         const planned = sample.time(0, hour, minute);
-        return isDone ? soFar(planned) : planned;
+        return isAhead ? earlierToday(planned) : planned;
       };
       return {
         _id,

@@ -4,7 +4,7 @@ import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import { pickFor } from './fitting';
 import type { Patient } from './patients';
-import { soFar } from './soFar';
+import { earlierToday, soFar } from './soFar';
 import { doctorsOf } from './staff';
 import { REASONS } from './words';
 
@@ -112,11 +112,12 @@ const OVER = ['in_progress', 'completed', 'no_show'];
 
 /** Before the clinic has begun, those who were in it today came at night: nobody is seen at an hour that lies ahead. */
 function asItHappened(row: Appointment): Appointment {
-  if (!OVER.includes(row.status)) return row;
   const { startTime, endTime, scheduledDate, checkedInAt, startedAt } = row;
+  const last = row.status === 'in_progress' ? startedAt : endTime;
+  if (!OVER.includes(row.status) || Date.parse(String(last)) <= Date.now()) return row;
   const times = { startTime, endTime, scheduledDate, checkedInAt, startedAt };
   const told = Object.entries(times).filter(([, time]) => time);
-  return { ...row, ...Object.fromEntries(told.map(([name, time]) => [name, soFar(String(time))])) };
+  return { ...row, ...Object.fromEntries(told.map(([name, time]) => [name, earlierToday(String(time))])) };
 }
 
 /** Gives the first doctor one of today's bookings each half hour, so that their day is a day. */

@@ -76,6 +76,8 @@ test('nothing that has happened lies ahead, early in the day either', async () =
       `${name} ${time}`,
     ).toEqual([]);
   }
+  const appointments = await table<{ startTime: string; endTime: string }>('appointments');
+  expect(appointments.filter(({ startTime, endTime }) => endTime < startTime)).toEqual([]);
 });
 
 test('each stay has a bed of its ward, nobody has two, and no bed has two people', () => {

@@ -2,11 +2,13 @@
  * The sample's day ends now. What the plan of the day puts later happened in the same order between midnight and
  * now: a reading that lies ahead would hide the one that somebody enters.
  */
-export function soFar(time: string, now = Date.now()): string {
-  const planned = Date.parse(time);
-  if (planned <= now) return time;
+export const soFar = (time: string, now = Date.now()): string =>
+  Date.parse(time) <= now ? time : earlierToday(time, now);
+
+/** The same of each time of a thing whose end lies ahead, or it would end before it began. */
+export function earlierToday(time: string, now = Date.now()): string {
   const midnight = new Date(now).setHours(0, 0, 0, 0);
-  const share = Math.min(1, (planned - midnight) / 86_400_000);
+  const share = Math.min(1, (Date.parse(time) - midnight) / 86_400_000);
   return new Date(midnight + share * (now - midnight)).toISOString();
 }
 
