@@ -114,6 +114,30 @@ test.each(CASES)('a paused medicine goes on against %s only with a reason', asyn
   expect(goesOn, 'the pharmacist reads the new reason').not.toHaveProperty('overrideAcknowledgedAt');
 });
 
+test('who prescribes reads of a dose that no running order tells of, in theatre or once only', async () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const [id = ''] = await taken(
+    order('Ibuprofen', {
+      dosage: '400',
+      frequency: 'stat',
+      administeredAt: minutesAgo(20),
+      status: 'completed',
+    }),
+  );
+  await world.put('ehr', 'medication-administrations', [
+    { patientId, medicationOrderId: id, status: 'given', actualTime: minutesAgo(20) },
+  ]);
+  const [booking] = await world.put('ehr', 'theatre-bookings', [
+    { patientId, facilityId, status: 'in_progress', actualStartTime: minutesAgo(60), nursingStaff: [] },
+  ]);
+  await world.put('ehr', 'theatre-anaesthesia', [
+    { bookingId: booking!._id, agents: [{ drug: 'Paracetamol', dose: '1 g', route: 'IV', time: '' }] },
+  ]);
+  expect(await said('Co-codamol 500 mg')).toMatch(/Had paracetamol 1\sg in theatre by \d\d:\d\d/);
+  expect(await said('Ibuprofen 400 mg')).toMatch(/Had ibuprofen 400\smg at \d\d:\d\d/);
+  expect(await said('Amlodipine 5 mg')).not.toContain('Had ');
+});
+
 test('what speaks against a medicine in the record of the same name and birth date is asked about: it may be theirs', async () => {
   const ada = { firstName: 'Ada', lastName: 'Low', gender: 'unknown', dateOfBirth: '1981-04-02' };
   const before = { ...ada, _id: 'ada before', mrn: 'MRN7', allergies: ['Enalapril'] };
@@ -137,6 +161,21 @@ test('what speaks against a medicine in the record of the same name and birth da
   expect(await against('ada before', 'Rifampicin')).toEqual([expect.stringContaining('dolutegravir')]);
   const [hidden] = await against('ada', 'Rifampicin');
   expect(hidden).toMatch(/^Rifampicin does not go with another medicine\. .*MRN7/);
+});
+
+test('a medicine that a trial of the patient shuts out is asked about, as long as it runs', async () => {
+  const warfarin = { id: 'w', type: 'medication', terms: ['Warfarin'], codes: [], activeOnly: true };
+  const definition = { inclusionLogic: 'all', inclusion: [], exclusion: [warfarin] };
+  const trial = { _id: 'trial', protocolNumber: 'HT-09', status: 'recruiting', studyType: 'interventional' };
+  await world.put('ehr', 'research-studies', [
+    { ...trial, criteriaVersions: [{ version: 1, status: 'approved', definition }] },
+  ]);
+  const candidate = { _id: 'c', studyId: 'trial', patientId, stage: 'enrolled' };
+  await world.put('ehr', 'research-candidates', [candidate]);
+  expect(await said('Warfarin 5 mg')).toContain('In trial HT-09');
+  expect(await said('Metformin')).not.toContain('HT-09');
+  await world.put('ehr', 'research-candidates', [{ ...candidate, withdrawn: true }]);
+  expect(await said('Warfarin 5 mg')).not.toContain('HT-09');
 });
 
 test('a gel or eye drops meet nothing that is swallowed, and a tablet does', async () => {

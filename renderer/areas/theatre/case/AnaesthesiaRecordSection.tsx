@@ -53,18 +53,24 @@ function AgentStrip({
   return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} onOpen={onOpen} />;
 }
 
-/** What whoever takes over has to see, too: a known allergy that speaks against an agent, and a dose without its unit. */
+/** What whoever takes over has to see, too: a known allergy that speaks against an agent, a dose without its unit, a time that can't be. */
 function AgentWarnings({
   agents,
   allergies,
+  booking,
 }: {
   agents: readonly AnaesthesiaAgent[];
   allergies: AllergyState;
+  booking: TheatreBooking;
 }) {
-  const found = agents.flatMap(({ drug, dose }) =>
-    [allergyBeside({ drug }, allergies), doseProblem(dose)].flatMap(each =>
-      each ? `${drug.trim()} – ${each}` : [],
-    ),
+  const now = useMinute();
+  const found = agents.flatMap(agent =>
+    [
+      allergyBeside({ drug: agent.drug }, allergies),
+      doseProblem(agent.dose),
+      // One without a time stands in the strip as such.
+      agent.time && timeProblem(agent, booking, now),
+    ].flatMap(each => (each ? `${agent.drug.trim()} – ${each}` : [])),
   );
   return [...new Set(found)].map(each => (
     <p key={each} role="alert" className="tbd-warn">
@@ -185,7 +191,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
           <Textarea label="Notes" placeholder="Additional notes..." rows={2} {...draft.field('notes')} />
         </div>
         <div>
-          <AgentWarnings agents={agents} allergies={allergies} />
+          <AgentWarnings agents={agents} allergies={allergies} booking={booking} />
           <AgentStrip agents={agents} booking={booking} onOpen={openDose} />
           <fieldset className="tbd-agent" onKeyDown={keepByKey}>
             <TextInput
@@ -286,7 +292,7 @@ export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: Anae
                 ['Notes', known.notes, true],
               ]}
             />
-            <AgentWarnings agents={agents} allergies={allergies} />
+            <AgentWarnings agents={agents} allergies={allergies} booking={booking} />
             {agents.length > 0 && <AgentStrip agents={agents} booking={booking} />}
           </>
         );

@@ -24,7 +24,10 @@ test.each([
   // The premedication came before.
   ['22:00', '2026-03-05T22:00:00'],
   ['', undefined],
+  // Mistyped: at half past midnight it is still to come.
+  ['08:20', undefined],
 ])('a dose of %s has the day of its operation', (time, moment) => {
   const booking = theatreBookingOf({ anaesthesiaStartTime: '2026-03-05T23:10:00' });
-  expect(momentOfDose(time, booking)).toEqual(moment && new Date(moment));
+  const at = momentOfDose(time, booking, undefined, Date.parse('2026-03-06T00:30:00'));
+  expect(at).toEqual(moment && new Date(moment));
 });

@@ -24,22 +24,27 @@ const byThisClock: HourOfDay = (day, hour) => {
   return at;
 };
 
+/** As much as two clocks may differ by. */
+const AHEAD_MS = 5 * 60_000;
+
 /**
  * When a dose was given: its record holds the hour alone. It lies between four hours before the anaesthesia began and
- * the same hour of the next day.
+ * the same hour of the next day. Nothing where that is still to come: the hour was mistyped.
  */
 export function momentOfDose(
   time: string,
   booking: TheatreBooking,
   hourOfDay: HourOfDay = byThisClock,
+  now = Date.now(),
 ): Date | undefined {
   const [hour] = /^\d\d:\d\d/.exec(time) ?? [];
   const { anaesthesiaStartTime, actualStartTime, scheduledStart } = booking;
   const begun = parseMoment(anaesthesiaStartTime || actualStartTime || scheduledStart);
   if (!hour || !begun) return undefined;
   const earliest = new Date(begun.getTime() - 4 * HOUR);
-  const at = hourOfDay(earliest, hour);
-  return at < earliest ? hourOfDay(new Date(earliest.getTime() + 24 * HOUR), hour) : at;
+  const first = hourOfDay(earliest, hour);
+  const at = first < earliest ? hourOfDay(new Date(earliest.getTime() + 24 * HOUR), hour) : first;
+  return at.getTime() > now + AHEAD_MS ? undefined : at;
 }
 
 export function recentOperations(bookings: readonly TheatreBooking[], now = Date.now()): TheatreBooking[] {
@@ -49,7 +54,7 @@ export function recentOperations(bookings: readonly TheatreBooking[], now = Date
   });
 }
 
-/** What was given in theatre dose by dose, for whoever gives the next one. One without a time was given before the operation ended. */
+/** What was given in theatre dose by dose, for whoever gives the next one. One without a time was given by now, or before the operation ended. */
 export const dosesInTheatre = (
   operations: readonly TheatreMedicines[],
   hourOfDay?: HourOfDay,
@@ -57,7 +62,8 @@ export const dosesInTheatre = (
   operations.flatMap(({ booking, agents = [] }) =>
     agents.flatMap(({ drug, dose, time }) => {
       const known = momentOfDose(time, booking, hourOfDay);
-      const at = known ?? parseMoment(booking.actualEndTime);
+      const isRunning = booking.status === 'in_progress';
+      const at = known ?? (isRunning ? new Date() : parseMoment(booking.actualEndTime));
       if (!at) return [];
       return {
         name: drug,

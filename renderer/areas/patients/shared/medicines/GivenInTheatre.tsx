@@ -11,8 +11,10 @@ function textOf({ agents, booking }: TheatreMedicines): string {
   return agents
     .map(agent => ({ ...agent, at: momentOfDose(agent.time, booking) }))
     .sort((a, b) => (a.at?.getTime() ?? Infinity) - (b.at?.getTime() ?? Infinity) || 0)
-    .map(({ drug, dose, route, at }) =>
-      [drug, wordedDose(dose), route, at ? momentText(at) : '(no time)'].filter(Boolean).join(' '),
+    .map(({ drug, dose, route, at, time }) =>
+      [drug, wordedDose(dose), route, at ? momentText(at) : time ? `(time unclear: ${time})` : '(no time)']
+        .filter(Boolean)
+        .join(' '),
     )
     .join(' · ');
 }
