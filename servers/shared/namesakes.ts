@@ -101,14 +101,26 @@ export function holdersOf(
 export const isOfOtherAge = (one: Fields, other: Fields): boolean =>
   Math.abs(yearOf(one) - yearOf(other)) >= ([one, other].some(isAgeGuessed) ? 20 : 12);
 
+const CHILD_MS = 18 * 366 * 86_400_000;
+const isChild = (each: Fields) => !isAgeGuessed(each) && Date.now() - Date.parse(birthDayOf(each)) < CHILD_MS;
+
+/** Two children of whom the names and the days of birth differ, or whom one mother has given birth to. */
+const areSiblings = (one: Patient, other: Patient): boolean =>
+  [one, other].every(isChild) &&
+  ((Boolean(one.linkedMotherId) && one.linkedMotherId === other.linkedMotherId) ||
+    (birthDayOf(one) !== birthDayOf(other) && !isSameName(one.firstName, other.firstName)));
+
 /**
- * Other records with a number that the state gives to one person alone: theirs, whatever name somebody has heard. A
- * child's record may hold its mother's.
+ * Other records with a number that the state gives to one person alone: theirs, whatever name somebody has heard. The records
+ * of children may all hold their mother's; a birth certificate is the child's own.
  */
 export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Row)[] {
   const found = GOVERNMENT_ID_FIELDS.flatMap(name => {
     const numberOf = (each: Fields) => normalizeGovernmentId(name, String(each[name]));
-    return holdersOf(call, patient[name], [name]).filter(each => numberOf(each) === numberOf(patient));
+    const isOwn = (each: Patient) => name === 'birthCertificateNumber' || !areSiblings(each, patient);
+    return holdersOf(call, patient[name], [name]).filter(
+      each => numberOf(each) === numberOf(patient) && isOwn(each),
+    );
   });
   return [...new Set(found)].filter(
     each => each._id !== patient._id && mayBeOfOneSex(each, patient) && !isOfOtherAge(each, patient),

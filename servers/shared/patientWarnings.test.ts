@@ -102,6 +102,15 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       ],
     },
   ],
+  // A child that was born elsewhere, and whom the ART clinic follows, ends it as well.
+  [
+    [expect.stringMatching(/^Gave birth /)],
+    {
+      pregnancies: [pregnancy],
+      'hiv-visits': [{ _id: 'v', enrolmentId: 'e1', visitDate: ago(9), pregnant: true }],
+      'hiv-infants': [{ _id: 'i', enrolmentId: 'e1', name: 'Ada', dob: ago(3), tests: [] }],
+    },
+  ],
   // Whoever comes in labour may have seen no clinic before.
   [['Pregnant'], { encounters: [inLabour] }],
   [['Pregnant'], { encounters: [{ ...inLabour, type: 'IPD', reasonForVisit: 'In labour: waters broke' }] }],
@@ -281,7 +290,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       ],
     },
   ],
-  // A child that was registered by its mother's card; "N/A" is nobody's number.
+  // Children who were registered by their mother's card; "N/A" is nobody's number.
   [
     [],
     {
@@ -295,6 +304,13 @@ test.each<[told: string[], found: Record<string, object[]>]>([
           voterId: 'N/A',
         },
         { _id: 'mother', nationalId: 'N7', dateOfBirth: '1990-01-05', allergies: ['Latex'] },
+        {
+          _id: 'sister',
+          nationalId: 'N7',
+          firstName: 'Ruth',
+          dateOfBirth: '2018-03-02',
+          allergies: ['Latex'],
+        },
         { _id: 'other', voterId: 'N/A', allergies: ['Latex'] },
       ],
     },
