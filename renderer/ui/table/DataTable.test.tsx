@@ -103,7 +103,8 @@ test('rows that come later push none away from under the pointer or the keyboard
 });
 
 test('what others change moves no row under the pointer; what somebody did here themselves does at once', async () => {
-  const [first, second, third, fourth] = samplePatients(4) as [SamplePatient, ...SamplePatient[]];
+  const [first, second, third, other] = samplePatients(4) as [SamplePatient, ...SamplePatient[]];
+  const fourth = { ...other!, condition: 'critical' };
   const onOpen = vi.fn();
   const table = (...rows: (SamplePatient | undefined)[]) => (
     <VeltoProvider>
@@ -112,7 +113,7 @@ test('what others change moves no row under the pointer; what somebody did here 
         rows={rows.flatMap(row => row ?? [])}
         columns={columns}
         onOpen={onOpen}
-        critical={row => row === fourth && 'Glucose 2.1 mmol/L'}
+        critical={({ condition }) => condition === 'critical' && 'Glucose 2.1 mmol/L'}
       />
       <button type="button">Elsewhere</button>
     </VeltoProvider>
@@ -122,7 +123,10 @@ test('what others change moves no row under the pointer; what somebody did here 
   await page.getByText(patientName(second!), { exact: true }).hover();
   await rerender(table(third, fourth, first));
   expect(ages()).toEqual(agesOf(first, second, third, fourth));
-  await expect.element(page.getByText(`New: ${patientName(fourth!)} · critical`)).toBeVisible();
+  await expect.element(page.getByText(`New: ${patientName(fourth)} · critical`)).toBeVisible();
+  await rerender(table({ ...third!, condition: 'critical' }, fourth, first));
+  const both = [third!, fourth].map(patientName).join(', ');
+  await expect.element(page.getByText(`New: ${both} · critical`)).toBeVisible();
   await page.getByText(patientName(second!), { exact: true }).click({ force: true });
   expect(onOpen).not.toHaveBeenCalled();
   await page.getByRole('button', { name: 'Elsewhere' }).hover();

@@ -92,7 +92,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const {
     shown: drawn,
     start,
-    added,
+    news,
     gone,
     around,
     pages: shownPages,
@@ -193,8 +193,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   return (
     <FormerRows former={outdated}>
       <NewBelow
-        names={added.map(row => rowName(columns, row))}
-        critical={added.some(row => props.critical?.(row))}
+        names={news.map(row => rowName(columns, row))}
+        critical={news.some(row => props.critical?.(row))}
       />
       <div
         ref={scroller}

@@ -21,7 +21,8 @@ interface SteadyListProps extends Pick<ComponentProps<'ul'>, 'className' | 'aria
 }
 
 const keyOf = ({ key }: ReactElement) => key ?? '';
-const isCritical = ({ props }: ReactElement<{ critical?: unknown }>) => Boolean(props.critical);
+type RowProps = { critical?: unknown; 'data-critical'?: unknown };
+const isCritical = ({ props }: ReactElement<RowProps>) => Boolean(props.critical || props['data-critical']);
 
 /** A list whose rows, each with its `key`, stay where they are while the pointer is on them. */
 export function SteadyList({
@@ -31,8 +32,8 @@ export function SteadyList({
   as: List = 'ul',
   ...list
 }: SteadyListProps) {
-  const rows = Children.toArray(children).filter(row => isValidElement<{ critical?: unknown }>(row));
-  const { shown: steady, added, gone, around } = useSteadyRows(rows, keyOf, growing);
+  const rows = Children.toArray(children).filter(row => isValidElement<RowProps>(row));
+  const { shown: steady, news, gone, around } = useSteadyRows(rows, keyOf, growing, isCritical);
   const { shown, ...pages } = usePageOf(steady, pageSize);
   const own = useRef<HTMLOListElement & HTMLUListElement & HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -46,7 +47,7 @@ export function SteadyList({
   });
   return (
     <>
-      <NewBelow names={added.map(() => '')} critical={added.some(isCritical)} />
+      <NewBelow names={news.map(() => '')} critical={news.some(isCritical)} />
       <List ref={own} data-rows {...list} {...around}>
         {shown}
       </List>

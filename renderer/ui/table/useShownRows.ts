@@ -12,6 +12,7 @@ interface ShownRowsRequest<Row> {
   growing?: boolean;
   first?: (row: Row) => boolean;
   done?: (row: Row) => boolean;
+  critical?: (row: Row) => unknown;
   pageSize?: number;
   pages?: Pages;
   sort?: Sort;
@@ -20,7 +21,7 @@ interface ShownRowsRequest<Row> {
 
 /** The rows of the present page, in their order. What the server doesn't sort or page, the table does. */
 export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
-  const { name, rows, columns, rowKey, growing = false, first, done, pageSize, pages, onSort } = request;
+  const { name, rows, columns, rowKey, growing, first, done, critical, pageSize, pages, onSort } = request;
   const [ownSort, setOwnSort] = useKept(onSort ? undefined : name && `${name} sort`, request.sort);
   const [ownPage, setOwnPage] = useKept(pages ? undefined : name && `${name} page`, 1);
 
@@ -32,7 +33,7 @@ export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
     return isOrdered ? inOrder : byNeed(inOrder, first, done);
   }, [rows, columns, ownSort, onSort, isOrdered, first, done]);
 
-  const { shown: steady, added, gone, letGo, around } = useSteadyRows(sorted, rowKey, growing);
+  const { shown: steady, news, gone, letGo, around } = useSteadyRows(sorted, rowKey, growing, critical);
   const size = pages ? undefined : pageSize;
   const start = size ? (ownPage - 1) * size : 0;
   const shown = useMemo(() => (size ? steady.slice(start, start + size) : steady), [steady, size, start]);
@@ -41,8 +42,8 @@ export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
     shown,
     /** How many stand on the pages before. */
     start,
-    /** Who came meanwhile, and who left: they find their place once the pointer has left the rows. */
-    added,
+    /** Who came meanwhile or came into danger, and who left: they find their place once the pointer has left the rows. */
+    news,
     gone,
     /** For the element around the rows. */
     around,

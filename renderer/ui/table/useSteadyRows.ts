@@ -7,13 +7,11 @@ export function steadyRows<Row>(
   held: readonly Row[],
   rows: readonly Row[],
   keyOf: (row: Row) => string,
-): { shown: readonly Row[]; added: readonly Row[]; gone: ReadonlySet<string> } {
+): { shown: readonly Row[]; gone: ReadonlySet<string> } {
   const newest = new Map(rows.map(row => [keyOf(row), row]));
   const known = new Set(held.map(keyOf));
-  const added = rows.filter(row => !known.has(keyOf(row)));
   return {
-    shown: [...held.map(row => newest.get(keyOf(row)) ?? row), ...added],
-    added,
+    shown: [...held.map(row => newest.get(keyOf(row)) ?? row), ...rows.filter(row => !known.has(keyOf(row)))],
     gone: new Set([...known].filter(key => !newest.has(key))),
   };
 }
@@ -27,8 +25,8 @@ function orderOf<Row>(rows: readonly Row[], keyOf: (row: Row) => string): string
 interface Held<Row> {
   /** As they stand on the screen. */
   rows: readonly Row[];
-  /** Who came while the pointer was there. */
-  added: readonly Row[];
+  /** Who stood there when the pointer came, and whether they were in danger. */
+  seen: ReadonlyMap<string, boolean>;
   /** The newest order that came, whether the rows took it or not. */
   order: string;
   isGrowing: boolean;
@@ -44,9 +42,15 @@ const NOBODY: ReadonlySet<string> = new Set();
  * the pointer no row moves by itself: who comes stands below, and who leaves stays, but nobody may act on who is `gone`.
  * What somebody did here themselves falls into its place at once, unless rows are still on their way (`isGrowing`).
  */
-export function useSteadyRows<Row>(rows: readonly Row[], keyOf: (row: Row) => string, isGrowing = false) {
+export function useSteadyRows<Row>(
+  rows: readonly Row[],
+  keyOf: (row: Row) => string,
+  isGrowing = false,
+  isCritical: (row: Row) => unknown = () => false,
+) {
   const [held, setHeld] = useState<Held<Row>>();
   const letGo = () => setHeld(undefined);
+  const seenIn = (all: readonly Row[]) => new Map(all.map(row => [keyOf(row), Boolean(isCritical(row))]));
 
   const order = useMemo(() => orderOf(rows, keyOf), [rows, keyOf]);
   const orderedAt = useRef(0);
@@ -57,7 +61,8 @@ export function useSteadyRows<Row>(rows: readonly Row[], keyOf: (row: Row) => st
 
   const hold = (event: PointerEvent) => {
     if (held || !order) return;
-    setHeld({ rows, added: NONE, order, isGrowing, since: orderedAt.current, within: event.currentTarget });
+    const [since, within] = [orderedAt.current, event.currentTarget];
+    setHeld({ rows, seen: seenIn(rows), order, isGrowing, since, within });
   };
   const around = { onPointerEnter: hold, onPointerMove: hold, onPointerLeave: letGo };
 
@@ -66,7 +71,7 @@ export function useSteadyRows<Row>(rows: readonly Row[], keyOf: (row: Row) => st
   const isMoved = found !== undefined && found.shown.map(keyOf).join() !== order;
   useLetGo(isMoved ? held?.within : undefined, letGo);
 
-  const asTheyCome = { shown: rows, added: NONE, gone: NOBODY, letGo, around };
+  const asTheyCome = { shown: rows, news: NONE, gone: NOBODY, letGo, around };
   if (!held || !found) return asTheyCome;
   if (!order) {
     letGo();
@@ -75,15 +80,19 @@ export function useSteadyRows<Row>(rows: readonly Row[], keyOf: (row: Row) => st
   if (held.order !== order || held.isGrowing !== isGrowing) {
     const comesInParts = isGrowing || held.isGrowing;
     if (!comesInParts && isOwnAct(held.since)) {
-      setHeld({ ...held, rows, added: NONE, order, since: performance.now() });
+      setHeld({ ...held, rows, seen: seenIn(rows), order, since: performance.now() });
       return asTheyCome;
     }
-    const added = comesInParts ? held.added : [...held.added, ...found.added];
     const since = comesInParts ? performance.now() : held.since;
-    setHeld({ ...held, rows: found.shown, added, order, isGrowing, since });
+    const seen = comesInParts ? seenIn(found.shown) : held.seen;
+    setHeld({ ...held, rows: found.shown, seen, order, isGrowing, since });
   }
   if (!isMoved) return asTheyCome;
-  return { ...found, added: held.added.filter(row => !found.gone.has(keyOf(row))), letGo, around };
+  const isNews = (row: Row) => {
+    const wasCritical = held.seen.get(keyOf(row));
+    return !found.gone.has(keyOf(row)) && (wasCritical === undefined || (!wasCritical && isCritical(row)));
+  };
+  return { ...found, news: found.shown.filter(isNews), letGo, around };
 }
 
 /** Ends the hold of rows that wait for their place, once the pointer is elsewhere or lies still. */
