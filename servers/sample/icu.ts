@@ -1,6 +1,7 @@
 import { COMA_SCORE } from '#core/clinical/earlyWarning';
 import {
   contextOf,
+  isDangerousMeanPressure,
   judgeVital,
   pressureText,
   usualDiastolic,
@@ -40,8 +41,6 @@ const JUDGED: readonly [key: string, kind: VitalKind, label: string, unit: strin
   ['spo2', 'spo2', 'SpO₂', '%'],
   ['temperature', 'temp', 'Temperature', '°C'],
 ];
-/** Of adults, and of whom nobody knows the age. */
-const MEAN_PRESSURE = { below: 50, above: 140, fromDays: 4383 };
 
 /** What in a reading is dangerous for this person; nothing where all is well. */
 export function criticalReasonOf(reading: Fields, context: VitalContext): string | undefined {
@@ -52,9 +51,7 @@ export function criticalReasonOf(reading: Fields, context: VitalContext): string
   if (judgeVital('bp', pressure, context)?.level === 'critical')
     found.unshift(`Blood pressure ${pressureText(pressure)} mmHg`);
   const [map, gcs] = [asNumber(reading.map), asNumber(reading.gcs)];
-  const { below, above, fromDays } = MEAN_PRESSURE;
-  if (map !== undefined && (context.ageDays ?? fromDays) >= fromDays && (map < below || map > above))
-    found.push(`MAP ${map} mmHg`);
+  if (map !== undefined && isDangerousMeanPressure(map, context.ageDays)) found.push(`MAP ${map} mmHg`);
   if (gcs !== undefined && gcs < COMA_SCORE.coma) found.push(`GCS ${gcs} /15`);
   return found.join(', ') || undefined;
 }

@@ -11,12 +11,27 @@ interface Loss {
   millilitres: number;
 }
 
-const lossesOf = (call: Call, patientId: string): Loss[] =>
-  numbersInForms(call, patientId, 'bloodLoss')
-    .map(({ id, at, numbers }) => ({ id, at, millilitres: numbers.reduce((sum, each) => sum + each, 0) }))
-    .filter(({ millilitres }) => millilitres > 0);
-
 const sumOf = (losses: readonly Loss[]) => losses.reduce((sum, { millilitres }) => sum + millilitres, 0);
+
+/** So long a sheet may go on counting what was lost since the birth. */
+const ONE_BIRTH = 14 * DAY;
+
+function lossesOf(call: Call, patientId: string): Loss[] {
+  const read = (asked: 'bloodLoss' | 'lossInAll') =>
+    numbersInForms(call, patientId, asked).map(({ id, at, numbers }) => ({
+      id,
+      at,
+      millilitres: numbers.reduce((sum, each) => sum + each, 0),
+      isInAll: asked === 'lossInAll',
+    }));
+  const losses: Loss[] = [];
+  for (const loss of [...read('bloodLoss'), ...read('lossInAll')].sort((a, b) => a.at - b.at)) {
+    const before = loss.isInAll ? sumOf(losses.filter(({ at }) => at > loss.at - ONE_BIRTH)) : 0;
+    const millilitres = loss.millilitres - before;
+    if (millilitres > 0) losses.push({ id: loss.id, at: loss.at, millilitres });
+  }
+  return losses;
+}
 
 /**
  * What a woman has lost in the day after a birth, once it is too much: each observation holds what was lost since the one before.

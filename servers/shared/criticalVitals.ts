@@ -1,4 +1,11 @@
-import { contextOf, isPresentReading, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
+import {
+  ageDaysOf,
+  contextOf,
+  isPresentReading,
+  judgeVital,
+  type VitalContext,
+  type VitalKind,
+} from '#core/clinical/vitalLimits';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import type { Reading } from '../sample/care';
@@ -7,7 +14,7 @@ import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
 import { fetalHeartDanger } from './fetalHeart';
 import { news2, news2Text } from './news2';
-import { latestOf, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
+import { latestOf, latestWeight, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
 import { INTENSIVE, inUsualUnit, LABORATORY } from './readings';
 import { isIntensive } from './units';
 
@@ -44,6 +51,23 @@ function presentReadings(call: Call, patient: Patient) {
   return { latest, isOfNow };
 }
 
+const NEWBORN_DAYS = 28;
+
+/** Of newborns the weight: the usual pressure of a small one would be far too low for the others. */
+export const newbornWeight = (call: Call, patient: Patient): number | undefined =>
+  (ageDaysOf(patient) ?? NEWBORN_DAYS) < NEWBORN_DAYS ? latestWeight(call, patient._id)?.kg : undefined;
+
+/** By what a blood pressure is judged: what the record alone doesn't hold decides as well. */
+export const pressureContextOf = (call: Call, patient: Patient, at?: string): VitalContext =>
+  contextOf(
+    {
+      dateOfBirth: patient.dateOfBirth,
+      pregnancy: pregnancyNow(call, patient._id),
+      weight: newbornWeight(call, patient),
+    },
+    at,
+  );
+
 /** What was measured last and is dangerous at the patient's age, in whatever ward; a reading of long ago alarms nobody. */
 export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] {
   if (patient.isDeceased) return [];
@@ -74,9 +98,11 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   const pressure = latest.bloodPressure as (Reading & Fields) | undefined;
   if (!isOfNow(pressure)) return found;
   const { systolic, diastolic } = pressure as { systolic?: number; diastolic?: number };
-  const person = { dateOfBirth: patient.dateOfBirth, pregnancy: pregnancyNow(call, patient._id) };
-  const context = contextOf(person, pressure.recordedAt);
-  const judged = judgeVital('bp', { systolic, diastolic }, context);
+  const judged = judgeVital(
+    'bp',
+    { systolic, diastolic },
+    pressureContextOf(call, patient, pressure.recordedAt),
+  );
   if (judged?.level !== 'critical') return found;
   const [isLow, text] = [judged.arrow === '↓', `Blood pressure ${String(pressure.value)} mmHg`];
   const isFever = ({ kind }: CriticalVital) => kind === 'temp';
@@ -150,7 +176,8 @@ export const lowPressureOf = askedOnce((call, patient) => {
   const { latest, isOfNow } = presentReadings(call, patient);
   const pressure = latest.bloodPressure as (Reading & { systolic?: number }) | undefined;
   if (patient.isDeceased || !isOfNow(pressure)) return '';
-  const judged = judgeVital('systolic', pressure.systolic, contextOf(patient, pressure.recordedAt));
+  const context = pressureContextOf(call, patient, pressure.recordedAt);
+  const judged = judgeVital('systolic', pressure.systolic, context);
   return judged?.level === 'low' ? `Blood pressure ${String(pressure.value)} mmHg` : '';
 });
 

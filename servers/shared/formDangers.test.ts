@@ -122,3 +122,11 @@ test('whoever left recovery asleep does not sleep all day for the early warning 
   await world.put('ehr', 'emergency-triages', [{ ...triage, _id: 't' }]);
   expect(await score()).toMatchObject({ score: 3 });
 });
+
+test('a sheet that counts on what was lost since the birth is not added up', async () => {
+  const lines = [300, 450, 620].map(lost => ({ Uterus: 1, 'Total blood loss': lost }));
+  await write(lines.slice(0, 2));
+  expect(await told()).toEqual([]);
+  await write(lines);
+  expect(await told()).toEqual(['Blood loss 620 mL in 3 observations']);
+});

@@ -1,7 +1,7 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
 import { readColumnBindings } from '#areas/forms/services/formRules';
 import { isComaScore } from '#core/clinical/earlyWarning';
-import { asksForBloodLoss, asksForFetalHeart } from '#core/clinical/pregnancy';
+import { asksForBloodLoss, asksForFetalHeart, asksForLossInAll } from '#core/clinical/pregnancy';
 import { asNumber, type Fields, inside, recordsIn } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -11,6 +11,7 @@ import { observedIn, versionsOfEntry } from './formMoments';
 
 const ASKS = {
   bloodLoss: asksForBloodLoss,
+  lossInAll: asksForLossInAll,
   fetalHeart: (field: FormField) => asksForFetalHeart(field),
   comaScore: (field: FormField) => field.type === 'number' && isComaScore(field),
 } as const;

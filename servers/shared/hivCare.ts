@@ -6,6 +6,7 @@ import {
   VIRAL_LOAD_BANDS,
   viralLoadBand,
 } from '#areas/specialty/services/viralLoad';
+import { birthDayText, type PregnancyNow } from '#core/clinical/pregnancy';
 import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -309,18 +310,25 @@ function expectedOn(call: Call, enrolment: Enrolment, [last]: readonly HivVisitR
 
 const WEEK = 7;
 
-/** The last load before a birth decides what the newborn gets: one is taken at 34 to 36 weeks, whatever else is due. */
+/**
+ * The last load before a birth decides what the newborn gets: one is taken at 34 to 36 weeks, whatever else is due. Where
+ * it was missed, it stays due until weeks after the birth.
+ */
 function beforeBirth(
   next: ReturnType<typeof nextLoad>,
   loads: readonly HivLabRow[],
-  dueOn: string | undefined,
-  today: string,
+  { dueOn, bornAt, isOnOrBefore }: PregnancyNow = {},
 ): ReturnType<typeof nextLoad> {
-  const at = dueOn && addDays(dueOn, -5 * WEEK);
-  const isTaken = at && loads.some(({ sampleDate }) => sampleDate >= addDays(at, -WEEK));
-  if (!at || isTaken || (next.due && next.due <= at) || dueOn < today) return next;
-  const says = `Pregnant, due on ${inWords(dueOn)}: a viral load at 35 weeks decides what the newborn gets.`;
-  return { action: next.action, due: at, message: says };
+  const birth = bornAt ?? dueOn;
+  if (!birth || next.action === 'suspected_failure') return next;
+  const at = addDays(birth, -5 * WEEK);
+  const isTaken = loads.some(({ sampleDate }) => sampleDate >= addDays(at, -WEEK));
+  const due = bornAt ?? at;
+  if (isTaken || (next.due && next.due <= due)) return next;
+  const message = bornAt
+    ? `Gave birth ${birthDayText(bornAt, isOnOrBefore)}, and no viral load was taken in the weeks before: take one now, it decides what the newborn gets.`
+    : `Pregnant, due on ${inWords(birth)}: a viral load at 35 weeks decides what the newborn gets.`;
+  return { action: next.action, due, message };
 }
 
 /** Where a client stands, reckoned from what was written down; of an earlier day, from what lay before it. */
@@ -348,8 +356,7 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
   const next = beforeBirth(
     nextLoad(treated, artStartDate, today, visits),
     treated,
-    pregnancyNow(call, patient._id)?.dueOn,
-    today,
+    pregnancyNow(call, patient._id),
   );
   const [last] = treated;
   const isSuppressed =

@@ -259,6 +259,13 @@ test('a newborn beside its mother is measured without a visit, and her doctor he
     text: 'Her newborn: SpO₂ 70 %',
     isUrgent: true,
   });
+  // One that was sent on to another hospital lies there.
+  const left = { _id: 'unit', patientId: 'baby', type: 'IPD', status: 'completed', endedAt: dateOfBirth };
+  await world.put('ehr', 'encounters', [{ ...left, dischargeOutcome: 'referred' }]);
+  expect(
+    (await apiClient.get<{ data: Fields[] }>(`/dashboard/alerts/user/${doctorId}`)).data,
+  ).not.toContainEqual(expect.objectContaining({ patientId: 'baby' }));
+  await world.put('ehr', 'encounters', [{ _id: 'unit', patientId: 'another baby' }]);
   // Once she has gone home, it comes for a visit like anybody.
   await world.put('ehr', 'encounters', [{ _id: mother._id, status: 'discharged' }]);
   await patientVitals.addOxygenSaturation('baby', { saturation: 97 });

@@ -3,7 +3,7 @@ import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { BirthEntry } from '../sample/births';
-import type { HivVisitRow } from '../sample/clinicsHiv';
+import type { ExposedInfantRow, HivVisitRow } from '../sample/clinicsHiv';
 import type { StiVisitRow } from '../sample/clinicsSti';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
@@ -11,6 +11,7 @@ import { latestPressure, type Pregnancy, pressureFlagOf } from './maternity';
 
 /** Of a record that nobody has closed the weeks would go on. */
 const LONGEST_DAYS = 44 * 7;
+const VIABLE_BEFORE_TERM = 20 * 7;
 /** So long after a birth its dangers go on. */
 const AFTER_BIRTH = 42;
 
@@ -51,7 +52,17 @@ export function riskAfterBirth(call: Call, pregnancy: Pregnancy): string[] {
   return flag ? [flag] : [];
 }
 
-/** When somebody last gave birth, by the register and by the clinic's record; nothing of an earlier one. */
+/** Children whom the ART clinic follows: many were born elsewhere, and nobody else has heard of them. */
+function infantsAtClinic(call: Call, patientId: string): Birth[] {
+  return call
+    .table<{ patientId: string }>('ehr:department-enrolments')
+    .by('patientId', patientId)
+    .flatMap(({ _id }) => call.table<ExposedInfantRow>('ehr:hiv-infants').by('enrolmentId', _id))
+    .filter(({ voided }) => !voided)
+    .map(({ dob }) => ({ at: dob, isOnOrBefore: false }));
+}
+
+/** When somebody last gave birth, by the register and by the clinics' records; nothing of an earlier one. */
 export function lastBirth(call: Call, patientId: unknown): Birth | undefined {
   const id = String(patientId);
   const entries = call.table<BirthEntry>('ehr:births').by('motherId', id);
@@ -65,6 +76,7 @@ export function lastBirth(call: Call, patientId: unknown): Birth | undefined {
       return at ? [{ at, isOnOrBefore: false }] : [];
     }),
     ...closed.flatMap(each => birthOf(each) ?? []),
+    ...infantsAtClinic(call, id),
   ]
     .sort((a, b) => (a.at < b.at ? -1 : Number(a.at > b.at)))
     .at(-1);
@@ -138,7 +150,10 @@ function running(call: Call, patientId: string, today: string): Running | undefi
     .by('patientId', patientId)
     .findLast(({ status }) => status === 'active');
   const dueOn = registered?.estimatedDeliveryDate.slice(0, 10);
-  if (registered && dueOn && lastDayOf(registered) >= today)
+  // No child that lives is born before.
+  const viableFrom = dueOn && addDays(dueOn, -VIABLE_BEFORE_TERM);
+  const isBorn = viableFrom && infantsAtClinic(call, patientId).some(({ at }) => at >= viableFrom);
+  if (registered && dueOn && !isBorn && lastDayOf(registered) >= today)
     return { since: addDays(dueOn, -TERM_DAYS), dueOn };
   const told = toldAtClinic(call, patientId);
   const began = told?.dueOn ? addDays(told.dueOn, -TERM_DAYS) : told?.since;

@@ -96,10 +96,20 @@ const OF_A_BIRTH =
   /\b(uterus|fund(us|al)|lochia|vagina|perine|placenta|(?<!(date|day|place|year) of )birth(?! ?(date|day))|(?<!(oxygen|o2|o₂) )deliver)/i;
 
 /** An operation's is asked for as well: it is that of a birth where the form says so, or asks for the womb beside it. */
-export const asksForBloodLoss = ({ code, label, type }: AskedField, beside: readonly AskedField[]): boolean =>
+const asksForLoss = ({ code, label, type }: AskedField, beside: readonly AskedField[]): boolean =>
   type === 'number' &&
-  (/^(post.?partum|vaginal|pv) blood loss/i.test(label) ||
-    (/^blood[ _]?loss/i.test(label || code) && beside.some(each => OF_A_BIRTH.test(each.label))));
+  (/^((total|cumulative) )?(post.?partum|vaginal|pv) blood loss/i.test(label) ||
+    (/^((total|cumulative) )?blood[ _]?loss/i.test(label || code) &&
+      beside.some(each => OF_A_BIRTH.test(each.label))));
+
+const IN_ALL = /\b(total|cumulative|so far|in all|altogether|since (the )?(birth|delivery))\b/i;
+
+/** What was lost since the line before. */
+export const asksForBloodLoss = (field: AskedField, beside: readonly AskedField[]): boolean =>
+  asksForLoss(field, beside) && !IN_ALL.test(field.label);
+/** What was lost since the birth: each line holds those above it, and nobody adds them up once more. */
+export const asksForLossInAll = (field: AskedField, beside: readonly AskedField[]): boolean =>
+  asksForLoss(field, beside) && IN_ALL.test(field.label);
 
 /**
  * What an answer says against a mother or her child; nothing of all fields that ask for something else. A pulse that is asked for
@@ -112,11 +122,9 @@ export function answerAlarm(
 ): AnswerAlarm | undefined {
   const number = asNumber(value);
   if (asksForFetalHeart(field)) return (isTyped ? typedFetalHeartAlarm : fetalHeartAlarm)(number);
-  if (asksForBloodLoss(field, beside)) return bloodLossAlarm(number);
+  if (asksForLoss(field, beside)) return bloodLossAlarm(number);
   const isPulse = field.type === 'number' && /^(maternal )?(pulse|heart rate)/i.test(field.label);
-  return isPulse && beside.some(each => asksForBloodLoss(each, beside))
-    ? pulseAfterBirthAlarm(number)
-    : undefined;
+  return isPulse && beside.some(each => asksForLoss(each, beside)) ? pulseAfterBirthAlarm(number) : undefined;
 }
 
 /** Of the risks that a board names, those that somebody has to look at within the hour. */

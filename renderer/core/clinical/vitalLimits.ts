@@ -241,6 +241,14 @@ export function lowMeanPressure(ageDays = Infinity, weeksAtBirth?: number): numb
   return ageDays < ADULT_FROM_DAYS ? Math.round(40 + 1.5 * Math.floor(ageDays / 365.25)) : 65;
 }
 
+const DANGEROUS_MEAN_PRESSURE = { below: 50, above: 140, fromDays: TWELVE_YEARS };
+
+/** Whether a mean arterial pressure is critical; of small children none is judged so. */
+export function isDangerousMeanPressure(mmHg: number, ageDays = Infinity): boolean {
+  const { below, above, fromDays } = DANGEROUS_MEAN_PRESSURE;
+  return ageDays >= fromDays && (mmHg < below || mmHg > above);
+}
+
 const ADULT_FROM_DAYS = 6575;
 const DIASTOLIC_BY_AGE: readonly [untilDays: number, least: number, most: number][] = [
   [28, 35, 53],
@@ -349,6 +357,8 @@ export interface MeasuredPerson {
   age?: unknown;
   /** As servers send it with the patient. */
   pregnancy?: unknown;
+  /** In kilograms: only of newborns it changes anything. */
+  weight?: unknown;
 }
 
 /** By what a reading of somebody is judged. */
@@ -359,6 +369,7 @@ export const contextOf = (
 ): VitalContext => ({
   ageDays: ageDaysOf(person, on),
   testType,
+  weightKg: asNumber(person?.weight),
   isPregnant: Boolean(person?.pregnancy),
 });
 

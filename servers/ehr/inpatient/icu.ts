@@ -1,5 +1,4 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { contextOf } from '#core/clinical/vitalLimits';
 import { accountName } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -11,7 +10,7 @@ import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#server
 import type { Patient } from '#servers/sample/patients';
 import { needReadable } from '#servers/shared/asRead';
 import { type FormerBed, leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
-import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { pressureContextOf, tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { type LetterSection, letter } from '#servers/shared/letter';
 import { needOwnSlip } from '#servers/shared/ownSlips';
@@ -217,8 +216,8 @@ function needPresent(call: Call<'id'>): Stay {
 
 function judged(call: Call, stay: IcuEnd, reading: Fields): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
-  const person = { dateOfBirth: patient?.dateOfBirth, pregnancy: pregnancyNow(call, stay.patientId) };
-  const criticalReason = criticalReasonOf(reading, contextOf(person));
+  const context = patient ? pressureContextOf(call, patient) : {};
+  const criticalReason = criticalReasonOf(reading, context);
   return { isCriticalAlert: criticalReason !== undefined, criticalReason };
 }
 

@@ -1,3 +1,4 @@
+import { nicuDischargeSummary } from '#areas/inpatient/services/nicuRules';
 import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
@@ -151,7 +152,11 @@ function discharge(call: Call<'id'>): Fields {
   if (encounter && bedId) takeBed(call, encounter, bedId);
   else if (encounter && wardId)
     askForBed(call, leaveUnit(call, encounter, wardId), 'Leaves the newborn unit');
-  else if (encounter) endStay(call, encounter, { dischargeOutcome: 'discharged', dischargeSummary });
+  else if (encounter) {
+    // Only the words tell.
+    const isSentOn = String(dischargeSummary ?? '').startsWith(nicuDischargeSummary('transfer'));
+    endStay(call, encounter, { dischargeOutcome: isSentOn ? 'referred' : 'discharged', dischargeSummary });
+  }
   const dischargeDate = new Date().toISOString();
   const days = Math.ceil((Date.now() - Date.parse(stay.admissionDate)) / 86_400_000);
   const ended = { status: 'discharged', dischargeDate, lengthOfStayDays: days };

@@ -18,7 +18,7 @@ import { isCarer, readsSexualHealth } from '#servers/shared/carers';
 import { followIdentity, followMother, isCalledAfter } from '#servers/shared/childIdentity';
 import { icd10Of } from '#servers/shared/codeSets';
 import { isJudgedSince, judgedAs } from '#servers/shared/condition';
-import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { newbornWeight, tellIfCritical } from '#servers/shared/criticalVitals';
 import { isRegistered } from '#servers/shared/deaths';
 import { currentMedicinesOf } from '#servers/shared/medicines';
 import {
@@ -209,8 +209,10 @@ function shown(call: Call, patient: Patient): Fields {
 /** What is asked of one patient, and would cost too much in lists. */
 const whole = (call: Call, patient: Patient): Fields => {
   const birth = lastBirth(call, patient._id);
+  const weight = newbornWeight(call, patient);
   return {
     ...shown(call, patient),
+    ...(weight && { weight }),
     pregnancy: pregnancyNow(call, patient._id),
     warnings: patientWarnings(call, patient._id),
     lastBirthAt: birth?.at,

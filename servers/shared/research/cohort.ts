@@ -19,6 +19,7 @@ import { medicinesOf, stateOfMedicine } from '../medicines';
 import { latestWeight } from '../patientNow';
 import { pregnantSince } from '../pregnancyNow';
 import { READING_KINDS, readingsOf } from '../readings';
+import { meansMedicine } from './unit';
 
 type Person = Patient & Row;
 
@@ -138,14 +139,12 @@ const checksOf = (call: Call, studyId: string): Checks => ({
   },
   medication: ({ terms, codes, activeOnly, withinMonths }) => {
     const since = sinceMonths(withinMonths);
-    const wanted = [...terms, ...codes].map(plainText);
     return ({ _id }) => {
       const found = newest(
         medicinesOf(call, _id)
-          .filter(order => {
-            const names = [order.medicationName, order.name, order.medicationCode].map(plainText);
-            return wanted.some(word => names.some(name => name.includes(word)));
-          })
+          .filter(order =>
+            meansMedicine({ terms, codes }, [order.medicationName, order.name, order.medicationCode]),
+          )
           .filter(order => !activeOnly || stateOfMedicine(call, order) === 'current')
           .map(order => ({ at: String(order.createdAt), dose: String(order.dose ?? order.name) }))
           .filter(({ at }) => at >= since),

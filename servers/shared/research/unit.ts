@@ -1,3 +1,4 @@
+import type { CriterionOf } from '#areas/research/services/cohortCriteria';
 import {
   mayInResearch,
   RESEARCH_RIGHTS,
@@ -6,6 +7,7 @@ import {
   type ResearchRole,
 } from '#areas/research/services/researchRules';
 import { ageOf } from '#core/kit/dates';
+import { plainText } from '#core/kit/words';
 import { accountName, accountsOf, isAdmin, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call, RouteRules } from '#servers/kit/routes';
@@ -177,6 +179,23 @@ export const treatmentTrialsOf = (call: Call, patientId: string): Trial[] =>
     .filter(({ stage, withdrawn }) => stage === 'enrolled' && !withdrawn)
     .flatMap(({ studyId }) => trialsOf(call).get(studyId) ?? [])
     .filter(({ status, studyType }) => status !== 'closed' && studyType === 'interventional');
+
+/** Whether a criterion means a medicine, by any of its names. */
+export function meansMedicine(
+  { terms, codes }: Pick<CriterionOf<'medication'>, 'terms' | 'codes'>,
+  names: readonly unknown[],
+): boolean {
+  const wanted = [...terms, ...codes].map(plainText).filter(Boolean);
+  return names.map(plainText).some(name => wanted.some(word => name.includes(word)));
+}
+
+/** The trials that treat somebody now, and shut out whoever takes this medicine. */
+export const trialsAgainst = (call: Call, patientId: string, names: readonly unknown[]): Trial[] =>
+  treatmentTrialsOf(call, patientId).filter(trial =>
+    approvedCriteria(trial)?.definition.exclusion.some(
+      each => each.type === 'medication' && meansMedicine(each, names),
+    ),
+  );
 
 export const contactOf = (call: Call, patientId: string): Partial<StoredContact> =>
   call.table<StoredContact>('ehr:research-contact-preferences').get(patientId) ?? { status: 'not_asked' };

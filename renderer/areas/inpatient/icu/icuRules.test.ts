@@ -10,6 +10,7 @@ import {
 } from './icuVitals';
 import { agoText } from './stayFacts';
 import { hoursOf, isCorrectable, newestOf, valuesInWords } from './vitalsDay';
+import { criticalIn } from './waitingVitals';
 
 const field = (key: string, ageDays?: number) => icuVitalFields(ageDays).find(each => each.key === key)!;
 const now = Date.parse('2026-03-02T10:30:00');
@@ -42,10 +43,19 @@ test('what depends on the age is not judged by adult limits where there are none
   expect([
     judged('map', 45, 5),
     judged('diastolicBP', 30, 5),
-    judged('map', 45, 14_000),
+    judged('map', 60, 14_000),
     judged('map', 30, 5),
   ]).toEqual([undefined, undefined, 'Low', 'Low']);
   expect(field('map', 5).typical).toBeUndefined();
+});
+
+test('a newborn who breathes 90 times a minute can be recorded; a coma and a lost pressure are critical before a server says so', () => {
+  expect([5, undefined].map(age => classifyVitalValue(field('respiratoryRate', age), '90'))).toEqual([
+    'warn',
+    'error',
+  ]);
+  expect(criticalIn({ gcs: 8, map: 45, heartRate: 80 }, { ageDays: 14_000 })).toBe('MAP 45 mmHg, GCS 8 /15');
+  expect(criticalIn({ gcs: 9, map: 45, heartRate: 170 }, { ageDays: 5 })).toBe('');
 });
 
 test('in a pregnancy a pressure is critical that others bear', () => {

@@ -1,5 +1,7 @@
+import { COMA_SCORE } from '#core/clinical/earlyWarning';
 import { type MeasureField, type MeasureRange, typedMeasure } from '#core/clinical/measureRules';
 import {
+  isDangerousMeanPressure,
   judgeVital,
   lowMeanPressure,
   usualDiastolic,
@@ -146,6 +148,9 @@ export const ICU_VITAL_FIELDS: readonly IcuVitalField[] = [
 ];
 
 const ADULT_DAYS = 6575;
+/** Small babies breathe faster than any adult can. */
+const FAST_BREATHS: MeasureRange = [2, 120];
+const INFANT_DAYS = 365;
 export const isChild = (ageDays?: number) => ageDays !== undefined && ageDays < ADULT_DAYS;
 
 /** The same fields with the usual ranges of the patient's age. A child's heart at 130 is no alarm. */
@@ -157,7 +162,8 @@ export function icuVitalFields(ageDays?: number): readonly IcuVitalField[] {
     if (!field.kind || field.kind === 'spo2') return field;
     const [, low, high] = vitalLimits(field.kind, { ageDays });
     const scale: MeasureRange = [Math.min(field.scale[0], low), Math.max(field.scale[1], high * 1.2)];
-    return { ...field, typical: [low, high], scale };
+    const isInfantBreath = field.kind === 'respiration' && (ageDays ?? 0) < INFANT_DAYS;
+    return { ...field, typical: [low, high], scale, hard: isInfantBreath ? FAST_BREATHS : field.hard };
   });
 }
 
@@ -182,6 +188,11 @@ export function judgeIcuVital(
   const judged = field.kind && judgeVital(field.kind, number, context);
   if (judged) return judged;
   const { ageDays } = context;
+  if (
+    (field.key === 'map' && isDangerousMeanPressure(number, ageDays)) ||
+    (field.key === 'gcs' && number < COMA_SCORE.coma)
+  )
+    return { tone: 'critical', arrow: number < field.scale[0] ? '↓' : '↑', word: 'Critical' };
   const lower = field.key === 'diastolicBP' ? judgeVital('diastolic', number, context) : undefined;
   if (lower?.level === 'critical') return lower;
   if (field.key === 'map' && number < lowMeanPressure(ageDays))

@@ -24,10 +24,11 @@ interface NicuDischargeDialogProps {
   onDischarged?: (admissionId: string, outcome: { queued: boolean }) => void;
 }
 
-const EMPTY = { outcome: 'home', wardId: '', bedId: '', summary: '' };
+const EMPTY = { outcome: '', wardId: '', bedId: '', summary: '' };
 type Form = typeof EMPTY;
 
 const check = ({ outcome, wardId, summary }: Form): Problems<Form> => ({
+  ...(!outcome && { outcome: 'Choose where the baby is going' }),
   ...(outcome === 'ward' && !wardId && { wardId: 'Choose the ward' }),
   ...(!summary.trim() && { summary: 'Write a discharge summary' }),
 });
@@ -82,7 +83,8 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
   const leaving = useLeavingHospital(admission.patientId, name);
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
-    if (isWard || (await leaving.isMeant(false))) draft.submit();
+    const isIncomplete = Object.keys(check(values)).length > 0;
+    if (isIncomplete || isWard || (await leaving.isMeant(false))) draft.submit();
   };
   const wards = useLoaded({
     when: isWard,
@@ -143,7 +145,7 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
           />
         </SimpleGrid>
       )}
-      {!isWard && leaving.notes}
+      {values.outcome !== '' && !isWard && leaving.notes}
       <Textarea
         label="Discharge summary"
         withAsterisk

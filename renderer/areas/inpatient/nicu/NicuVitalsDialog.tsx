@@ -29,7 +29,10 @@ export function NicuVitalsDialog({ admission, onSaved, onClose }: NicuVitalsDial
     people: [person],
     fields: nicuVitalFields(ageDays, weighed && { value: weighed.kg, at: weighed.at }),
     check: checkNicuVitals,
-    criticalOf: (_, values) => ({ name: patientName(baby), critical: criticalNicuValues(values, ageDays) }),
+    criticalOf: (_, values) => ({
+      name: patientName(baby),
+      critical: criticalNicuValues(values, ageDays, weighed?.kg),
+    }),
     writes: ({ id }, values, recordedAt) => [
       {
         keys: Object.keys(values),

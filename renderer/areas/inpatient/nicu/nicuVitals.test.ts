@@ -11,6 +11,15 @@ test('a newborn’s heart is judged as one', () => {
   expect(states).toEqual(['fine', 'unusual']);
 });
 
+test('the usual pressure of a baby under 1 kg is no alarm', () => {
+  const born = { dateOfBirth: new Date(Date.now() - 2 * 86_400_000).toISOString() };
+  const critical = (weightGrams: number) =>
+    nicuValues(nicuAdmissionOf({ patient: born, latestVitals: { systolicBp: 48, weightGrams } })).map(
+      ({ isCritical }) => isCritical,
+    );
+  expect([critical(880), critical(3100)]).toEqual([[false], [true]]);
+});
+
 test('a meter that shows LO alarms, also on the first day, and the record says what it showed', () => {
   const fields = nicuVitalFields(1);
   const sugar = fields.find(({ key }) => key === 'bloodGlucoseMmol')!;

@@ -89,7 +89,11 @@ const judgeWeight =
  * What is measured in the newborn unit, under the names in which it is sent, judged by the baby's age; a weight by the one
  * before it, which is in kilograms.
  */
-export const nicuVitalFields = (ageDays?: number, lastWeight?: FormerMeasure | null): MeasureField[] =>
+export const nicuVitalFields = (
+  ageDays?: number,
+  lastWeight?: FormerMeasure | null,
+  weightKg = lastWeight?.value,
+): MeasureField[] =>
   FIELDS.map(({ kind, ...field }) => ({
     ...field,
     ...(field.key === 'weightGrams' && {
@@ -99,7 +103,7 @@ export const nicuVitalFields = (ageDays?: number, lastWeight?: FormerMeasure | n
     }),
     ...(kind && {
       judge: (value: number) =>
-        kind === 'sugar' ? judgeSugar(value, ageDays) : judgeVital(kind, value, { ageDays }),
+        kind === 'sugar' ? judgeSugar(value, ageDays) : judgeVital(kind, value, { ageDays, weightKg }),
     }),
   }));
 
@@ -110,8 +114,9 @@ export interface NicuValue {
   isCritical: boolean;
 }
 
-function valuesIn(reading: Fields, ageDays: number | undefined): NicuValue[] {
-  const values = nicuVitalFields(ageDays).flatMap(field => {
+function valuesIn(reading: Fields, ageDays: number | undefined, knownGrams?: number): NicuValue[] {
+  const grams = asNumber(reading.weightGrams) ?? knownGrams;
+  const values = nicuVitalFields(ageDays, undefined, grams && grams / 1000).flatMap(field => {
     const value = asNumber(reading[field.key]);
     if (value === undefined || !field.judge) return [];
     const judged = field.judge(value);
@@ -123,11 +128,15 @@ function valuesIn(reading: Fields, ageDays: number | undefined): NicuValue[] {
 }
 
 /** The newest reading in words, what is critical first. */
-export const nicuValues = ({ patient, latestVitals: latest }: NicuAdmission): NicuValue[] =>
-  valuesIn(latest, ageDaysOf(patient, asText(latest.recordedAt)));
+export const nicuValues = ({ patient, latestVitals: latest, ...stay }: NicuAdmission): NicuValue[] =>
+  valuesIn(
+    latest,
+    ageDaysOf(patient, asText(latest.recordedAt)),
+    stay.admissionWeightGrams ?? stay.birthWeightGrams,
+  );
 
-export const criticalNicuValues = (reading: Fields, ageDays?: number): string =>
-  valuesIn(reading, ageDays)
+export const criticalNicuValues = (reading: Fields, ageDays?: number, weightKg?: number): string =>
+  valuesIn(reading, ageDays, weightKg && weightKg * 1000)
     .filter(({ isCritical }) => isCritical)
     .map(({ text }) => text)
     .join(', ');

@@ -3,8 +3,10 @@ import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
+import { pregnancyText } from '#core/clinical/pregnancy';
 import { counted } from '#core/display/counts';
 import { ApiError } from '#core/http/ApiError';
 import { asText, listOf } from '#core/kit/answers';
@@ -94,6 +96,7 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
     Object.entries(LABELS).map(([field, label]) => ({ label, fields: [field as keyof VisitForm] })),
   );
   const { allergies } = usePatientAllergies({ _id: patient.patientId });
+  const onRecord = usePatientRecord(patient.patientId).data?.pregnancy;
   const [isVoiding, setIsVoiding] = useState(false);
   const form = entry.values;
   const isLocked = !canEdit || Boolean(visit?.signedAt) || visit?.voided === true;
@@ -207,6 +210,11 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
                 label="Pregnant"
                 value={form.pregnant}
                 onChange={pregnant => change({ pregnant })}
+                error={
+                  form.pregnant === false && !isLocked && onRecord && !onRecord.bornAt
+                    ? `On record: ${pregnancyText(onRecord)}. Ask her again.`
+                    : undefined
+                }
               />
               {form.pregnant && (
                 <DateInput
