@@ -18,7 +18,9 @@ export function placeOfNav(id: string): DepartmentPlace | undefined {
 }
 
 /** What waits in the open department, by the key of the screen on which it is answered. */
-export type Waiting = Readonly<Record<string, { count: number; title: string } | undefined>>;
+export type Waiting = Readonly<
+  Record<string, { count: number; title: string; critical?: boolean } | undefined>
+>;
 
 /** The person's departments; the screens of the open one stand under it. */
 export function departmentEntries(
@@ -49,6 +51,7 @@ export function departmentEntries(
         ungated: true,
         badge: waiting[key]?.count,
         badgeTitle: waiting[key]?.title,
+        badgeCritical: waiting[key]?.critical,
       })),
     ]),
   ];

@@ -40,6 +40,7 @@ export function useWaitingForHead(department: MyDepartment | undefined): Waiting
         emergencies > 0
           ? `${open.title}, ${counted(emergencies, 'emergency', 'emergencies')} among them`
           : open.title,
+      critical: emergencies > 0,
     },
     staff: requests.data && texts(requests.data.length, 'person asks for access', 'people ask for access'),
   };

@@ -30,10 +30,13 @@ const waiting = (count: number, one: string, many: string) => ({
 
 /** The sidebar with what waits. */
 export function laboratoryNav(pending: number, awaiting: number, untold: number): ShellNavItem[] {
-  const badges: Partial<Record<string, ReturnType<typeof waiting>>> = {
+  const badges: Partial<Record<string, Partial<ShellNavItem>>> = {
     'incoming-requests': waiting(pending, 'request waits for approval', 'requests wait for approval'),
     'sample-collections': waiting(awaiting, 'sample to collect', 'samples to collect'),
-    'results-dispatch': waiting(untold, 'critical value to be told', 'critical values to be told'),
+    'results-dispatch': {
+      ...waiting(untold, 'critical value to be told', 'critical values to be told'),
+      badgeCritical: true,
+    },
   };
   return laboratoryViews.entries.map(entry => ({ ...entry, ...badges[entry.id] }));
 }

@@ -81,7 +81,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
       sub: item.sub,
       badges: [
         ...(item.taskBadge ? [{ count: tasks, title: counted(tasks, 'new task') }] : []),
-        ...(item.badge ? [{ count: item.badge, title: item.badgeTitle }] : []),
+        ...(item.badge ? [{ count: item.badge, title: item.badgeTitle, critical: item.badgeCritical }] : []),
       ],
     }));
   const title =

@@ -17,6 +17,7 @@ interface EntryBadge {
   count: number;
   /** What is counted: "3 new tasks". */
   title?: string;
+  critical?: boolean;
 }
 
 export interface SidebarEntry {
@@ -156,11 +157,12 @@ function Entry({ entry, active, folded, onChoose }: EntryProps) {
         <Icon size={20} stroke={1.7} aria-hidden />
       )}
       <span className="sh-entry-label">{entry.label}</span>
-      {badges.map(({ count, title }) => (
+      {badges.map(({ count, title, critical }) => (
         <span
           className="sh-badge"
           key={title ?? count}
           title={title}
+          data-critical={critical || undefined}
           role="img"
           aria-label={title ?? badgeText(count)}
         >

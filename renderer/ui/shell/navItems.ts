@@ -16,6 +16,8 @@ export interface ShellNavItem<Id extends string = string> {
   taskBadge?: boolean;
   badge?: number;
   badgeTitle?: string;
+  /** Somebody is in danger while it waits. */
+  badgeCritical?: boolean;
 }
 
 const adminEntries: ShellNavItem<ViewName>[] = [];

@@ -20,6 +20,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { onMilk } from '../services/bedMeal';
 import type { StatementRow } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { useKitchen } from '../shared/kitchen';
@@ -254,7 +255,7 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
                   <p className="ml-total">
                     <b>{unsigned.length === 0 ? 'Total' : 'Total, signed wards'}</b> {totals.patients}{' '}
                     patients · {totals.normal} normal · {totals.soft} soft · {totals.special} special ·{' '}
-                    {totals.fasting} fasting
+                    {totals.fasting} fasting{onMilk(totals) > 0 && ` · ${onMilk(totals)} on milk`}
                     <span>
                       {rows.length - unsigned.length} of {rows.length} signed
                     </span>

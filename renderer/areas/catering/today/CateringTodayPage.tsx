@@ -19,6 +19,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { onMilk } from '../services/bedMeal';
 import type { Board, LateTrolley, WardRow } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { mealInHand } from '../services/mealInHand';
@@ -140,9 +141,14 @@ function tilesOf({ wards, totals }: Board) {
   const fresh = wards.flatMap(row => row.fastingBeds).filter(({ isNew }) => isNew).length;
   const withSoft = wards.filter(row => row.totals.soft > 0).length;
   const patients = totals.patients ?? totals.meals + totals.fasting;
+  const milk = onMilk(totals);
   const diets = Object.keys(totals.specialByType).length;
   return [
-    { label: 'Trays', value: totals.meals, detail: counted(patients, 'patient') },
+    {
+      label: 'Trays',
+      value: totals.meals,
+      detail: `${counted(patients, 'patient')}${milk > 0 ? `, ${milk} on milk` : ''}`,
+    },
     {
       label: 'No meal',
       value: wards.reduce((sum, row) => sum + withoutMeal(row), 0),

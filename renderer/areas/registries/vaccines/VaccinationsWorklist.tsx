@@ -137,7 +137,7 @@ export function VaccinationsWorklist(props: VaccinationsWorklistProps) {
       <PageCard
         flush
         title={
-          <span className="vx-title">
+          <span className="vx-title vd-title">
             {title} <small>{intro}</small>
           </span>
         }

@@ -247,8 +247,6 @@ function Dataset({ trial, choice, reload }: DatasetProps) {
   const [purpose, setPurpose] = useState('');
   const request = useAction(
     async () => {
-      if (!trial) throw new Error('Choose a trial');
-      if (groups.length === 0) throw new Error('Choose at least one kind of data');
       await researchService.requestExport({
         kind: 'dataset',
         studyId: trial,
@@ -303,7 +301,7 @@ function Dataset({ trial, choice, reload }: DatasetProps) {
         value={purpose}
         onChange={event => setPurpose(event.currentTarget.value)}
       />
-      <Button loading={request.busy} onClick={() => request.run()}>
+      <Button loading={request.busy} disabled={!trial || groups.length === 0} onClick={() => request.run()}>
         Request PI approval
       </Button>
     </PageCard>

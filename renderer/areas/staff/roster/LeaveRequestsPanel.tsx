@@ -171,14 +171,7 @@ export function LeaveRequestsPanel({
     const isOwn = approve.running?.[0]._id === request._id;
     return (
       <Group gap="xs" wrap="nowrap">
-        <Button
-          size="xs"
-          loading={isOwn}
-          disabled={approve.busy}
-          onClick={() => approve.run(request, 'approved')}
-        >
-          Approve
-        </Button>
+        {/* It comes when the cover has been checked: the others must not move under the hand. */}
         {isThin && (
           <Button
             size="xs"
@@ -190,6 +183,14 @@ export function LeaveRequestsPanel({
             Approve, needs cover
           </Button>
         )}
+        <Button
+          size="xs"
+          loading={isOwn}
+          disabled={approve.busy}
+          onClick={() => approve.run(request, 'approved')}
+        >
+          Approve
+        </Button>
         <Button
           size="xs"
           variant="default"

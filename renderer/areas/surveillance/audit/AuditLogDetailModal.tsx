@@ -1,6 +1,7 @@
 import { Button, Table } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import type { SurveillanceAuditLog } from '../services/surveillanceAuditLog';
@@ -72,8 +73,8 @@ export function AuditLogDetailModal({
           <small>{item.patientName ? 'Patient Name' : 'Resource'}</small>
           <b>{item.patientName || item.resourceType || NONE}</b>
           <span>ID {number || NONE}</span>
+          <Tag>{capital(item.visitType || item.facilityType || item.resourceType || NONE)}</Tag>
         </div>
-        <Tag color="info">{item.visitType || item.facilityType || item.resourceType || NONE}</Tag>
         <div>
           <small>Time Stamp</small>
           <b>{at || NONE}</b>

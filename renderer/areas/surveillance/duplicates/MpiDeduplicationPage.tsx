@@ -3,6 +3,7 @@ import { IconCircleCheck, IconInfoCircle } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
@@ -145,14 +146,16 @@ export function MpiDeduplicationPage() {
         </Loaded>
         <SurveillancePagination page={queue.page} totalPages={totalPages} onPage={queue.setPage} />
       </PageCard>
-      <Text component="p" size="sm" className="sd-note">
-        <IconInfoCircle size={18} aria-hidden />
-        <span>
-          Pending conflicts are <strong>excluded from aggregates</strong> until resolved. Accept a match to
-          merge records; reject to keep them separate. Accepted merges can optionally trigger late-sync
-          aggregate reprocessing.
-        </span>
-      </Text>
+      <Below of={[queue.queue]}>
+        <Text component="p" size="sm" className="sd-note">
+          <IconInfoCircle size={18} aria-hidden />
+          <span>
+            Pending conflicts are <strong>excluded from aggregates</strong> until resolved. Accept a match to
+            merge records; reject to keep them separate. Accepted merges can optionally trigger late-sync
+            aggregate reprocessing.
+          </span>
+        </Text>
+      </Below>
       {open && (
         <MpiPairReviewModal
           key={open._id}

@@ -10,6 +10,7 @@ import { readCountryCode } from '../services/surveillanceScope';
 import { askBoundaries } from '../shared/useCountryBoundaries';
 import { areaOptions } from './areaOptions';
 import { type BaseStyle, baseStyles, PLAIN } from './baseStyles';
+import { FACILITY_MARKER_STYLES, facilityTypeOf } from './mapVocabulary';
 import type { MapMarker, SurveillanceMapProps } from './SurveillanceMap';
 import './regions-map.css';
 
@@ -253,7 +254,11 @@ export function RegionsMapCard(props: RegionsMapCardProps) {
             </span>
           )}
           <span>
-            <i className="rm-dot" /> Reporting
+            <i
+              className="rm-dot"
+              style={{ background: FACILITY_MARKER_STYLES[facilityTypeOf(activeTab) ?? 'hospital'].color }}
+            />{' '}
+            Reporting
           </span>
           <span>
             <i className="rm-dot" data-offline /> Offline for more than 72 h

@@ -12,7 +12,9 @@ test.each([
   [somebody({ role: 'Receptionist' }, 'department_admin'), 'Department admin'],
 ])('what somebody is here', (colleague, text) => expect(accessText(colleague)).toBe(text));
 
-test('a shift whose end nobody entered says so', () => {
-  expect(shiftText(somebody({ startTime: '08:00' }))).toBe('08:00–??:??');
-  expect(shiftText(somebody({}))).toBe('Not on shift');
+test('a shift whose end nobody entered says so, and on a day off nobody has their usual hours', () => {
+  const friday = { key: 'friday', index: 4 } as const;
+  expect(shiftText(somebody({ startTime: '08:00' }), friday)).toBe('08:00–??:??');
+  expect(shiftText(somebody({}), friday)).toBe('Not on shift');
+  expect(shiftText(somebody({ startTime: '08:00' }), { key: 'saturday', index: 5 })).toBe('Not on shift');
 });

@@ -1,5 +1,6 @@
 import type { OnShiftRow } from '#areas/staff/services/onShift';
 import type { StaffMember } from '#areas/staff/services/staffMember';
+import { resolveDayShift, todayDayKey } from '#areas/staff/services/weeklyHours';
 import { formatTime } from '#core/kit/dates';
 import type { DepartmentMember } from '../../services/workspace/people';
 
@@ -14,10 +15,12 @@ export interface Colleague extends StaffMember {
 
 export const isAdmin = ({ member }: Colleague): boolean => member?.memberRole === 'department_admin';
 
-/** "07:00–15:00", "07:00–??:??", or that they are not here. */
-export function shiftText({ now, startTime, endTime }: Colleague): string {
+/** "07:00–15:00", "07:00–??:??", or that they are not here: the usual hours hold on the usual days. */
+export function shiftText(colleague: Colleague, { key, index } = todayDayKey()): string {
+  const { now, startTime, endTime } = colleague;
   const from = now?.startTime || startTime;
-  if (!from) return 'Not on shift';
+  const isOff = !now?.startTime && resolveDayShift(undefined, colleague, key, index).code === 'off';
+  if (!from || isOff) return 'Not on shift';
   return `${formatTime(from, '??:??')}–${formatTime(now?.endTime || endTime, '??:??')}`;
 }
 
