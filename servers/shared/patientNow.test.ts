@@ -192,7 +192,7 @@ test('dangerous readings on an ordinary ward put a patient first, whatever word 
 });
 
 test('how somebody was judged on a device without a line takes the place of no newer word', async () => {
-  const [[stay], [visit]] = await Promise.all([stays('IPD'), stays('OPD')]);
+  const [[stay], [visit, waiting]] = await Promise.all([stays('IPD'), stays('OPD')]);
   const conditionOf = async (patientId: unknown) =>
     (await world.records('ehr', 'patients')).find(each => each._id === patientId)?.condition;
   const halfAnHourAgo = new Date(Date.now() - 30 * 60_000).toISOString();
@@ -212,6 +212,19 @@ test('how somebody was judged on a device without a line takes the place of no n
   await workAs(world, 'headnurse');
   await apiClient.post('/inpatient/admissions', admission);
   expect(await conditionOf(patientId)).toBe('critical');
+  // And so does a request for a bed, however long it waits for one.
+  const asked = { requestType: 'admission', status: 'pending', requestedAt: halfAnHourAgo };
+  const requestMeta = { condition: 'stable' };
+  const whose = { patientId: waiting?.patientId, facilityId: waiting?.facilityId };
+  await world.put('ehr', 'transfers', [{ ...asked, ...whose, _id: 'asked', requestMeta }]);
+  const conditionAt = new Date().toISOString();
+  await world.put('ehr', 'patients', [{ _id: waiting?.patientId, condition: 'critical', conditionAt }]);
+  const free = (await world.records('ehr', 'beds')).find(
+    ({ status, type, facilityId }) =>
+      status === 'available' && type === 'general' && facilityId === whose.facilityId,
+  );
+  await apiClient.patch('/inpatient/transfers/asked/approve', { toBedId: free?._id });
+  expect(await conditionOf(waiting?.patientId)).toBe('critical');
 });
 
 test('lists judge a blood pressure by the pregnancy', async () => {

@@ -92,7 +92,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   const patient = call.table<Patient>('patients').need(patientId);
   // "Stable" of a visit that is over was judged by nobody today; an alarming word stays until somebody has looked.
   const isOutdated = patient.condition === 'stable' && others.length === 0;
-  const judged = judgedAs(fields.condition, startedAt);
+  const judged = judgedAs(fields.condition, fields.conditionAt ?? startedAt);
   if ((fields.condition || isOutdated) && !isJudgedSince(patient, judged.conditionAt))
     call.table('patients').update(patientId, judged);
   for (const each of others) {

@@ -146,7 +146,9 @@ function approve(call: Call<'id'>) {
   if (!toBedId) refuse(400, 'Choose a bed');
   needFreeBed(call, toBedId);
   const meta = (transfer.requestMeta ?? {}) as Fields;
-  const { patientId, reason: chiefComplaint } = transfer;
+  const { patientId, reason: chiefComplaint, requestedAt } = transfer;
+  // Whoever waited for a bed may be worse than when it was asked for.
+  const judged = meta.condition ? { conditionAt: requestedAt } : {};
   const whose = { patientId, chiefComplaint, notes: withoutBedWishes(transfer.notes) };
   const visit = staysOf(call)
     .by('patientId', transfer.patientId)
@@ -155,7 +157,7 @@ function approve(call: Call<'id'>) {
     ? stayOf(call, transfer.admissionId)
     : // Somebody may have admitted the patient meanwhile.
       (presentStay(call, transfer.patientId) ??
-      admit(call, { ...whose, admittingDoctorId: transfer.requestedById, ...meta }, visit));
+      admit(call, { ...whose, admittingDoctorId: transfer.requestedById, ...meta, ...judged }, visit));
   const { ward, bedNumber } = takeBed(call, stay, toBedId);
   tellRequester(call, transfer, 'A bed was given', `${ward} · ${bedNumber}`);
   const decided = { status: 'approved', toBedId, decidedAt: new Date().toISOString() };

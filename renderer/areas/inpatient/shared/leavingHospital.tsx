@@ -100,7 +100,7 @@ function warningsOf({ results, vitals, away, signs, risks }: Findings): string[]
   const { open = [], missing = [] } = results ?? {};
   return [
     away && whereabouts(away),
-    ...(risks ?? []).map(({ text }) => `${text}.`),
+    ...warningTexts(risks).map(text => `${text}.`),
     open.length > 0 &&
       `Nobody has taken note of ${listed.format(
         open.map(({ name, value, resultedAt }) => withTime(`${name} ${value}`.trim(), resultedAt)),
