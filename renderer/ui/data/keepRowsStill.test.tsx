@@ -18,6 +18,7 @@ test('what becomes overdue, or is done by others, above a list moves none of its
           {name => <Row key={name} title={name} detail="Medical Ward" />}
         </Rows>
       </main>
+      <button type="button">Help</button>
     </VeltoProvider>
   );
   const { rerender } = await render(view('Sugar', 'Pulse'));
@@ -36,5 +37,12 @@ test('what becomes overdue, or is done by others, above a list moves none of its
   expect(top()).toBe(before);
   await page.getByRole('heading').hover();
   await expect.poll(top).toBeLessThan(before);
+
+  await task.hover();
+  await rerender(view('Sugar', 'Pulse', 'Bed rails'));
+  await expect.poll(() => document.querySelector('main')?.scrollTop).toBeGreaterThan(0);
+  await page.getByRole('button', { name: 'Help' }).hover();
+  // What came above is in sight.
+  await expect.poll(() => document.querySelector('main')?.scrollTop).toBe(0);
   end();
 });

@@ -3,12 +3,15 @@ import { mainPart } from './scrolled';
 
 /**
  * Lists above the one in which somebody works push none of its rows away from under the pointer when others change them: one
- * that shrinks keeps its room, and the page scrolls by as much as one grows. Ends with what it returns.
+ * that shrinks keeps its room, and the page scrolls by as much as one grows. Once the pointer has left or lies still, it scrolls
+ * back to its top: an alarm that came there would stay out of sight. Ends with what it returns.
  */
 export function keepRowsStill(): () => void {
   const above = new Map<HTMLElement, number>();
   let own: Element | undefined;
   let top = 0;
+  /** Nobody has scrolled down but this. */
+  let beganAtTop = false;
   const look = () => {
     if (own) top = own.getBoundingClientRect().top;
   };
@@ -39,20 +42,29 @@ export function keepRowsStill(): () => void {
     sizes.disconnect();
     for (const list of above.keys()) list.style.minHeight = '';
     above.clear();
+    if (beganAtTop) mainPart()?.scrollTo({ top: 0 });
+    beganAtTop = false;
   };
   const end = followRows(rows => {
-    letGo();
-    own = rows;
     const page = mainPart();
-    if (!own || !page?.contains(own)) return;
+    const isFirst = !own;
+    own = rows && page?.contains(rows) ? rows : undefined;
+    // From one list to the next nothing moves either.
+    if (!page || !own) return letGo();
+    if (isFirst) beganAtTop = page.scrollTop === 0;
     keepRoom(page);
     look();
     for (let part = own.parentElement; part && part !== page; part = part.parentElement) sizes.observe(part);
   });
-  window.addEventListener('scroll', look, { capture: true, passive: true });
+  const onScroll = () => {
+    const before = top;
+    look();
+    if (Math.abs(top - before) > 1) beganAtTop = false;
+  };
+  window.addEventListener('scroll', onScroll, { capture: true, passive: true });
   return () => {
     end();
     letGo();
-    window.removeEventListener('scroll', look, { capture: true });
+    window.removeEventListener('scroll', onScroll, { capture: true });
   };
 }

@@ -228,7 +228,12 @@ test('routes and doses come from what exists', () => {
   expect(['IV', '', 'nasal', 'oral'].map(normaliseRoute)).toEqual(['intravenous', 'oral', 'other', 'oral']);
   expect(routesOf('inhaler')).toEqual(['inhalation']);
   // Suggestions name no form: "1" of a suspension is no tablet.
-  expect(quantityUnitOf('', { drug: 'Amoxicillin 250 mg/5 mL', route: 'oral' })).toBe('bottles');
+  const suggested = [
+    { drug: 'Amoxicillin 250 mg/5 mL', doseUnit: 'mg', route: 'oral' },
+    { drug: 'Oral rehydration salts 20.5 g', doseUnit: 'sachet', route: 'oral' },
+    { drug: 'Salbutamol 100 mcg', doseUnit: 'puffs', route: 'inhalation' },
+  ];
+  expect(suggested.map(each => quantityUnitOf('', each))).toEqual(['bottles', 'sachets', 'inhalers']);
   expect(['500mg', '1 g/5 ml', '50%', ''].map(doseInStrength)).toEqual([
     { dose: '500', doseUnit: 'mg' },
     ...[undefined, undefined, undefined],

@@ -1,3 +1,4 @@
+import { countedIn, plural } from '#areas/pharmacy/services/countedUnits';
 import type { FormularyGate, FormularyStanding } from '#areas/pharmacy/services/formularyGate';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import type { PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
@@ -156,15 +157,11 @@ export function withFrequency(
   return { frequency, fhirPriority: isPriorityChosen ? fhirPriority : priority };
 }
 
-/** What a picked medicine is counted in at the pharmacy; where its form is not known, by its name and route. */
-export function quantityUnitOf(dosageForm: string, { drug = '', route = '' } = {}): string {
-  const form = dosageForm.toLowerCase();
-  if (!form && /^intra(venous|muscular)$|^subcutaneous$/.test(route)) return 'ampoules';
-  if (!form) return /\bml\b/i.test(drug) ? 'bottles' : 'tablets';
-  if (/syrup|suspension|solution|lotion|drops|mouthwash/.test(form)) return 'bottles';
-  if (/cream|ointment|gel/.test(form)) return 'tubes';
-  if (/injection|infusion/.test(form)) return 'ampoules';
-  return `${form.split(' ').at(-1)!.replace(/y$/, 'ie')}s`;
+/** What a picked medicine is counted in, as the pharmacy does; where its form is not known, by its name, dose and route. */
+export function quantityUnitOf(dosageForm: string, { drug = '', doseUnit = '', route = '' } = {}): string {
+  const swallowed = /\bml\b/i.test(drug) ? 'liquid' : 'tablet';
+  const form = dosageForm || (['', 'oral'].includes(route) ? swallowed : '');
+  return plural(countedIn(dosageForm ? '' : doseUnit, form, route));
 }
 
 const WEEKDAY = /monday|tuesday|wednesday|thursday|friday|saturday|sunday/i;

@@ -13,12 +13,14 @@ const COUNTED: readonly [means: RegExp, unit: string][] = [
   [/infusion|\bbags?\b/, 'bag'],
   [/injection|vial|powder for/, 'vial'],
   [/cream|ointment|gel|tube/, 'tube'],
-  [/suspension|solution|syrup|drops|lotion|mixture|bottle|liquid/, 'bottle'],
+  [/suspension|solution|syrup|drops|lotion|mixture|mouthwash|bottle|liquid/, 'bottle'],
 ];
 
 const BY_ROUTE: Readonly<Record<string, string>> = {
   inhalation: 'inhaler',
   intravenous: 'vial',
+  intramuscular: 'vial',
+  subcutaneous: 'vial',
   topical: 'tube',
 };
 
@@ -34,7 +36,7 @@ export function countedIn(unit: unknown, form: unknown, route: unknown): string 
   return BY_ROUTE[asText(route).toLowerCase()] ?? 'unit';
 }
 
-const plural = (unit: string) =>
+export const plural = (unit: string): string =>
   /[^aeiou]y$/.test(unit) ? `${unit.slice(0, -1)}ies` : /(ch|s|x)$/.test(unit) ? `${unit}es` : `${unit}s`;
 
 /** "1 tablet", "1,200 tablets" */
