@@ -113,7 +113,7 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
         <b>{name}</b>
         {admission.bedLabel ? ` · ${admission.bedLabel}` : ''} leaves the NICU and the cot is freed.
       </Text>
-      <Radio.Group label="Where is the baby going?" mb="md" {...field('outcome')}>
+      <Radio.Group label="Where is the baby going?" withAsterisk mb="md" {...field('outcome')}>
         <Stack gap={8} mt={6}>
           {NICU_DISCHARGE_OUTCOMES.map(({ value, label }) => (
             <Radio key={value} value={value} label={label} />
