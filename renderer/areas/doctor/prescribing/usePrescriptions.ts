@@ -6,7 +6,11 @@ import {
   refreshFormularyContext,
 } from '#areas/pharmacy/services/facilityFormularyCache';
 import { getFormularyGate } from '#areas/pharmacy/services/formularyGate';
-import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/services/medicationOrdersService';
+import type {
+  MedicineSuggestion,
+  PrescribingWarning,
+  SimilarMedicine,
+} from '#areas/pharmacy/services/medicationOrdersService';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import { useKidneys } from '#areas/pharmacy/services/useDosedPatient';
@@ -37,7 +41,7 @@ import {
   quantityUnitOf,
   routesOf,
 } from './prescriptionDraft';
-import { newAllergiesTo, useMedicineChecks } from './useMedicineChecks';
+import { newConcernsOf, useMedicineChecks } from './useMedicineChecks';
 import { useVocabularies } from './useVocabularies';
 
 /** A medicine is named by these; with another one nothing else of the line holds. */
@@ -59,6 +63,8 @@ async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   if (isUnknown) return line;
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
 }
+
+const isDangerous = ({ severity }: PrescribingWarning) => severity === 'critical';
 
 const tellLeft = (medicines: readonly string[]) => {
   if (medicines.length === 0) return;
@@ -329,13 +335,23 @@ export function usePrescriptions(
       if (ids.includes('form')) clear();
     },
     collect: () => collectPrescriptions(queue, whole, gate),
-    /** As formulary, allergies and kidneys stand now, which may ask for a reason that they didn't ask for before. */
+    /** As formulary, allergies, kidneys and other orders stand now, which may ask what they didn't ask before. */
     linesOfNow: async (items: readonly PrescriptionLine[]): Promise<PrescriptionLine[]> => {
       const heard = await Promise.all(
-        items.map(async ({ data }) => [
-          ...(await newAllergiesTo(patientId, data, allergies)),
-          ...newKidneyDangers(data, dosed),
-        ]),
+        items.map(async ({ id, data }, at) => {
+          const found = await newConcernsOf(
+            patientId,
+            data,
+            allergies,
+            items.slice(0, at).map(each => each.data),
+          );
+          // The order that an earlier attempt made of this line is no second one.
+          const isOrdered = Boolean(memory.get(id)?.orderId);
+          return [
+            ...found.filter(({ kind }) => kind !== 'duplicate' || !isOrdered),
+            ...newKidneyDangers(data, dosed),
+          ];
+        }),
       );
       const at = heard.findIndex(found => found.length > 0);
       const against = items[at];
@@ -345,15 +361,20 @@ export function usePrescriptions(
             const found = heard[items.findIndex(({ id }) => id === line.id)] ?? [];
             if (found.length === 0) return line;
             const warnings = [...found, ...line.data.warnings];
-            return { ...line, data: { ...line.data, warnings, overrideReason: '' } };
+            const reason = found.some(isDangerous) ? { overrideReason: '' } : {};
+            return { ...line, data: { ...line.data, warnings, ...reason } };
           }),
         );
+        const [first] = heard[at]!;
         if (against.id === 'form') {
-          change({ overrideReason: '' });
-          void checks.checkAgain();
+          if (heard[at]!.some(isDangerous)) change({ overrideReason: '' });
+          await checks.checkAgain();
         }
+        const next = isDangerous(first!)
+          ? 'edit it to say why it is given anyway'
+          : 'save again if both are meant';
         throw new Error(
-          `${against.data.drug}: ${heard[at]![0]!.message} This was recorded after the medicine was written. Remove it, or edit it to say why it is given anyway.`,
+          `${against.data.drug}: ${first!.message} This was recorded after the medicine was written. Remove it, or ${next}.`,
         );
       }
       const lines = await Promise.all(items.map(withStanding));

@@ -114,6 +114,32 @@ test('nobody at risk of suicide, or with too little air, goes home unasked', asy
   expect((await ofPatient('encounters')).filter(({ chiefComplaints }) => chiefComplaints)).toEqual([]);
 });
 
+test('whoever ended the visit or ordered the same meanwhile is named before it is done twice', async () => {
+  await field('Chief complaint').fill('Cough');
+  await field('In your own words').fill('Pneumonia');
+  await button(/^Confirm Pneumonia/).click();
+  await button(/^Doxycycline 100 mg/).click();
+  await button('Add In Rx').click();
+  await button('Sign electronically').click();
+  const now = new Date().toISOString();
+  const { _id: patientId, facilityId } = patient;
+  const medicine = { kind: 'medication', medicationName: 'Doxycycline 100 mg', frequency: 'twice_daily' };
+  await world.put('ehr', 'orders', [
+    { ...medicine, patientId, facilityId, status: 'active', createdAt: now },
+  ]);
+  await button('Save and end visit').click();
+  await expect.element(page.getByText(/^Doxycycline.*Takes doxycycline already.*save again/)).toBeVisible();
+
+  const visit = { type: 'OPD', status: 'completed', doctorName: 'Paul Gande', reasonForVisit: 'Fever' };
+  await world.put('ehr', 'encounters', [{ ...visit, patientId, facilityId, startedAt: now, endedAt: now }]);
+  await button('Save and end visit').click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog.getByText(/with Paul Gande ended at .*Fever/)).toBeVisible();
+  await dialog.getByRole('button', { name: 'Go back' }).click();
+  await expect.element(page.getByText('Not saved: the patient was seen meanwhile.')).toBeVisible();
+  expect((await ofPatient('orders')).filter(({ signature }) => signature)).toEqual([]);
+});
+
 test('a session that ends in the middle of a save loses nothing, and nothing is saved twice', async () => {
   await field('Chief complaint').fill('Cough');
   await field('In your own words').fill('Pneumonia');

@@ -5,6 +5,7 @@ import { countMeasures, enteredMeasures, typedMeasure } from '#core/clinical/mea
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
 import { counted } from '#core/display/counts';
+import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
 import { formatTime, today } from '#core/kit/dates';
 import { getIsNetworkAvailable } from '#core/offline/availability';
@@ -23,7 +24,13 @@ import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
 import { useVisitWords } from './useVisitWords';
 import { readVisitDraft, type VisitDraft } from './visitDraft';
-import { isOvertaken, openedMeanwhile, settleVisit } from './visitMeanwhile';
+import {
+  isAnotherVisitMeant,
+  isOvertaken,
+  openedMeanwhile,
+  SEEN_ALREADY,
+  settleVisit,
+} from './visitMeanwhile';
 import { type ChangeNotes, checkVisit, type MeasuredVitals } from './visitRecord';
 import { visitSections } from './visitSections';
 
@@ -61,6 +68,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   const patientId = idOf(patient);
   const known = usePatientAllergies(patient);
   const [begun] = useState(() => readVisitDraft(openVisit?.draft));
+  const [begunAt] = useState(serverNow);
   const [{ place, typed }] = useState(() => typedFor(patientId, openVisit));
   const [first] = useState(() => (typed ? readVisitDraft(typed) : begun));
   const [notes, setNotes] = useState(first.notes);
@@ -134,6 +142,8 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
       // Another window, or a colleague, may have opened the visit since: two saves would replace each other.
       if (!isVisitSaved) progress.current.openId ??= await openedMeanwhile(patientId);
       const { openId } = progress.current;
+      if (!isVisitSaved && !(await isAnotherVisitMeant(patientId, patientName(patient), begunAt)))
+        throw new Error(SEEN_ALREADY);
       const settled =
         openId && !isVisitSaved ? await settleVisit(patientId, openId, knownNotes.current, notes) : notes;
       if (settled !== notes) setNotes(settled);

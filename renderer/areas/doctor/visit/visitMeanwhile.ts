@@ -1,7 +1,10 @@
 import { openVisitService } from '#areas/doctor/services/outpatientVisitsService';
+import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { idOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
 import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { readVisitDraft } from './visitDraft';
 import type { VisitNotes } from './visitRecord';
 import type { PickerOption } from './visitWords';
@@ -33,6 +36,26 @@ async function notesOfNow(patientId: string, visitId: string): Promise<VisitNote
 export async function openedMeanwhile(patientId: string): Promise<string | undefined> {
   const open = await openVisitService.getOpen(patientId).catch(() => undefined);
   return (open && idOf(open)) || undefined;
+}
+
+export const SEEN_ALREADY = 'Not saved: the patient was seen meanwhile.';
+
+/** Another window, or a colleague, may have ended the visit since this form began; this one is then asked about. */
+export async function isAnotherVisitMeant(patientId: string, name: string, begun: Date): Promise<boolean> {
+  const visits = await encountersService.getPatientEncounters(patientId).catch(() => []);
+  const ended = visits
+    .filter(({ type, endedAt }) => type === 'OPD' && Date.parse(endedAt) > begun.getTime())
+    .sort((a, b) => Date.parse(a.endedAt) - Date.parse(b.endedAt))
+    .at(-1);
+  if (!ended) return true;
+  const { doctorName, endedAt, reasonForVisit } = ended;
+  const who = doctorName ? ` with ${doctorName}` : '';
+  return askPerson({
+    title: `Save another visit of ${name}?`,
+    message: `The visit${who} ended at ${formatTime(endedAt)}, after you had begun to write: ${reasonForVisit || 'no complaint recorded'}.`,
+    confirmLabel: 'Save another visit',
+    cancelLabel: 'Go back',
+  });
 }
 
 const same = (one: VisitNotes, other: VisitNotes) => JSON.stringify(one) === JSON.stringify(other);
