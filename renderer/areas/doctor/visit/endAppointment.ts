@@ -19,7 +19,13 @@ function seenOn(rows: readonly Appointment[], me: DoctorIdentity, day: string): 
   return PRESENT.map(status => own.find(row => row.status === status)).find(Boolean);
 }
 
-/** A visit that began before midnight ends the appointment of the evening. */
+const EVENING = 18;
+const isOfEvening = (row: Appointment): boolean => (momentOf(row)?.getHours() ?? 0) >= EVENING;
+
+/**
+ * A visit that began before midnight ends the appointment of the evening. One of the morning that nobody has ended tells nothing of
+ * whoever comes again today.
+ */
 export const appointmentSeen = (
   rows: readonly Appointment[],
   me: DoctorIdentity,
@@ -27,7 +33,7 @@ export const appointmentSeen = (
 ): Appointment | undefined =>
   seenOn(rows, me, day) ??
   seenOn(
-    rows.filter(({ status }) => status !== 'checked_in'),
+    rows.filter(row => row.status !== 'checked_in' && isOfEvening(row)),
     me,
     addDays(day, -1),
   );

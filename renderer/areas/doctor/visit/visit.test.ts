@@ -204,12 +204,16 @@ test.each([
   const ofNobody = appointmentOf({ _id: 'open', status: 'checked_in', scheduledDate });
   expect(appointmentSeen([ofNobody], me)?._id).toBe('open');
   expect(appointmentSeen([ofNobody, ofColleague], me)).toBeUndefined();
-  // After midnight only that which had begun is still the one of this visit.
-  const after = (status: string) =>
+  // After midnight only that of the evening which had begun is still the one of this visit.
+  const after = (status: string, hour: number) =>
     appointmentSeen(
-      [appointmentOf({ _id: 'late', status, scheduledDate, doctorId: 'd1' })],
+      [appointmentOf({ _id: 'late', status, scheduledDate: `${today()}T${hour}:30:00`, doctorId: 'd1' })],
       me,
       addDays(today(), 1),
     )?._id;
-  expect([after('in_progress'), after('checked_in')]).toEqual(['late', undefined]);
+  expect([after('in_progress', 23), after('checked_in', 23), after('in_progress', 11)]).toEqual([
+    'late',
+    undefined,
+    undefined,
+  ]);
 });
