@@ -5,6 +5,7 @@ import { SPECIALTY_REGISTERS } from '#areas/specialty/shared/clinicTables';
 import type { SpecialtyRegisterSelection } from '#areas/specialty/shared/clinicTypes';
 import { SpecialtyPanel } from '#areas/specialty/shared/SpecialtyPanel';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -61,7 +62,15 @@ const BOARDS = [
 /** However slow its server is, a register that was here before pushes no list down when it comes. */
 function RegisterRoom({ children }: { children: ReactNode }) {
   const room = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => (room.current ? keepRoom(room.current, 'register') : undefined), []);
+  useLayoutEffect(() => {
+    const register = room.current;
+    if (!register) return;
+    const leave = keepRoom(register, 'register');
+    // On a first visit nobody knows how high it will be; most fill the screen.
+    if (register.style.getPropertyValue('--ui-room') === '0px')
+      register.style.setProperty('--ui-room', '80vh');
+    return leave;
+  }, []);
   return (
     <div ref={room} className="de-register">
       {children}
@@ -157,7 +166,14 @@ function Clinic({ departmentId, user, officerId, onOpenPatient, access }: Clinic
       {header}
       <Stack gap="md" align="stretch">
         <RegisterRoom>
-          <Awaited fallback={<SkeletonRows />}>
+          {/* The list below waits for it, also while its code is still loaded. */}
+          <Awaited
+            fallback={
+              <InTurn ready={false} placeholder={<SkeletonRows />}>
+                {() => null}
+              </InTurn>
+            }
+          >
             <Register
               departmentId={departmentId}
               onSelect={select}

@@ -173,7 +173,8 @@ export function FormRequestsQueue(props: FormRequestsQueueProps) {
             <DataTable
               label="Form requests"
               rows={requests}
-              columns={columns}
+              // Where it comes from stands in the panel beside it.
+              columns={openId ? columns.filter(({ id }) => ['title', 'asked'].includes(id)) : columns}
               pageSize={25}
               openKey={openId}
               openLabel=""

@@ -7,6 +7,7 @@ import { reasonText } from '#areas/inpatient/shared/newborn';
 import { IcuAdmissionsScreen } from '#areas/inpatient/shared/unitScreens';
 import { nameWithMark } from '#core/display/babies';
 import { formatDay } from '#core/kit/dates';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLive } from '#ui/data/useLive';
@@ -169,9 +170,11 @@ export function CriticalCareUnitRegister({
             </Awaited>
           </Box>
         ) : (
-          <Button mt="md" variant="default" onClick={() => setIsOpen(true)}>
-            Open the ICU admissions screen
-          </Button>
+          <Below of={[board]}>
+            <Button mt="md" variant="default" onClick={() => setIsOpen(true)}>
+              Open the ICU admissions screen
+            </Button>
+          </Below>
         ))}
     </>
   );

@@ -1,5 +1,6 @@
 import { Group, Table, Text } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { FormerRows } from '#ui/data/FormerRows';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { SurveillancePagination } from '../shared/SurveillancePagination';
@@ -66,6 +67,8 @@ interface DailyActivitiesTableProps {
   tools?: ReactNode;
   /** Above the rows: why they may be old. */
   notice?: ReactNode;
+  /** The rows are those of the tab, the page or the search before this one. */
+  isFormer?: boolean;
 }
 
 /** What each facility did on each day. */
@@ -93,41 +96,43 @@ export function DailyActivitiesTable(props: DailyActivitiesTableProps) {
       }
     >
       {notice}
-      <Table.ScrollContainer minWidth={980}>
-        <Table verticalSpacing="xs" className="so-activities">
-          <Table.Thead>
-            <Table.Tr>
-              <Table.Th>Facility</Table.Th>
-              <Table.Th>Date</Table.Th>
-              {columns.map(([title]) => (
-                <Table.Th key={title}>{title}</Table.Th>
-              ))}
-              <Table.Th>New vs Appointments</Table.Th>
-            </Table.Tr>
-          </Table.Thead>
-          <Table.Tbody>
-            {data.length === 0
-              ? emptyRow
-              : data.map(row => (
-                  <Table.Tr key={row.id} data-state={row.isSilent ? row.color : undefined}>
-                    <Table.Td>{row.facility}</Table.Td>
-                    <Table.Td className="surv-fac-date">
-                      {row.date}
-                      {row.isSilent && <small>no report</small>}
-                    </Table.Td>
-                    {columns.map(([title, field, tone]) => (
-                      <Table.Td key={title}>
-                        {tone ? <CountBadge value={row[field]} colorType={tone} /> : (row[field] ?? '-')}
-                      </Table.Td>
-                    ))}
-                    <Table.Td>
-                      <NewVsAppointmentsBadge value={row.ratio} isTold={row.isRatioTold} />
-                    </Table.Td>
-                  </Table.Tr>
+      <FormerRows former={props.isFormer ?? false}>
+        <Table.ScrollContainer minWidth={980}>
+          <Table verticalSpacing="xs" className="so-activities">
+            <Table.Thead>
+              <Table.Tr>
+                <Table.Th>Facility</Table.Th>
+                <Table.Th>Date</Table.Th>
+                {columns.map(([title]) => (
+                  <Table.Th key={title}>{title}</Table.Th>
                 ))}
-          </Table.Tbody>
-        </Table>
-      </Table.ScrollContainer>
+                <Table.Th>New vs Appointments</Table.Th>
+              </Table.Tr>
+            </Table.Thead>
+            <Table.Tbody>
+              {data.length === 0
+                ? emptyRow
+                : data.map(row => (
+                    <Table.Tr key={row.id} data-state={row.isSilent ? row.color : undefined}>
+                      <Table.Td>{row.facility}</Table.Td>
+                      <Table.Td className="surv-fac-date">
+                        {row.date}
+                        {row.isSilent && <small>no report</small>}
+                      </Table.Td>
+                      {columns.map(([title, field, tone]) => (
+                        <Table.Td key={title}>
+                          {tone ? <CountBadge value={row[field]} colorType={tone} /> : (row[field] ?? '-')}
+                        </Table.Td>
+                      ))}
+                      <Table.Td>
+                        <NewVsAppointmentsBadge value={row.ratio} isTold={row.isRatioTold} />
+                      </Table.Td>
+                    </Table.Tr>
+                  ))}
+            </Table.Tbody>
+          </Table>
+        </Table.ScrollContainer>
+      </FormerRows>
       <SurveillancePagination
         label="Pages of daily activities"
         page={page}

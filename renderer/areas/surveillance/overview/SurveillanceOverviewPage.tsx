@@ -94,7 +94,8 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
       </Alert>
     );
 
-  const tiles = activity.data && headlineTiles(activity.data.read);
+  // Figures of the former kind of facility would be read as those of the new one.
+  const tiles = activity.former ? undefined : activity.data && headlineTiles(activity.data.read);
   const unknown = activity.error && !activity.data ? null : undefined;
   const further = () => (
     <>
@@ -160,6 +161,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
             : ['Total Visits', 'Doctors', 'Nurses', 'Support Staff', 'Hospitals', 'Labs'].map(label => ({
                 label,
                 value: unknown,
+                detail: '\u00a0',
               }))
         }
       />
@@ -173,6 +175,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
         onPageChange={page.setPage}
         tools={<SearchBox value={page.search} onChange={page.changeSearch} placeholder="Search facilities" />}
         notice={activity.data && <Oldness from={activity} />}
+        isFormer={activity.former}
         emptyRow={
           <Table.Tr>
             <Table.Td colSpan={12}>
@@ -203,7 +206,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
             tiles={averageTiles({ averages: activity.data.read.averages, fields: activity.data.fields }).map(
               ({ label, value, style }) => ({
                 label,
-                value,
+                value: activity.former ? undefined : value,
                 color: style && AVERAGE_COLORS[style],
               }),
             )}

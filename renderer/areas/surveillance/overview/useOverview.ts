@@ -86,8 +86,8 @@ export function useOverview() {
   const facilityType = FACILITY_TAB_TYPES[tab] ?? tabs[tab] ?? 'hospital';
   const typed = search.trim();
   const activity = useLoaded({
-    choice: [...choice, facilityType],
-    view: [page, typed],
+    choice,
+    view: [facilityType, page, typed],
     when: isWhole,
     every: FOLLOWING,
     load: async signal => {

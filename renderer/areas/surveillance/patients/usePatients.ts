@@ -162,8 +162,8 @@ export function usePatients(user: StoredSessionUser) {
 
   const patients = useRegisterChoice<PatientTab>('IPD Patients', ownRegion ?? '');
   const patientRows = useLoaded({
-    choice: [...place, patients.tab, patients.region, patients.facilityType],
-    view: [patients.page, patients.search],
+    choice: place,
+    view: [patients.tab, patients.region, patients.facilityType, patients.page, patients.search],
     load: async signal =>
       registerPage(
         await client.getPatients({ ...patients.query, type: TYPES[patients.tab], facilityId }, { signal }),
@@ -173,8 +173,8 @@ export function usePatients(user: StoredSessionUser) {
   });
   const births = useRegisterChoice<BirthTab>('Overview', ownRegion ?? '');
   const birthRows = useLoaded({
-    choice: [...place, births.region, births.facilityType],
-    view: [births.page, births.search],
+    choice: place,
+    view: [births.region, births.facilityType, births.page, births.search],
     load: async signal =>
       registerPage(
         await client.getBirthRegistry({ ...births.query, ...(facilityId && { facilityId }) }, { signal }),
@@ -184,8 +184,8 @@ export function usePatients(user: StoredSessionUser) {
   });
   const deaths = useRegisterChoice<DeathTab>('All', ownRegion ?? '');
   const deathRows = useLoaded({
-    choice: [countryCode, deaths.tab, deaths.region, deaths.facilityType],
-    view: [deaths.page, deaths.search],
+    choice: [countryCode],
+    view: [deaths.tab, deaths.region, deaths.facilityType, deaths.page, deaths.search],
     load: async signal =>
       registerPage(
         await client.getDeathRegistry(
