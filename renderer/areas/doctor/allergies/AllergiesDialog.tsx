@@ -41,7 +41,7 @@ export function AllergiesDialog({ patient, allergies, onClose }: AllergyEditorPr
       onClose={onClose}
     >
       {/* Room for the suggestions: lying over "Save" they would be pressed in its place. */}
-      <Box mih={310}>
+      <Box mih={344}>
         <AllergiesInput
           label="Allergic to"
           description="One entry for each substance, as the patient names it"

@@ -45,12 +45,16 @@ interface AllergiesInputProps extends Pick<TagsInputProps, 'label' | 'descriptio
 /** A person's allergies, each an entry of its own, with the same suggestions. */
 export function AllergiesInput({ value, onChange, ...field }: AllergiesInputProps) {
   const options = useAllergenOptions();
+  // The server's list comes while somebody reads the built-in one: a press must not reach another substance.
+  const [offered, offer] = useState<typeof options>();
   return (
     <TagsInput
       {...field}
       value={value}
       onChange={onChange}
-      data={allergenSuggestions(options, { exclude: value })}
+      data={allergenSuggestions(offered ?? options, { exclude: value })}
+      onDropdownOpen={() => offer(options)}
+      onDropdownClose={() => offer(undefined)}
       placeholder={value.length === 0 ? 'Penicillin, peanut …' : undefined}
       maxDropdownHeight={240}
       acceptValueOnBlur
