@@ -166,6 +166,19 @@ function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTask
           onClick: () => setView(own),
         }))}
       />
+      {/* Above both: a task that opens moves none of the rows. */}
+      <Group justify="space-between" gap="sm" mb="sm">
+        <BoardChips
+          label="View"
+          filter={view}
+          onFilter={next => setView((next || view) as MyTaskView)}
+          options={MY_TASK_VIEWS.map(({ id, label }) => ({ value: id, label, count: counts[id] }))}
+        />
+        <Group gap="xs">
+          <SearchBox value={typed} onChange={setTyped} placeholder="Search tasks or patients…" width={240} />
+          <GroupBySelect options={GROUPINGS} value={groupBy} onChange={setGroupBy} />
+        </Group>
+      </Group>
       <WithSidePanel
         panel={
           panel.open && (
@@ -182,23 +195,6 @@ function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTask
           )
         }
       >
-        <Group justify="space-between" gap="sm" mb="sm">
-          <BoardChips
-            label="View"
-            filter={view}
-            onFilter={next => setView((next || view) as MyTaskView)}
-            options={MY_TASK_VIEWS.map(({ id, label }) => ({ value: id, label, count: counts[id] }))}
-          />
-          <Group gap="xs">
-            <SearchBox
-              value={typed}
-              onChange={setTyped}
-              placeholder="Search tasks or patients…"
-              width={240}
-            />
-            <GroupBySelect options={GROUPINGS} value={groupBy} onChange={setGroupBy} />
-          </Group>
-        </Group>
         <GroupedTaskList
           groupBy={groupBy}
           filters={{
