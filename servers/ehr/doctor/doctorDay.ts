@@ -131,7 +131,7 @@ function risks(call: Call): Fields {
     highRisk: count('critical'),
     moderateRisk: count('warning'),
     lowRisk: count('stable'),
-    insights: endangered ? [`${counted(endangered, 'patient')} with critical findings of now.`] : [],
+    insights: endangered ? [`${counted(endangered, 'patient')} with critical findings now.`] : [],
   };
 }
 

@@ -7,6 +7,7 @@ import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { InTurn } from '#ui/data/InTurn';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useSteadyButtons } from '#ui/data/useJustChanged';
@@ -76,45 +77,58 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
         </Text>
       )}
       <ActionError of={seeing} />
-      <SteadyList className="dr-list" aria-label="Critical results" growing={isLoading}>
-        {items.map(item => {
-          const value = valueText(item);
-          const line = [item.patientName, item.whose, item.location, whenText(item)]
-            .filter(Boolean)
-            .join(' · ');
-          return (
-            <li key={item.key} data-critical>
-              <b>
-                {item.name}
-                {value && ` — ${value}`}
-              </b>
-              {item.patientId ? (
-                <button type="button" className="dr-link" onClick={() => onOpenPatient(item)}>
-                  {line}
-                </button>
-              ) : (
-                <span className="dr-second">{line}</span>
-              )}
-              <span className="dr-actions">
-                <Button variant="default" size="compact-sm" onClick={() => show(item)}>
-                  View Result
-                </Button>
-                <Button
-                  variant="light"
-                  size="compact-sm"
-                  disabled={item.source === 'imaging' && seeing.busy}
-                  {...steady(() => acknowledgeOne(item))}
-                >
-                  {item.source === 'imaging' ? 'Seen' : 'Acknowledge'}
-                </Button>
-                <Tag>{tagOf(item)}</Tag>
-              </span>
-            </li>
-          );
-        })}
-      </SteadyList>
-      {isLoading && <Skeleton height={56} m="md" w="auto" />}
-      {items.length === 0 && isComplete && <p className="dr-none">No critical results are waiting for you</p>}
+      {/* The sources answer one after the other, and the newest result stands first. */}
+      <InTurn
+        ready={!isLoading || items.length > 0}
+        whole={!isLoading}
+        placeholder={<Skeleton height={56} m="md" w="auto" />}
+      >
+        {() => (
+          <>
+            <SteadyList className="dr-list" aria-label="Critical results" growing={isLoading}>
+              {items.map(item => {
+                const value = valueText(item);
+                const line = [item.patientName, item.whose, item.location, whenText(item)]
+                  .filter(Boolean)
+                  .join(' · ');
+                return (
+                  <li key={item.key} data-critical>
+                    <b>
+                      {item.name}
+                      {value && ` — ${value}`}
+                    </b>
+                    {item.patientId ? (
+                      <button type="button" className="dr-link" onClick={() => onOpenPatient(item)}>
+                        {line}
+                      </button>
+                    ) : (
+                      <span className="dr-second">{line}</span>
+                    )}
+                    <span className="dr-actions">
+                      <Button variant="default" size="compact-sm" onClick={() => show(item)}>
+                        View Result
+                      </Button>
+                      <Button
+                        variant="light"
+                        size="compact-sm"
+                        disabled={item.source === 'imaging' && seeing.busy}
+                        {...steady(() => acknowledgeOne(item))}
+                      >
+                        {item.source === 'imaging' ? 'Seen' : 'Acknowledge'}
+                      </Button>
+                      <Tag>{tagOf(item)}</Tag>
+                    </span>
+                  </li>
+                );
+              })}
+            </SteadyList>
+            {isLoading && <Skeleton height={56} m="md" w="auto" />}
+            {items.length === 0 && isComplete && (
+              <p className="dr-none">No critical results are waiting for you</p>
+            )}
+          </>
+        )}
+      </InTurn>
       {shown && (
         <CriticalResultModal
           item={shown}

@@ -98,22 +98,26 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
             ]}
           />
           <div className="dr-pair">
-            <ScheduleCard
-              schedule={home.schedule}
-              onOpen={({ patient }) => open(patient)}
-              onViewAll={() => onNavigate('appointments')}
-            />
-            <ReferralsCard
-              referrals={home.referrals}
-              onOpen={referralId => onNavigate('referrals', { referralId })}
-              onViewAll={() => onNavigate('referrals')}
-            />
-            <ConsultationsCard
-              patients={home.patients}
-              consultations={home.consultations}
-              onOpen={openConsultation}
-            />
-            <WeekCard week={home.week} activity={home.activity} />
+            <div className="dr-column">
+              <ScheduleCard
+                schedule={home.schedule}
+                onOpen={({ patient }) => open(patient)}
+                onViewAll={() => onNavigate('appointments')}
+              />
+              <ConsultationsCard
+                patients={home.patients}
+                consultations={home.consultations}
+                onOpen={openConsultation}
+              />
+            </div>
+            <div className="dr-column">
+              <ReferralsCard
+                referrals={home.referrals}
+                onOpen={referralId => onNavigate('referrals', { referralId })}
+                onViewAll={() => onNavigate('referrals')}
+              />
+              <WeekCard week={home.week} activity={home.activity} />
+            </div>
           </div>
         </div>
       </div>
