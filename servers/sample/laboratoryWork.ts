@@ -180,6 +180,7 @@ function history(sample: Sample, count: number): object[] {
         };
       }),
     );
+    const patient = whoLived(patients, dice.pick(patients), time(at), time(done + 60 * MINUTE));
     return {
       _id,
       id: _id,
@@ -187,7 +188,7 @@ function history(sample: Sample, count: number): object[] {
       facilityId: LABORATORY_ID,
       laboratoryId: LABORATORY_ID,
       requestingFacilityId: harbour._id,
-      patientId: whoLived(patients, dice.pick(patients), time(at), time(done + 60 * MINUTE))._id,
+      patientId: patient._id,
       doctorId,
       requestedById: doctorId,
       requestingClinicianName: doctorName,
@@ -201,7 +202,10 @@ function history(sample: Sample, count: number): object[] {
       completedAt: time(done),
       dispatchedAt: time(done + dice.int(3, 60) * MINUTE),
       dispatchMethod: dice.pick(['fhir', 'fhir', 'fhir', 'email', 'print']),
-      results,
+      // Nobody has the blood group "Negative".
+      results: results.map(each =>
+        each.testCode === 'GRP' ? { ...each, value: patient.bloodGroup ?? 'O+' } : each,
+      ),
     };
   });
 }

@@ -89,10 +89,12 @@ export function PatientExternalOrdersPanel({ patient }: PatientExternalOrdersPan
     { done: text => text, failed: 'Failed to acknowledge', reload: orders },
   );
   const none = (
-    <Text size="sm" p="md">
-      No external diagnostic orders for this patient yet. Use <b>Order Diagnostics (External)</b> to create
-      one.
-    </Text>
+    <PageCard title="External diagnostics">
+      <Text size="sm">
+        No external diagnostic orders for this patient yet. Use <b>Order Diagnostics (External)</b> to create
+        one.
+      </Text>
+    </PageCard>
   );
   if (!patientId) return none;
   return (

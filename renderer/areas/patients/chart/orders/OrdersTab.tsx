@@ -2,6 +2,7 @@ import { IconFlask, IconPhoto, IconPill } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -10,10 +11,11 @@ import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import type { OrderTab } from '../../shared/orders/orderTab';
 import { useLabOrders } from '../../shared/orders/useLabOrders';
 import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
-import { type ChartOrder, chartOrders, ORDER_TABS, type OrderKind, type OrderTab } from './orderRules';
+import { type ChartOrder, chartOrders, ORDER_TABS, type OrderKind } from './orderRules';
 
 const ICONS: Record<OrderKind, typeof IconPill> = { rx: IconPill, imaging: IconPhoto, lab: IconFlask };
 
@@ -34,7 +36,9 @@ export function OrdersByStatusList({ tab, orders }: { tab: OrderTab; orders: rea
             detail={order.detail}
           >
             <SyncPendingBadge item={order.record} />
-            <Tag color={isAlarming ? 'critical' : color}>{isAlarming ? 'CRITICAL' : order.status}</Tag>
+            <Tag color={isAlarming ? 'critical' : (usualColor(order.status) ?? color)}>
+              {isAlarming ? 'CRITICAL' : order.status}
+            </Tag>
           </Row>
         );
       }}

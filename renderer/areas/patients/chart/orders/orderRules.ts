@@ -7,11 +7,10 @@ import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { newestFirst, parseFlexibleDate } from '../../services/recordDates';
-import { keyOf } from '../../shared/cards/cardVocabulary';
 import { type ChartLabOrder, labOrderName } from '../../shared/orders/labOrders';
+import { type OrderTab, orderTabOf } from '../../shared/orders/orderTab';
 
 export type OrderKind = 'lab' | 'rx' | 'imaging';
-export type OrderTab = 'pending' | 'active' | 'completed' | 'rejected';
 
 /** A laboratory test, a medicine or a picture that was ordered. */
 export interface ChartOrder {
@@ -27,30 +26,13 @@ export interface ChartOrder {
   record: object;
 }
 
+/** The colour is that of a status without a usual one. */
 export const ORDER_TABS: Record<OrderTab, [label: string, color: string]> = {
   pending: ['Pending', 'warning'],
-  active: ['Active', 'good'],
+  active: ['Active', 'info'],
   completed: ['Completed', 'neutral'],
   rejected: ['Rejected', 'urgent'],
 };
-
-const words = (text: string) => text.trim().split(/\s+/);
-const STATUSES: Partial<Record<OrderTab, string[]>> = {
-  pending: words('pending requested ordered sent draft new stock_unavailable awaiting_approval'),
-  completed: words(
-    'completed resulted reported dispatched dispensed collected verified signed final delivered administered done',
-  ),
-  rejected: words(
-    'rejected cancelled canceled declined discontinued stopped refused expired entered_in_error referred_out',
-  ),
-};
-
-/** Under which tab an order stands; a status that is not known here is one under way. */
-export function orderTabOf(status: unknown): OrderTab {
-  const key = keyOf(status) || 'pending';
-  const found = Object.entries(STATUSES).find(([, statuses]) => statuses.includes(key));
-  return (found?.[0] as OrderTab | undefined) ?? 'active';
-}
 
 const joined = (parts: readonly unknown[], by: string) =>
   parts

@@ -40,7 +40,7 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
       }
       open={{ label: isReady ? 'View Report →' : 'View Details →', onClick: onOpen }}
     >
-      <PriorityTag of={request.priority} critical={['stat', 'emergency']} />
+      <PriorityTag of={request.priority} status={request.status} critical={['stat', 'emergency']} />
     </VisitCard>
   );
 }

@@ -58,7 +58,7 @@ export function LabOrderCard({ order, names, report, loading, onOpenReport }: La
       foot={report ? available : missing}
       open={report ? { label: 'View & Print →', onClick: () => onOpenReport(report, order) } : undefined}
     >
-      <PriorityTag of={order.priority} critical={['stat']} />
+      <PriorityTag of={order.priority} status={order.status} critical={['stat']} />
       {report && <Values of={report.results} />}
     </VisitCard>
   );

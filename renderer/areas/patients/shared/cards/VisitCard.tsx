@@ -2,6 +2,7 @@ import { IconCalendarEvent } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { isOver } from '../orders/orderTab';
 import { firstRaised, keyOf } from './cardVocabulary';
 import './cards.css';
 
@@ -55,13 +56,21 @@ export function VisitCard({ item, date, chip, edge, title, foot, open, children 
   );
 }
 
+interface PriorityTagProps {
+  of: unknown;
+  /** Of what was ordered: once it is done nobody has to hurry. */
+  status: unknown;
+  critical: readonly string[];
+}
+
 /** Named only when it is not the usual one. */
-export function PriorityTag({ of, critical }: { of: unknown; critical: readonly string[] }) {
+export function PriorityTag({ of, status, critical }: PriorityTagProps) {
   const priority = keyOf(of);
   if (!priority || priority === 'routine') return null;
+  const color = isOver(status) ? 'neutral' : critical.includes(priority) ? 'critical' : 'warning';
   return (
     <div className="pc-tags">
-      <Tag color={critical.includes(priority) ? 'critical' : 'warning'}>{firstRaised(of)} Priority</Tag>
+      <Tag color={color}>{firstRaised(of)} Priority</Tag>
     </div>
   );
 }

@@ -21,6 +21,8 @@ export function LabOrdersList({ patientId, ...patient }: LabOrdersListProps) {
     <>
       <Loaded
         from={orders}
+        // Its values make a card three times as high.
+        also={[reports]}
         failed="The laboratory orders could not be loaded."
         isEmpty={data => data.orders.length === 0}
         empty="No laboratory orders"
