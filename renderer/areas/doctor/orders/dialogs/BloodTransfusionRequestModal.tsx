@@ -13,11 +13,13 @@ import { asText, type Fields } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/facilityContext';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
-import { useLoaded } from '#ui/data/useLoaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { SearchBox } from '#ui/page/Toolbar';
 import type { OrderDialogProps } from '../../shared/orderTypes';
+import { bloodAskedBefore } from './bloodAskedBefore';
 import { OrderTitle } from './OrderTitle';
 import {
   knownBloodGroup,
@@ -66,23 +68,29 @@ function checkRequest(draft: TransfusionDraft) {
 }
 
 interface NursesProps {
+  /** Those who are listed before somebody searches. */
+  usual: LoadedState<AssignableNurse[]>;
   chosen: readonly AssignableNurse[];
   onChange: (nurses: AssignableNurse[]) => void;
 }
 
 /** Who gets to see the request. */
-function Nurses({ chosen, onChange }: NursesProps) {
+function Nurses({ usual, chosen, onChange }: NursesProps) {
   const [typed, setTyped] = useState('');
   const [search] = useDebouncedValue(typed.trim(), 300);
-  const nurses = useLoaded({
+  const found = useLoaded({
     view: [search],
+    when: search !== '',
     behind: typed.trim() !== search,
-    load: signal => bloodBankService.getAssignableNurses(search || undefined, signal),
+    load: signal => bloodBankService.getAssignableNurses(search, signal),
   });
+  const nurses = search === '' || found.loading ? usual : found;
   const isChosen = ({ id }: AssignableNurse) => chosen.some(each => each.id === id);
   const toggle = (nurse: AssignableNurse) =>
     onChange(isChosen(nurse) ? chosen.filter(({ id }) => id !== nurse.id) : [...chosen, nurse]);
   const isWithoutUsual = search === '' && nurses.data && usualNurses(nurses.data).length === 0;
+  // Who is chosen for a start stands above the search.
+  if (usual.loading) return <SkeletonRows />;
   return (
     <Input.Wrapper
       label="Assign Nurses"
@@ -188,8 +196,11 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
       const isMany = Number(values.units) > MANY_UNITS;
       const group = `${name || 'The patient'} is ${first.bloodGroup} by the record, and ${values.bloodGroup} is asked for.`;
       const many = `${values.units.trim()} units are more than a massive bleeding takes at once.`;
-      const history = await doubtsByHistory(requestPatientId(patient), name);
-      await ask([...history, ...(isOther ? [group] : []), ...(isMany ? [many] : [])], {
+      const doubts = await Promise.all([
+        bloodAskedBefore(requestPatientId(patient), values.component),
+        doubtsByHistory(requestPatientId(patient), name),
+      ]);
+      await ask([...doubts.flat(), ...(isOther ? [group] : []), ...(isMany ? [many] : [])], {
         title: 'Request this blood anyway?',
         confirmLabel: 'Request it',
       });
@@ -249,7 +260,11 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
         placeholder="e.g. Acute blood loss, severe anemia (Hb 6.2 g/dL), pre-op preparation..."
         {...field('indication')}
       />
-      {laboratories.loading && <Text size="sm">Resolving destination laboratory...</Text>}
+      {laboratories.loading && (
+        <Text size="sm" mb="md">
+          Resolving destination laboratory...
+        </Text>
+      )}
       {!laboratories.data && Boolean(laboratories.error) && (
         <LoadFailed
           error={laboratories.error}
@@ -272,7 +287,7 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
           {...field('laboratoryId')}
         />
       )}
-      <Nurses chosen={nurses} onChange={setPicked} />
+      <Nurses usual={usual} chosen={nurses} onChange={setPicked} />
     </FormDialog>
   );
 }

@@ -10,6 +10,7 @@ import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -216,34 +217,37 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
             />
           </div>
           <SearchBox value={search} onChange={setSearch} placeholder="Search investigations…" />
-          <Loaded
-            from={catalogue}
-            failed="Failed to load catalog"
-            empty="No orderable investigations for this provider yet. (Admin maps them in Provider Catalog.)"
-          >
-            {items =>
-              DOMAINS.map(([domain, title]) => {
-                const shown = items.filter(item => item.domain === domain && fits(item));
-                if (shown.length === 0) return null;
-                return (
-                  <fieldset key={domain} className="od-list" data-single>
-                    <legend>
-                      {title} ({shown.length})
-                    </legend>
-                    {shown.map(item => (
-                      <ItemRow
-                        key={item.id}
-                        item={item}
-                        chosen={chosen.find(each => each.item.id === item.id)}
-                        onToggle={() => toggle(item)}
-                        onAnswer={answer(item)}
-                      />
-                    ))}
-                  </fieldset>
-                );
-              })
-            }
-          </Loaded>
+          <div className="od-catalogue">
+            <Loaded
+              from={catalogue}
+              waiting={providers.loading && <SkeletonRows />}
+              failed="Failed to load catalog"
+              empty="No orderable investigations for this provider yet. (Admin maps them in Provider Catalog.)"
+            >
+              {items =>
+                DOMAINS.map(([domain, title]) => {
+                  const shown = items.filter(item => item.domain === domain && fits(item));
+                  if (shown.length === 0) return null;
+                  return (
+                    <fieldset key={domain} className="od-list" data-single>
+                      <legend>
+                        {title} ({shown.length})
+                      </legend>
+                      {shown.map(item => (
+                        <ItemRow
+                          key={item.id}
+                          item={item}
+                          chosen={chosen.find(each => each.item.id === item.id)}
+                          onToggle={() => toggle(item)}
+                          onAnswer={answer(item)}
+                        />
+                      ))}
+                    </fieldset>
+                  );
+                })
+              }
+            </Loaded>
+          </div>
           <Textarea
             label="Clinical notes (optional)"
             autosize
