@@ -44,7 +44,12 @@ const FIELDS = [
 /** People open a dialog to fill it in: the first field gets the focus, not the close button before it. */
 function preferFirstField(body: HTMLElement | null): void {
   if (!body || body.querySelector('[data-autofocus]')) return;
-  body.querySelector(FIELDS)?.setAttribute('data-autofocus', 'true');
+  const first = body.querySelector<HTMLInputElement>(FIELDS);
+  // Of several choices the one that holds: the next key would change it.
+  const chosen =
+    first?.type === 'radio' &&
+    [...body.querySelectorAll<HTMLInputElement>(':checked')].find(({ name }) => name === first.name);
+  (chosen || first)?.setAttribute('data-autofocus', 'true');
 }
 
 /** The frame of every dialog; shown while mounted. */
