@@ -104,10 +104,10 @@ export interface ScheduleProps<Entry extends ScheduleEntry> {
 export function Schedule<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
   if (props.view === 'agenda') return <Agenda {...props} />;
   return (
-    <>
+    <div className="sc-frame" data-view={props.view}>
       {props.view === 'month' ? <Month {...props} /> : <Hours {...props} />}
       <Legend of={props.entries} />
-    </>
+    </div>
   );
 }
 

@@ -106,7 +106,12 @@ function DoctorSchedule({ onNavigate }: ScreenProps) {
     if (view === 'month') {
       return (
         dots && (
-          <span className="dc-dots" role="img" aria-label={counted(dots.count, 'appointment')}>
+          <span
+            className="dc-dots"
+            role="img"
+            aria-label={counted(dots.count, 'appointment')}
+            title={counted(dots.count, 'appointment')}
+          >
             {dotsOf(dots)
               .map((color, id) => ({ id, color }))
               .map(({ id, color }) => (
