@@ -36,6 +36,8 @@ const MARGIN = 10;
 /** Until the strip has been measured. */
 const USUAL_WIDTH = 600;
 const LINE = 24;
+/** So near the label of the present would cover a part of the next mark. */
+const NOW_ROOM = 82;
 
 /** From a little before the first time to a little after the last, with at most six marks. */
 function stripSpan(times: readonly number[]): { from: number; to: number; marks: number[] } {
@@ -60,16 +62,21 @@ export function DoseStrip({ label, rows, events = [], clock, onOpen }: DoseStrip
   const place = (at: number | undefined) => ({ left: `${share(at) * 100}%` }) as CSSProperties;
   const { ref, width } = useElementSize();
   const room = width || USUAL_WIDTH;
+  const now = events.find(({ isNow }) => isNow);
+  const isUnderNow = (at: number) =>
+    now !== undefined && Math.abs(share(at) - share(now.at)) * room < NOW_ROOM;
   return (
     <section className="ui-strip" aria-label={label}>
       <div className="ui-strip-row ui-strip-axis">
         <b>{label}</b>
         <div ref={ref}>
-          {marks.map(at => (
-            <span key={at} style={place(at)}>
-              {clock(at)}
-            </span>
-          ))}
+          {marks
+            .filter(at => !isUnderNow(at))
+            .map(at => (
+              <span key={at} style={place(at)}>
+                {clock(at)}
+              </span>
+            ))}
         </div>
         <b>Last given</b>
       </div>
@@ -87,7 +94,8 @@ export function DoseStrip({ label, rows, events = [], clock, onOpen }: DoseStrip
                 <span
                   key={own[0]!.id}
                   className="ui-strip-dose"
-                  style={{ left }}
+                  // As a share, so that it stands there before the strip has been measured.
+                  style={{ left: `${(left / room) * 100}%` }}
                   data-timeless={own[0]!.at === undefined || undefined}
                 >
                   {own.map((dose, at) => {

@@ -43,8 +43,13 @@ const columns: Column<TheatreUse & { _id: string }>[] = [
   { id: 'theatre', title: 'Theatre', value: row => row.theatreName || 'Unnamed theatre' },
   { id: 'cases', title: 'Cases', value: row => row.completedCount },
   { id: 'cancelled', title: 'Cancelled', value: row => row.cancelledCount },
-  { id: 'booked', title: 'Booked', value: row => hoursAndMinutes(row.bookedMinutes) },
-  { id: 'available', title: 'Available', value: row => hoursAndMinutes(row.availableMinutes) },
+  { id: 'booked', title: 'Booked', value: row => hoursAndMinutes(row.bookedMinutes), align: 'right' },
+  {
+    id: 'available',
+    title: 'Available',
+    value: row => hoursAndMinutes(row.availableMinutes),
+    align: 'right',
+  },
   {
     id: 'use',
     title: 'Utilization',

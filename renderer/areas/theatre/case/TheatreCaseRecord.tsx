@@ -62,11 +62,14 @@ function CaseTitle({ booking }: { booking?: TheatreBooking }) {
     <span className="tbd-title">
       <span className="tbd-whose">
         <PatientLine patient={patient} allergies={allergies} />
-        {weight && (
-          <small>
-            Weight {formatWeight(weight.kg)} ({formatDay(weight.at, 'short')})
-          </small>
-        )}
+        {/* Its line is kept: what stands below must not move when it comes. */}
+        <small>
+          {weight
+            ? `Weight ${formatWeight(weight.kg)} (${formatDay(weight.at, 'short')})`
+            : weight === null
+              ? 'Weight not measured'
+              : '\u00a0'}
+        </small>
       </span>
       <span className="tbd-operation">
         {booking.isEmergency && <EmergencyMark />}

@@ -126,6 +126,8 @@ export function caseActions(
     ['aborted', stopping('abort', STATUS_ACTION_LABELS.aborted!, 'critical', changed)],
   ];
   const offered = steps.filter(([state]) => next.includes(state)).map(([, action]) => action);
+  if (!['scheduled', 'confirmed'].includes(status)) return offered;
+  const isEnd = ({ tone }: StatusAction<CaseFacts>) => tone === 'critical';
   // What still waits for its day can be moved without postponing it first.
-  return ['scheduled', 'confirmed'].includes(status) ? [...offered, move('Reschedule')] : offered;
+  return [...offered.filter(each => !isEnd(each)), move('Reschedule'), ...offered.filter(isEnd)];
 }
