@@ -41,6 +41,9 @@ interface PatientBarProps extends Whose {
   children?: ReactNode;
 }
 
+/** Nobody asks a dead person any more: what is known of them still counts. */
+const isOfNoUse = ({ kind }: AllergyState) => kind === 'notAsked' || kind === 'loading';
+
 /** Whose record this is, at the top of a page; it stays while the rest scrolls. */
 export function PatientBar(props: PatientBarProps) {
   const {
@@ -87,11 +90,13 @@ export function PatientBar(props: PatientBarProps) {
             {place && <> · {place}</>} {badge}
           </p>
         </div>
-        <AllergyNote
-          state={allergies}
-          onRetry={onRetry}
-          onEdit={Editor && (() => setOpened({ of: id, Editor }))}
-        />
+        {!(death && isOfNoUse(allergies)) && (
+          <AllergyNote
+            state={allergies}
+            onRetry={onRetry}
+            onEdit={Editor && (() => setOpened({ of: id, Editor }))}
+          />
+        )}
         <PatientWarningTags patient={patient} resultsBelow={resultsBelow} />
         {alerts}
         {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
@@ -113,11 +118,13 @@ export function PatientLine({ patient, allergies }: Whose) {
     <span className="pt-line">
       <b>{patientName(patient)}</b>
       <span>{[death, ...identityFacts(patient)].filter(Boolean).join(' · ')}</span>
-      <span className="pt-line-allergies" data-kind={isNeutral ? 'none' : allergies.kind}>
-        {allergies.kind === 'named' && 'Allergies '}
-        {allergiesInWords(allergies)}
-        {old && ` (${old})`}
-      </span>
+      {!(death && isOfNoUse(allergies)) && (
+        <span className="pt-line-allergies" data-kind={isNeutral ? 'none' : allergies.kind}>
+          {allergies.kind === 'named' && 'Allergies '}
+          {allergiesInWords(allergies)}
+          {old && ` (${old})`}
+        </span>
+      )}
       {!death && warnings.length > 0 && (
         <span className="pt-line-warnings">
           {warnings.map(({ kind, text, isUrgent }, at) => (

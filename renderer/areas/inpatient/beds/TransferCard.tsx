@@ -106,7 +106,7 @@ export function TransferCard(props: TransferCardProps) {
               </Button>
             </>
           )}
-          <Button size="compact-sm" variant="subtle" color="gray" onClick={() => onDetails(transfer)}>
+          <Button size="compact-sm" variant="default" onClick={() => onDetails(transfer)}>
             Details
           </Button>
         </div>
