@@ -5,7 +5,7 @@ import type { Bed } from '#servers/sample/beds';
 import { networkPlaces, type OutsidePlace, outsidePlaces } from '#servers/sample/network';
 import type { StaffMember } from '#servers/sample/staff';
 import { isDoctor } from '#servers/sample/staff';
-import { stateOf } from '#servers/shared/beds';
+import { HELD, stateOf } from '#servers/shared/beds';
 import { casesOf, deadlinesOf, UNDECIDED } from '#servers/shared/referrals/cases';
 import {
   departmentsOf,
@@ -28,9 +28,11 @@ function capacity(call: Call) {
     .filter(place => (place.tier ?? 0) >= Math.max(3, tierMin))
     .map(place => {
       const beds = call.table<Bed>('beds').by('facilityId', place._id);
-      const free = beds.filter(bed => stateOf(call, bed) === 'available').length;
+      const countOf = (...states: string[]) => beds.filter(bed => states.includes(stateOf(call, bed))).length;
       const bedsTotal = beds.length || place.bedsTotal;
-      const bedsAvailable = beds.length ? free : place.bedsAvailable;
+      const bedsAvailable = beds.length ? countOf('available') : place.bedsAvailable;
+      // A bed that is being cleaned is neither free nor taken.
+      const occupied = beds.length ? countOf(...HELD) : (bedsTotal ?? 0) - (bedsAvailable ?? 0);
       const waiting = casesOf(call)
         .by('referredToFacility', place._id)
         .filter(row => row.referredFromFacility !== place._id && UNDECIDED.includes(row.status));
@@ -42,7 +44,7 @@ function capacity(call: Call) {
         ...shownLevel(call, place),
         bedsAvailable,
         bedsTotal,
-        occupancyRate: bedsTotal ? Math.round(100 - (100 * (bedsAvailable ?? 0)) / bedsTotal) : undefined,
+        occupancyRate: bedsTotal ? Math.round((100 * occupied) / bedsTotal) : undefined,
         awaitingTriage: waiting.length,
         overdueTriage: waiting.filter(row => deadlinesOf(row).overdue).length,
         emergenciesOnTheWay: waiting.filter(row => row.priority === 'emergency').length,
