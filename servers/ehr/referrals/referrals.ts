@@ -131,17 +131,15 @@ function listBox(call: Call, box: Box) {
   return paged(shown, call.query, { show, limit: 25, more: { summary } });
 }
 
-const allergiesTold = (call: Call, patient: Patient): string =>
-  everyAllergyOf(call, patient)
-    .map(each => [each.allergen, each.reaction].filter(Boolean).join(': '))
-    .join(', ');
+const allergiesTold = (call: Call, patient: Patient): string[] =>
+  everyAllergyOf(call, patient).map(each => [each.allergen, each.reaction].filter(Boolean).join(': '));
 
 /** The words of the letter that the record already has. */
 function recordOf(call: Call, patient: Patient): Fields {
   const medicines = currentMedicinesOf(call, patient._id).map(medicineLine);
   return {
     // Empty where nobody has asked; without the field, whoever receives it reads that nobody knows.
-    allergies: allergiesTold(call, patient),
+    allergies: allergiesTold(call, patient).join(', '),
     currentMedications: medicines.join('\n') || undefined,
   };
 }
