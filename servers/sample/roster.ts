@@ -282,6 +282,20 @@ function disturb(sample: Sample, places: Map<string, Made>): void {
   if (cancelled) put({ ...cancelled, status: 'cancelled', assignedNurseId: null });
 }
 
+/** Whoever signs in as the nurse has patients on every day: her roster says so, too. */
+function putOnDuty(sample: Sample, places: Map<string, Made>, nurseId: string): void {
+  const today = [...places.values()].filter(each => each.shiftDate === sample.day());
+  if (today.some(each => each.assignedNurseId === nurseId)) return;
+  const place = today.find(
+    each =>
+      each.unitId === wardNamed('Medical Ward')._id &&
+      each.shiftDefinitionId === timeOf('AM')._id &&
+      each.roleRequired === 'Nurse' &&
+      each.assignedNurseId,
+  );
+  if (place) places.set(place._id, given(place, { staffId: nurseId, explanation: { assignedBy: 'manual' } }));
+}
+
 /** Those who sign in by the name of their role clock in themselves. */
 const SIGN_IN = /^(nurse|headnurse|doctor|frontdesk|billing|radiologist|radiographer)@/;
 
@@ -357,6 +371,8 @@ function rosterOf(sample: Sample): Roster {
     }
   }
   disturb(sample, places);
+  const ownNurse = people.find(each => each.email?.startsWith('nurse@'));
+  if (ownNurse) putOnDuty(sample, places, ownNurse._id);
   const attendance = clocks(sample, places, new Map(people.map(each => [each._id, each])));
   const roster = { places: [...places.values()], attendance };
   rosters.set(sample, roster);

@@ -14,7 +14,7 @@ import {
   readableUnits,
   unparted,
 } from './measures';
-import { getUserDisplayName, nameInitials } from './names';
+import { getUserDisplayName, nameInitials, partable } from './names';
 import { applyDisplayPreferences } from './preferences';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -53,6 +53,12 @@ test('initials', () => {
   expect(['ana maria kila', 'al', 'x', '  ', null].map(nameInitials)).toEqual(['AM', 'AL', 'X', '?', '?']);
   expect(nameInitials('Baby of Mere Vuli')).toBe('MV');
   expect(nameInitials('Obstetrics & Gynaecology')).toBe('OG');
+});
+
+test('only a very long word of a name is parted, between its syllables', () => {
+  expect(partable('Ratuvukicakaunisiga Naqelevuki').replaceAll('\u00ad', '-')).toBe(
+    'Ratu-vu-ki-ca-kau-ni-siga Naqelevuki',
+  );
 });
 
 test('each encounter type has colours of its own, and an unknown one those of none', () => {

@@ -55,3 +55,12 @@ export function nameInitials(name: unknown): string {
   const letters = words.length > 1 ? words.slice(0, 2).map(word => [...word][0]) : [...words[0]!].slice(0, 2);
   return letters.join('').toUpperCase() || '?';
 }
+
+/**
+ * "Orthopaedic" may part between its syllables, with a hyphen, where a column is narrow: not every browser knows them.
+ * Shorter words than `from` letters stay whole.
+ */
+export const partable = (text: string, from = 15): string =>
+  text.replace(/\p{L}{11,}/gu, word =>
+    word.length < from ? word : word.replace(/(?<=..)[aeiouy](?=[^aeiouy][aeiouy]..)/gi, '$&\u00ad'),
+  );

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { partable } from '#core/display/names';
 import { CutText } from '../page/CutText';
 import { PersonAvatar } from './PersonAvatar';
 import './people.css';
@@ -25,7 +26,7 @@ export function PersonCell({ name, detail, isDetailWhole, picture, mark, warning
       <span className="ui-person-text">
         <span>
           <span className="ui-person-name">
-            <span>{shown}</span>
+            <span>{partable(shown)}</span>
             {mark}
           </span>
           {detail &&

@@ -85,16 +85,25 @@ interface ReportPartProps<Data> extends PartRequest<Data> {
   wide?: boolean;
   tools?: ReactNode;
   empty?: string;
+  /** As high as what will come. */
+  skeleton?: ReactNode;
   children: (data: Data) => ReactNode;
 }
 
 /** Any other card of a report. */
-export function ReportPart<Data>({ wide, tools, empty, children, ...request }: ReportPartProps<Data>) {
+export function ReportPart<Data>({
+  wide,
+  tools,
+  empty,
+  skeleton,
+  children,
+  ...request
+}: ReportPartProps<Data>) {
   const { of, time } = useReportPart(request);
   return (
     <div className={wide ? 'ui-report-wide' : undefined}>
       <PageCard title={request.title} tools={tools ?? <Time of={time} />}>
-        <Loaded from={of} failed={failedText(request.title)} empty={empty}>
+        <Loaded from={of} failed={failedText(request.title)} empty={empty} skeleton={skeleton}>
           {children}
         </Loaded>
       </PageCard>

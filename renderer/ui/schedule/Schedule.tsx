@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Group, Text } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
 import { type CSSProperties, Fragment, type ReactNode, useEffect, useRef } from 'react';
+import { partable } from '#core/display/names';
 import { formatDay, formatTime, MONTHS, parseDay, today, weekdayName } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { useToday } from '../data/useToday';
@@ -132,9 +133,7 @@ function Legend({ of: entries }: { of: readonly ScheduleEntry[] }) {
 const colorOf = (color: string | undefined) =>
   ({ '--sc-color': color ?? 'var(--mantine-color-blue-6)' }) as CSSProperties;
 
-/** "Orthopaedic" may part between its syllables where a column is narrow: not every browser knows them. */
-const syllables = (text: string) =>
-  text.replace(/\p{L}{11,}/gu, word => word.replace(/(?<=..)[aeiouy](?=[^aeiouy][aeiouy]..)/gi, '$&\u00ad'));
+const syllables = (text: string) => partable(text, 11);
 
 /** "Ana Gande · High Dependency Unit": where room is short, each name stands whole or not at all. */
 const Detail = ({ of: detail }: { of: string }) => (

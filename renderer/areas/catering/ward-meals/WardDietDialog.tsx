@@ -1,6 +1,6 @@
-import { Alert, Checkbox, Select, Stack, TextInput } from '@mantine/core';
+import { Alert, Checkbox, Select, TextInput } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { allergiesInWords } from '#core/clinical/allergyState';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { formatOpsDateShort, formatOpsDay, formatOpsTime, otherClockNote } from '#core/display/facilityTime';
 import { listOf } from '#core/kit/answers';
 import { choiceOf } from '#ui/dialogs/choiceOf';
@@ -10,7 +10,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { FactList } from '#ui/page/FactList';
-import { PatientWarningTags } from '#ui/people/PatientWarningTags';
+import { PatientTitle } from '#ui/people/PatientBar';
 import type { WardBedLine, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { pausesFast } from '../services/fasting';
@@ -66,7 +66,8 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
     onDone: onClose,
   });
   const prompt = usePrompt();
-  const person = { _id: patientId, mrn, allergies };
+  const person = { _id: patientId, name: patientName, mrn, allergies };
+  const whole = useWholePatient(person);
   const known = usePatientAllergies(person);
   const { diet, fasting, from, until } = draft.values;
   const isPaused = fasting && pausesFast(line, from);
@@ -75,25 +76,25 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
   const clockNote = otherClockNote(zone);
   return (
     <FormDialog
-      title={late ? 'Diet and fasting, after cut off' : 'Diet and fasting'}
-      sub={patientName}
+      // Whoever has too little sugar must not be told to fast unseen.
+      title={
+        <PatientTitle
+          title={late ? 'Diet and fasting, after cut off' : 'Diet and fasting'}
+          patient={whole}
+          allergies={known.allergies}
+        />
+      }
       size={600}
       draft={pausedFast(draft, prompt, isPaused ? from : '')}
       submit={late ? 'Send to catering' : 'Save'}
       onClose={onClose}
     >
-      <Stack gap="xs">
-        {/* Whoever has too little sugar must not be told to fast unseen. */}
-        <PatientWarningTags patient={person} />
-        <FactList
-          facts={[
-            ['Bed', [bedLabel, ward.name].filter(Boolean).join(', ')],
-            ['ID', mrn],
-            ['Allergies', allergiesInWords(known.allergies)],
-            ['Theatre', booked],
-          ]}
-        />
-      </Stack>
+      <FactList
+        facts={[
+          ['Bed', [bedLabel, ward.name].filter(Boolean).join(', ')],
+          ['Theatre', booked],
+        ]}
+      />
       <div className="ml-fields">
         <div>
           <div className="ml-label">Diet</div>

@@ -14,11 +14,12 @@ import {
   type WardStats,
 } from './bedAnalytics';
 import type { BedsState } from './useBedsPage';
+import { occupancyColor } from './wardRules';
 
 const Occupancy = ({ pct }: { pct: number }) => (
   <span className="bw-ward-line">
     <span className="bw-bar">
-      <span style={{ width: `${pct}%` }} />
+      <span style={{ width: `${pct}%`, background: occupancyColor(pct) }} />
     </span>
     <span className="bw-share">{pct}%</span>
   </span>
@@ -47,7 +48,7 @@ const keyOf = ({ id }: WardStats) => id;
 const FIGURES: readonly Figure<BedAnalytics>[] = [
   { label: 'Average occupancy', value: data => data.avgOccupancy, shown: value => `${value}%` },
   {
-    label: 'Wards at 90 % or more',
+    label: 'Wards at 90% or more',
     value: data => data.criticalWards.length,
     color: data => (data.criticalWards.length ? 'critical' : undefined),
     detail: data => data.criticalWards.map(({ name }) => name).join(', ') || 'None',
@@ -88,9 +89,16 @@ export function AnalyticsView({ state }: { state: BedsState }) {
       {() => (
         <Report title="Use of the beds" period={period} named exportAs="beds">
           <ReportFigures title="Figures" load={load} figures={FIGURES} {...common} />
-          <ReportPart title="Beds by state" time="now" wide load={load} {...common}>
+          <ReportPart
+            title="Beds by state"
+            time="now"
+            wide
+            skeleton={<div className="bw-mix-room" />}
+            load={load}
+            {...common}
+          >
             {figures => (
-              <>
+              <div className="bw-mix-room">
                 <div className="bw-mix" aria-hidden>
                   {stateMix(figures).map(({ label, count, color }) => (
                     <span
@@ -109,7 +117,7 @@ export function AnalyticsView({ state }: { state: BedsState }) {
                     </li>
                   ))}
                 </ul>
-              </>
+              </div>
             )}
           </ReportPart>
           <ReportTable

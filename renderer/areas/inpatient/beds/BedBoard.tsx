@@ -31,7 +31,10 @@ function Cover({ assignments }: { assignments: readonly CoverageAssignment[] }) 
     .join(', ');
   return (
     <span className="bw-cover" title={all}>
-      <PersonAvatar name={nameOf(first)} size={20} /> {first.staff.role} {first.staff.firstName}
+      <PersonAvatar name={nameOf(first)} size={20} />
+      <span>
+        {first.staff.role} {first.staff.firstName}
+      </span>
       {others.length > 0 && ` +${others.length}`}
     </span>
   );

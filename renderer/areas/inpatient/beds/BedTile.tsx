@@ -4,6 +4,7 @@ import { findingsInShort } from '#areas/patients/shared/ConditionTag';
 import { warningInWords } from '#core/clinical/patientWarnings';
 import { narrowLength } from '#core/display/lengths';
 import { unparted } from '#core/display/measures';
+import { partable } from '#core/display/names';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
@@ -149,7 +150,7 @@ export const BedTile = memo(function BedTile(props: BedTileProps) {
           </button>
         )}
       </div>
-      <strong className="bw-name">{label}</strong>
+      <strong className="bw-name">{partable(label)}</strong>
       {detail && <span className="bw-detail">{detail}</span>}
       <StreamChip stream={bed.stream} />
       {held && bed.isMother && (
@@ -196,7 +197,7 @@ export const CompactTile = memo(function CompactTile({ bed, highlighted, ticked,
       onClick={() => onOpen(bed)}
     >
       <b>{bed.bedNumber}</b>
-      {short}
+      {partable(short)}
     </button>
   );
 });

@@ -3,7 +3,7 @@ import { IconChevronDown, IconChevronRight, IconPencil } from '@tabler/icons-rea
 import { useKept } from '#ui/data/useKept';
 import type { Ward } from '../services/bedManagementService';
 import { fullnessOf, placeOf, shareOf } from '../shared/bedFacts';
-import { wardGroups } from './wardRules';
+import { occupancyColor, wardGroups } from './wardRules';
 
 interface WardListProps {
   wards: readonly Ward[];
@@ -71,7 +71,7 @@ function WardRow({ ward, active, onChoose, onEdit }: WardRowProps) {
         </span>
         <span className="bw-ward-line bw-detail">
           <span className="bw-bar">
-            <span style={{ width: `${share}%` }} />
+            <span style={{ width: `${share}%`, background: mark ? undefined : occupancyColor(share) }} />
           </span>
           {mark && <strong>{mark}</strong>}
           {occupied}/{total}

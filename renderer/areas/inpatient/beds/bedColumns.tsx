@@ -5,10 +5,14 @@ import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
 import type { Bed } from '../services/bedManagementService';
 import { bedLabel, bedToneOf, equipmentOf, isHeld, stayLength } from '../shared/bedFacts';
-import { bedStatusLabel, bedTone } from '../vocabulary';
+import { bedStatusLabel, bedTone, patientCondition } from '../vocabulary';
 import { CriticalFinding } from './BedTile';
 
 const stateOf = (bed: Bed) => (bed.status === 'reserved' ? bedLabel(bed) : bedStatusLabel(bed.status));
+
+/** Of what was found since, whoever judged the patient did not know. */
+const isWorrying = (bed: Bed) =>
+  isHeld(bed) && bed.criticalFindings.length === 0 && ['critical', 'warning'].includes(bedToneOf(bed));
 
 /** `sinceOf` tells since when somebody lies there, where the bed itself does not. */
 export const bedColumnsWith = (sinceOf: (bed: Bed) => string | undefined): Column<Bed>[] => [
@@ -31,7 +35,8 @@ export const bedColumnsWith = (sinceOf: (bed: Bed) => string | undefined): Colum
     value: stateOf,
     cell: bed => (
       <>
-        <Tag color={bedTone.color(bedToneOf(bed))}>{stateOf(bed)}</Tag>{' '}
+        <Tag color={isHeld(bed) ? 'info' : bedTone.color(bedToneOf(bed))}>{stateOf(bed)}</Tag>{' '}
+        {isWorrying(bed) && <patientCondition.Badge of={bed.patientCondition} />}{' '}
         <SyncPendingBadge item={bed} showText={false} />
         {isHeld(bed) && <CriticalFinding bed={bed} />}
       </>

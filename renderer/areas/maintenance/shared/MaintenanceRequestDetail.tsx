@@ -128,7 +128,8 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
             />
           </PageCard>
         )}
-        {isOpen && (
+        {/* Once all above it has come, so that no answer moves from under the pointer. */}
+        {isOpen && !loaded.loading && (
           <form onSubmit={draft.submit} noValidate>
             <ActionError of={draft} />
             <Input.Wrapper label="Is it fixed?" labelElement="div">

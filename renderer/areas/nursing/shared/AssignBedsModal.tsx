@@ -9,6 +9,7 @@ import { formatDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -234,46 +235,49 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
           />
         </Radio.Group>
       )}
-      <fieldset className="nbc-beds">
-        <legend>Beds to Cover</legend>
-        {bedOptions ? (
-          <>
-            <TextInput
-              type="search"
-              size="xs"
-              aria-label="Search bed, room, or patient name…"
-              placeholder="Search bed, room, or patient name…"
-              value={search}
-              onChange={event => setSearch(event.currentTarget.value)}
-            />
-            <div>
-              {beds.map(bed => {
-                const isFixed = already.has(bed.bedId);
-                const others = coveredByOthers(bed)
-                  .map(each => asText(each.staff?.firstName))
-                  .filter(Boolean);
-                return (
-                  <Checkbox
-                    key={bed.bedId}
-                    size="xs"
-                    checked={isFixed || ticked.includes(bed.bedId)}
-                    disabled={isFixed}
-                    onChange={() => toggle(bed.bedId)}
-                    label={`${bed.bedNumber}${bed.roomNumber ? ` — Room ${bed.roomNumber}` : ''}`}
-                    description={
-                      isFixed
-                        ? 'already covered by this staff member'
-                        : others.length > 0 && `also covered by ${others.join(', ')}`
-                    }
-                  />
-                );
-              })}
-            </div>
-          </>
-        ) : (
-          <Text size="sm">{props.bedLabel || 'This bed'}</Text>
-        )}
-      </fieldset>
+      {/* A note that comes late must not push another bed under the pointer. */}
+      <Below of={lockedStaff ? [availability, scopeWards] : []}>
+        <fieldset className="nbc-beds">
+          <legend>Beds to Cover</legend>
+          {bedOptions ? (
+            <>
+              <TextInput
+                type="search"
+                size="xs"
+                aria-label="Search bed, room, or patient name…"
+                placeholder="Search bed, room, or patient name…"
+                value={search}
+                onChange={event => setSearch(event.currentTarget.value)}
+              />
+              <div>
+                {beds.map(bed => {
+                  const isFixed = already.has(bed.bedId);
+                  const others = coveredByOthers(bed)
+                    .map(each => asText(each.staff?.firstName))
+                    .filter(Boolean);
+                  return (
+                    <Checkbox
+                      key={bed.bedId}
+                      size="xs"
+                      checked={isFixed || ticked.includes(bed.bedId)}
+                      disabled={isFixed}
+                      onChange={() => toggle(bed.bedId)}
+                      label={`${bed.bedNumber}${bed.roomNumber ? ` — Room ${bed.roomNumber}` : ''}`}
+                      description={
+                        isFixed
+                          ? 'already covered by this staff member'
+                          : others.length > 0 && `also covered by ${others.join(', ')}`
+                      }
+                    />
+                  );
+                })}
+              </div>
+            </>
+          ) : (
+            <Text size="sm">{props.bedLabel || 'This bed'}</Text>
+          )}
+        </fieldset>
+      </Below>
     </Dialog>
   );
 }

@@ -6,6 +6,7 @@ import { bedTone } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { counted } from '#core/display/counts';
+import { partable } from '#core/display/names';
 import { asText } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -64,7 +65,7 @@ export function BedCoverageTile({ bed, record, onOpen }: TileProps) {
         {bed.bedNumber}
         {!isWorrying && state && <small>{state}</small>}
       </span>
-      {patient && <b>{patient}</b>}
+      {patient && <b>{partable(patient)}</b>}
       {record && isWorrying && (
         <ConditionTag
           of={{ condition: record.patientCondition, criticalFindings: record.criticalFindings }}

@@ -68,7 +68,9 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
     !hideWard && wardOfTask(task),
     bed && `Bed ${bed}`,
     taskTypeLabel(task.type),
-  ];
+  ]
+    .filter(Boolean)
+    .join(' · ');
   // The doctor's name comes last, since it is loaded last.
   const doctorName =
     doctor && `·\u00a0Dr.\u00a0${doctor.replace(/^dr\.?\s+/i, '').replaceAll(' ', '\u00a0')}`;
@@ -77,13 +79,16 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
       title={taskTitle(task)}
       detail={
         <>
-          {about.filter(Boolean).join(' · ')}{' '}
-          {news2 && isOpen && (
-            <Tag className="nt-news2" color={news2Color(news2.score)} title={scoreHelp(news2)}>
-              NEWS2 {scoreSign(news2)}
-            </Tag>
-          )}{' '}
-          {doctorName} <SyncPendingBadge item={task} />
+          <span className={about.length > 70 ? 'nt-long' : undefined}>{about}</span>{' '}
+          <span className="nt-more">
+            {news2 && isOpen && (
+              <Tag className="nt-news2" color={news2Color(news2.score)} title={scoreHelp(news2)}>
+                NEWS2 {scoreSign(news2)}
+              </Tag>
+            )}{' '}
+            {doctorName}
+          </span>{' '}
+          <SyncPendingBadge item={task} />
           {waiting.length > 0 && <div>{`Doses still open: ${whole(waiting.join(', '))}`}</div>}
         </>
       }

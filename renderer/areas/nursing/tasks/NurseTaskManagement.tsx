@@ -239,6 +239,61 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
         />
         {progress}
       </div>
+      {/* Above both: a task that opens moves none of the rows. */}
+      <div className="nt-filters">
+        <BoardChips
+          label="Kind of task"
+          filter={filter.category}
+          onFilter={category => change({ category: category || 'All' })}
+          options={[
+            { value: 'All', label: 'All' },
+            ...[...categoriesOf(tasks)].map(([value, count]) => ({
+              value,
+              label: TASK_TYPES.label(value),
+              count,
+            })),
+          ]}
+        />
+        <Group gap="xs" wrap="nowrap">
+          <SearchBox
+            value={filter.search}
+            onChange={search => change({ search })}
+            placeholder="Search by Patient..."
+            width={180}
+          />
+          {wards.length > 1 && (
+            <Select
+              aria-label="Ward"
+              w={150}
+              allowDeselect={false}
+              data={[{ value: 'All', label: 'All Wards' }, ...wards]}
+              value={filter.ward}
+              onChange={ward => change({ ward: ward ?? 'All' })}
+            />
+          )}
+          <Select
+            aria-label="Status"
+            w={135}
+            allowDeselect={false}
+            data={STATUS_FILTERS}
+            value={filter.status}
+            onChange={status => change({ status: status ?? 'All' })}
+          />
+          <Select
+            aria-label="Priority"
+            w={135}
+            allowDeselect={false}
+            data={PRIORITY_FILTERS}
+            value={filter.priority}
+            onChange={priority => change({ priority: priority ?? 'All' })}
+          />
+          {isFiltered && (
+            <Button variant="subtle" onClick={() => setFilter(EVERYTHING)}>
+              Clear
+            </Button>
+          )}
+        </Group>
+      </div>
       <WithSidePanel
         panel={
           panel.open && (
@@ -262,60 +317,6 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
           )
         }
       >
-        <div className="nt-filters">
-          <BoardChips
-            label="Kind of task"
-            filter={filter.category}
-            onFilter={category => change({ category: category || 'All' })}
-            options={[
-              { value: 'All', label: 'All' },
-              ...[...categoriesOf(tasks)].map(([value, count]) => ({
-                value,
-                label: TASK_TYPES.label(value),
-                count,
-              })),
-            ]}
-          />
-          <Group gap="xs" wrap="nowrap">
-            <SearchBox
-              value={filter.search}
-              onChange={search => change({ search })}
-              placeholder="Search by Patient..."
-              width={180}
-            />
-            {wards.length > 1 && (
-              <Select
-                aria-label="Ward"
-                w={150}
-                allowDeselect={false}
-                data={[{ value: 'All', label: 'All Wards' }, ...wards]}
-                value={filter.ward}
-                onChange={ward => change({ ward: ward ?? 'All' })}
-              />
-            )}
-            <Select
-              aria-label="Status"
-              w={135}
-              allowDeselect={false}
-              data={STATUS_FILTERS}
-              value={filter.status}
-              onChange={status => change({ status: status ?? 'All' })}
-            />
-            <Select
-              aria-label="Priority"
-              w={135}
-              allowDeselect={false}
-              data={PRIORITY_FILTERS}
-              value={filter.priority}
-              onChange={priority => change({ priority: priority ?? 'All' })}
-            />
-            {isFiltered && (
-              <Button variant="subtle" onClick={() => setFilter(EVERYTHING)}>
-                Clear
-              </Button>
-            )}
-          </Group>
-        </div>
         <PageCard flush>
           {sections.map(({ id, title, tasks: own }) => (
             <section key={id} className="tk-group" aria-label={title}>

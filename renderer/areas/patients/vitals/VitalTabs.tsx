@@ -69,7 +69,7 @@ export function VitalTabs({ draft, context, last, saved, active, onChoose }: Vit
                   entered || '--'
                 )}
               </small>
-              {last?.[type] && <small className="ve-last">last {last[type]}</small>}
+              <small className="ve-last">{last?.[type] && `last ${last[type]}`}</small>
             </button>
           );
         })}

@@ -363,10 +363,11 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
           })}
         </div>
       ) : (
-        <>
+        // As high as the vials that will stand there.
+        <div className="gv-doses" style={{ height: doses.length * 78 + 2, padding: '10px 14px' }}>
           <p>Checking pharmacy stock…</p>
           <SkeletonRows />
-        </>
+        </div>
       )}
       <div className="gv-common">
         <DateTimeInput

@@ -1,3 +1,4 @@
+import { partable } from '#core/display/names';
 import { Tag } from '#ui/badges/Tag';
 import { Row, Rows } from '#ui/page/Rows';
 import type { MorgueBayRecord } from '../../services/morgueBay';
@@ -24,7 +25,7 @@ export function MorgueBayOccupancyList({ bays, onOpen }: MorgueBayOccupancyListP
             status === 'maintenance' ? (
               <i>Maintenance</i>
             ) : status === 'occupied' ? (
-              occupant?.name || 'Unknown'
+              partable(occupant?.name || 'Unknown')
             ) : (
               'Available'
             )

@@ -30,6 +30,7 @@ test.each([
   [0.5, 'within the hour'],
   [23.6, 'in 24h'],
   [30, 'in 1d'],
+  [62, 'in 3d'],
   [undefined, ''],
 ])('%s hours: %s', (hours, text) => {
   expect(untilText(hours)).toBe(text);

@@ -26,7 +26,7 @@ export function untilText(hours: number | undefined): string {
   if (hours === undefined) return '';
   if (hours < 0) return 'started';
   if (hours < 1) return 'within the hour';
-  return hours < 24 ? `in ${Math.round(hours)}h` : `in ${Math.floor(hours / 24)}d`;
+  return hours < 24 ? `in ${Math.round(hours)}h` : `in ${Math.round(hours / 24)}d`;
 }
 
 /** A code of the server in words; a sentence stays one. */
