@@ -28,6 +28,6 @@ test.each([
   ['08:20', undefined],
 ])('a dose of %s has the day of its operation', (time, moment) => {
   const booking = theatreBookingOf({ anaesthesiaStartTime: '2026-03-05T23:10:00' });
-  const at = momentOfDose(time, booking, undefined, Date.parse('2026-03-06T00:30:00'));
+  const at = momentOfDose(time, booking, undefined, new Date('2026-03-06T00:30:00'));
   expect(at).toEqual(moment && new Date(moment));
 });

@@ -1,5 +1,6 @@
 import type { TheatreDose } from '#areas/nursing/services/medicationAdministrationRules';
 import { wordedDose } from '#core/clinical/medicineFacts';
+import { serverNow } from '#core/http/serverTime';
 import { parseMoment } from '#core/kit/dates';
 import { hasBegun } from './bookingStates';
 import type { TheatreBooking } from './theatreBooking';
@@ -35,7 +36,7 @@ export function momentOfDose(
   time: string,
   booking: TheatreBooking,
   hourOfDay: HourOfDay = byThisClock,
-  now = Date.now(),
+  now: Date = serverNow(),
 ): Date | undefined {
   const [hour] = /^\d\d:\d\d/.exec(time) ?? [];
   const { anaesthesiaStartTime, actualStartTime, scheduledStart } = booking;
@@ -44,7 +45,7 @@ export function momentOfDose(
   const earliest = new Date(begun.getTime() - 4 * HOUR);
   const first = hourOfDay(earliest, hour);
   const at = first < earliest ? hourOfDay(new Date(earliest.getTime() + 24 * HOUR), hour) : first;
-  return at.getTime() > now + AHEAD_MS ? undefined : at;
+  return at.getTime() > now.getTime() + AHEAD_MS ? undefined : at;
 }
 
 export function recentOperations(bookings: readonly TheatreBooking[], now = Date.now()): TheatreBooking[] {
@@ -63,7 +64,7 @@ export const dosesInTheatre = (
     agents.flatMap(({ drug, dose, time }) => {
       const known = momentOfDose(time, booking, hourOfDay);
       const isRunning = booking.status === 'in_progress';
-      const at = known ?? (isRunning ? new Date() : parseMoment(booking.actualEndTime));
+      const at = known ?? (isRunning ? serverNow() : parseMoment(booking.actualEndTime));
       if (!at) return [];
       return {
         name: drug,
