@@ -194,6 +194,14 @@ test('a sale is covered by the payers of the latest quote, paid and claimed once
   const cart = await service.getCart(patientId);
   const [scheme] = await service.getPayerSchemes();
   const items = [{ medicineId: String(stock.medicineId), quantity: 10, unitPrice: cart.total! / 10 }];
+  const vitamin = (await world.records('ehr', 'pharmacy-stock')).find(each =>
+    String(each.medicineName).startsWith('Vitamin'),
+  );
+  const excluded = [{ medicineId: String(vitamin?.medicineId), quantity: 10, unitPrice: 3 }];
+  // Nor does the scheme pay their tax.
+  expect(
+    await service.getCoverageQuote({ patientId, schemeIds: [idOf(scheme)], items: excluded }),
+  ).toMatchObject({ coveredAmount: 0, exclusions: [{}] });
   await service.getCoverageQuote({ patientId, schemeIds: [idOf(scheme)], items });
   const { orderId } = await service.billingCheckout({ patientId, paymentMethod: 'cash', taxPercentage: 0 });
   const id = String(orderId);

@@ -129,6 +129,13 @@ const NOT_COVERED = /vitamin|calcium|zinc|lotion|shampoo/i;
 const usualTax = (call: Call): number =>
   Number(call.table<Facility>('facilities').get(pharmacyOf(call))?.settings?.billing?.taxRate ?? 0);
 
+/** What the schemes may have to pay of a sale: of what they exclude the patient pays the tax, too. */
+const coverable = (total: number, excluded: unknown, discount: number, tax: number): number =>
+  Math.max(
+    0,
+    sum([total, -reckon([{ netAmount: Number(excluded) || 0 }] as never, discount, tax).totalAmount]),
+  );
+
 /** The patient's latest quote decides who pays: checkout names no payers. */
 function quote(call: Call) {
   const { patientId, schemeIds, items } = call.body;
@@ -140,9 +147,10 @@ function quote(call: Call) {
   }));
   const covered = priced.filter(({ name }) => !NOT_COVERED.test(name));
   const lineItems = priced.map(({ amount: netAmount }) => ({ netAmount }));
-  const { totalAmount: total } = reckon(lineItems as never, 0, usualTax(call));
+  const tax = usualTax(call);
+  const { totalAmount: total } = reckon(lineItems as never, 0, tax);
   const excluded = sum(priced.filter(line => !covered.includes(line)).map(({ amount }) => amount));
-  const payers = payersFor(call, schemes, sum([total, -excluded]));
+  const payers = payersFor(call, schemes, coverable(total, excluded, 0, tax));
   const coveredAmount = sum(payers.map(each => each.coveredAmount));
   const quotes = call.table('coverage-quotes');
   const _id = cartId(call, patientId);
@@ -188,15 +196,12 @@ function checkout(call: Call) {
     return { ...line, batchAllocations: takeFromShelf(call, drugCode, line.quantity, 'sold') };
   });
   const tax = Number(call.body.taxPercentage ?? usualTax(call));
-  const sums = reckon(items as never, Number(discountPercentage) || 0, tax);
+  const discount = Number(discountPercentage) || 0;
+  const sums = reckon(items as never, discount, tax);
   const quotes = call.table('coverage-quotes');
   const last = quotes.get(cartId(call, patientId));
   const schemeIds = Array.isArray(last?.schemeIds) ? last.schemeIds : [];
-  const payers = payersFor(
-    call,
-    schemeIds,
-    Math.max(0, sum([sums.totalAmount, -Number(last?.excluded ?? 0)])),
-  );
+  const payers = payersFor(call, schemeIds, coverable(sums.totalAmount, last?.excluded, discount, tax));
   const balanceAmount = sum([sums.totalAmount, ...payers.map(each => -each.coveredAmount)]);
   const sale = salesOf(call).add({
     invoiceId: crypto.randomUUID(),

@@ -196,6 +196,7 @@ function Counter({ patient, onSold }: CounterProps) {
               patientId={patientId}
               lines={sale.lines}
               schemes={sale.schemes}
+              discount={form.discount}
               onChange={sale.setSchemes}
             />
             <SimpleGrid cols={3} mb="md">

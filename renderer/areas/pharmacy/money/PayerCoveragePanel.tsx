@@ -22,11 +22,14 @@ interface PayerCoveragePanelProps {
   patientId: string;
   lines: readonly SaleLine[];
   schemes: readonly AttachedScheme[];
+  /** In percent; nobody can ask what is covered of a reduced price. */
+  discount?: number | string;
   onChange: (schemes: readonly AttachedScheme[]) => void;
 }
 
 /** Who pays for a sale beside the patient, and how much of it. */
-export function PayerCoveragePanel({ patientId, lines, schemes, onChange }: PayerCoveragePanelProps) {
+export function PayerCoveragePanel(props: PayerCoveragePanelProps) {
+  const { patientId, lines, schemes, discount, onChange } = props;
   const known = useLoaded({
     remember: 'payer schemes',
     load: async signal => (await pharmacyService.getPayerSchemes(signal)).map(payerSchemeOf),
@@ -93,7 +96,7 @@ export function PayerCoveragePanel({ patientId, lines, schemes, onChange }: Paye
         <dl data-former={quote.former || undefined}>
           <dt>Covered</dt>
           <dd>{formatMoney(quote.data.covered)}</dd>
-          <dt>Patient share</dt>
+          <dt>Patient share{Number(discount) > 0 && ' before the discount'}</dt>
           <dd>{formatMoney(quote.data.patientShare)}</dd>
           {quote.data.exclusions.map(text => (
             <dt key={text} data-note>
