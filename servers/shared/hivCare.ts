@@ -500,6 +500,15 @@ export function endOfInfant(call: Call, infant: ExposedInfantRow, child = record
   };
 }
 
+/** The last load before a birth, or, where that is an old one, the first of the weeks after it. */
+function loadAtBirth(loads: readonly HivLabRow[], born: string): HivLabRow | undefined {
+  const before = loads.find(({ sampleDate }) => sampleDate <= born);
+  if (before && before.sampleDate >= addDays(born, -6 * WEEK)) return before;
+  const isSoonAfter = ({ sampleDate }: HivLabRow) =>
+    sampleDate > born && sampleDate <= addDays(born, 6 * WEEK);
+  return loads.findLast(isSoonAfter) ?? before;
+}
+
 /** The tests that an exposed infant needs, and how exposed it was. */
 export function shownInfant(
   call: Call,
@@ -515,7 +524,7 @@ export function shownInfant(
     used.add(test);
     return { key, label, due, done: Boolean(test), sampleDate: test?.sampleDate, result: test?.result };
   });
-  const [atBirth] = mother.loads.filter(({ sampleDate }) => sampleDate <= infant.dob);
+  const atBirth = loadAtBirth(mother.loads, infant.dob.slice(0, 10));
   // Whoever had stopped, or came back shortly before the birth, protected her child no more than a late start does.
   const { departmentId } = enrolmentsOf(call).need(infant.enrolmentId);
   const { since, ranOut } = takingOf(

@@ -788,7 +788,10 @@ export function tooMuchInDay<Had extends DoseHad>(
     // A combined tablet has limits of its own.
     if (own && entry !== own && counted.every(({ each }) => entryOf(each) === own)) continue;
     // The first dose may be larger on purpose: its limit holds for that day, and where it has none, none does.
-    const others = counted.map(({ each }) => dayLimitOf(entry, each, patient));
+    // What was given in theatre comes without its route: it is judged as this dose.
+    const others = counted.map(({ each }) =>
+      dayLimitOf(entry, { ...each, route: each.route || next.route, form: each.form || next.form }, patient),
+    );
     const limits = [limit, ...others].filter(each => each !== undefined);
     const highest = limits.reduce((one, other) => (other.upTo > one.upTo ? other : one));
     const exact = counted.reduce((sum, { amount }) => sum + amount, now);

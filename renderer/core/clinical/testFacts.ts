@@ -197,12 +197,20 @@ export function convertTest(quantity: string, value: number, from: string, to: s
   return undefined;
 }
 
+/** "Serum sodium" and "Sodium, plasma" are the sodium of blood. */
+const inBlood = (test: string) =>
+  test
+    .replace(/\b(serum|plasma|blood)\b|,/gi, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .toLowerCase();
+
 /** Within what living people have a value; nothing for a test, or a unit, that is not known here. */
 export function possibleRange(
   test: string,
   unit: string,
 ): readonly [least: number, most: number] | undefined {
-  const found = POSSIBLE_VALUES.find(({ names }) => names.some(name => plain(name) === plain(test)));
+  const found = POSSIBLE_VALUES.find(({ names }) => names.some(name => inBlood(name) === inBlood(test)));
   const ends = [found?.least, found?.most].map(end =>
     found && end !== undefined
       ? convertTest(found.names[0]!, end, found.unit, readableUnits(unit.trim()))

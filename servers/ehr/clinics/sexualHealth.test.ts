@@ -494,17 +494,19 @@ test('a viral load that was missed before a birth is due until weeks after it', 
   const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
   const day = (days: number) => addDays(today(), days);
   await clinic.saveHivVisit(art, _id, undefined, { visitDate: day(-400), regimenCode: 'TLD' });
-  const load = (days: number) =>
-    clinic.addHivLab(art, _id, { test: 'viral_load', sampleDate: day(days), value: '<20' });
+  const load = (days: number, value: string) =>
+    clinic.addHivLab(art, _id, { test: 'viral_load', sampleDate: day(days), value });
   const next = async () => hivPatientOf(await clinic.hivPatient(art, _id)).summary.viralLoad;
-  await load(-100);
+  await load(-100, '<20');
   const pregnancy = { _id: 'late', patientId, status: 'active', ancVisits: [] };
   await world.put('ehr', 'pregnancies', [{ ...pregnancy, estimatedDeliveryDate: day(-3) }]);
   expect(await next()).toMatchObject({ due: day(-38), message: expect.stringMatching(/^Pregnant/) });
-  await clinic.saveHivInfant(art, _id, undefined, { name: 'Ada', dob: day(-1) });
-  expect(await next()).toMatchObject({ due: day(-1), message: expect.stringMatching(/^Gave birth/) });
-  await load(0);
-  expect(await next()).toMatchObject({ due: day(365) });
+  await clinic.saveHivInfant(art, _id, undefined, { name: 'Ada', dob: day(-2) });
+  expect(await next()).toMatchObject({ due: day(-2), message: expect.stringMatching(/^Gave birth/) });
+  await load(-1, '12000');
+  expect(await next()).toMatchObject({ action: 'eac_repeat' });
+  const [infant] = hivPatientOf(await clinic.hivPatient(art, _id)).infants;
+  expect(infant).toMatchObject({ risk: { level: 'high' } });
 });
 
 test('whoever comes back after two years gets medicines by the month, until a new viral load has told', async () => {

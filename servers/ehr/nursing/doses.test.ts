@@ -94,18 +94,24 @@ test('what two orders make too much of in a day is asked about once, and the doc
   expect(await world.records('ehr', 'notifications')).toHaveLength(1);
 });
 
-test('what was given in theatre counts towards the total of a day', async () => {
-  const [row] = await world.records('ehr', 'orders');
-  const facilityId = row?.facilityId;
-  const paracetamol = { ...row, medicationName: 'paracetamol', dosage: '1 g', route: 'oral' };
-  await world.put('ehr', 'orders', [{ ...paracetamol, frequency: 'every_6_hours' }]);
-  const ended = { status: 'completed', actualStartTime: minutesAgo(300), actualEndTime: minutesAgo(240) };
-  await world.put('ehr', 'theatre-bookings', [{ _id: 'b1', patientId: 'mary', facilityId, ...ended }]);
-  const agents = [{ drug: 'Paracetamol', dose: '1 g', route: 'IV', time: '' }];
-  await world.put('ehr', 'theatre-anaesthesia', [{ _id: 'a1', bookingId: 'b1', facilityId, agents }]);
-  for (const hours of [18, 12, 6]) expect((await give(hours * 60)).status).toBe(201);
-  expect(await give(0)).toMatchObject({ status: 422, code: 'DAY_LIMIT' });
-});
+test.each([
+  ['paracetamol', '1 g', 'oral', 'every_6_hours', [18, 12, 6]],
+  // Its limits depend on the route.
+  ['metronidazole', '500 mg', 'intravenous', 'every_8_hours', [16, 8]],
+])(
+  '%s that was given in theatre counts towards the total of a day',
+  async (drug, dosage, route, frequency, before) => {
+    const [row] = await world.records('ehr', 'orders');
+    const facilityId = row?.facilityId;
+    await world.put('ehr', 'orders', [{ ...row, medicationName: drug, dosage, route, frequency }]);
+    const ended = { status: 'completed', actualStartTime: minutesAgo(300), actualEndTime: minutesAgo(240) };
+    await world.put('ehr', 'theatre-bookings', [{ _id: 'b1', patientId: 'mary', facilityId, ...ended }]);
+    const agents = [{ drug, dose: dosage, route: 'IV', time: '' }];
+    await world.put('ehr', 'theatre-anaesthesia', [{ _id: 'a1', bookingId: 'b1', facilityId, agents }]);
+    for (const hours of before) expect((await give(hours * 60)).status).toBe(201);
+    expect(await give(0)).toMatchObject({ status: 422, code: 'DAY_LIMIT' });
+  },
+);
 
 test('an interaction is asked about at a dose until a prescriber has said why both are given', async () => {
   const [row] = await world.records('ehr', 'orders');

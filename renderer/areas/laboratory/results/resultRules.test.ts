@@ -84,6 +84,7 @@ test.each<[string, Partial<ResultEntryRow>, boolean]>([
   ['the salt in urine', { panel: 'Urine electrolytes', value: '45' }, false],
   ['the acid in urine', { testName: 'pH', panel: 'Urinalysis', unit: '', value: '5.5' }, false],
   ['the acid in blood', { testName: 'pH', panel: 'Blood gases', unit: '', value: '5.5' }, true],
+  ['a slip in a test that names its tube', { testName: 'Sodium, serum', value: '5' }, true],
   ['a test without such a range', { testName: 'Ferritin', unit: 'µg/L', value: '99999' }, false],
 ])('what hardly anybody alive has is asked about: %s', (_, changes, isAsked) => {
   expect(hardlyPossible([line({ ...potassium, unit: 'mmol/L', ...changes })])).toHaveLength(isAsked ? 1 : 0);
