@@ -61,7 +61,7 @@ const columns: Column<MedicationOrder>[] = [
     id: 'interval',
     title: 'Set minimum interval',
     cell: order => <IntervalCell order={order} />,
-    width: 282,
+    width: 262,
   },
 ];
 
@@ -89,7 +89,7 @@ function IntervalCell({ order }: { order: MedicationOrder }) {
         aria-label={`Minutes: ${about}`}
         placeholder="min"
         size="xs"
-        w={84}
+        w={64}
         min={1}
         decimals={0}
         value={value}
