@@ -5,7 +5,7 @@ import { instrumentId, masterTestId } from './laboratory';
 import { TESTS } from './laboratoryTests';
 import { soFar } from './soFar';
 
-/** Which tests are controlled on which instrument, each morning. */
+/** Which tests are controlled on which instrument, each day. */
 const CONTROLLED: [instrument: string, codes: string[]][] = [
   ['CHEM0', ['GLU', 'K', 'NA', 'CREA', 'ALT']],
   ['HAEM0', ['HB', 'HCT']],
@@ -16,7 +16,11 @@ const LEVELS = [
   ['normal', 1],
   ['high', 1.6],
 ] as const;
-const SHIFTS = ['morning', 'afternoon', 'night'];
+const SHIFTS = [
+  ['morning', 6],
+  ['afternoon', 14],
+  ['night', 22],
+] as const;
 
 /** Where something went wrong: by test and days ago, the distances of the values in standard deviations. */
 const TROUBLE: Record<string, { off: number[]; overridden?: true }> = {
@@ -44,7 +48,9 @@ export function controlRuns(sample: Sample): object[] {
         const values = off.map(each => rounded(targetMean + each * targetSd));
         const { flags, status } = judgeControl(values, targetMean, targetSd);
         const _id = sampleId('laboratory control', `${code} ${daysAgo}`);
-        const createdAt = soFar(sample.time(-daysAgo, 6, 5 * place));
+        // Those of today are done before anybody looks.
+        const [shift, hour] = SHIFTS[daysAgo && (daysAgo + place) % 3]!;
+        const createdAt = soFar(sample.time(-daysAgo, hour, 5 * place));
         return {
           _id,
           id: _id,
@@ -56,7 +62,7 @@ export function controlRuns(sample: Sample): object[] {
           lotNumber: `QC-${level.slice(0, 1).toUpperCase()}${2600 + place}`,
           level,
           runDate: sample.day(-daysAgo),
-          shift: SHIFTS[(daysAgo + place) % 3],
+          shift,
           targetMean,
           targetSd,
           performedByName: 'Linda Vele',
@@ -66,7 +72,7 @@ export function controlRuns(sample: Sample): object[] {
           results: values.map((value, at) => ({
             value,
             flagged: flags[at],
-            measuredAt: soFar(sample.time(-daysAgo, 6, 5 * place + at)),
+            measuredAt: soFar(sample.time(-daysAgo, hour, 5 * place + at)),
           })),
           createdAt,
         };

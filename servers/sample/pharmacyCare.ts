@@ -87,36 +87,51 @@ export function approvalRequests(sample: Sample): object[] {
   });
 }
 
-const ISSUES: readonly [type: string, severity: string, description: string, status: string, ago: number][] =
+const ISSUES: readonly [
+  type: string,
+  medicine: string,
+  severity: string,
+  description: string,
+  status: string,
+  ago: number,
+][] = [
+  ['wrong_dose', 'Paracetamol', 'high', 'Ten times the dose was written; noticed while checking.', 'open', 0],
+  ['look_alike', 'Hydralazine', 'medium', 'Hydralazine was taken from the shelf for hydroxyzine.', 'open', 0],
   [
-    ['wrong_dose', 'high', 'Ten times the dose was written; noticed while checking.', 'open', 0],
-    ['look_alike', 'medium', 'Hydralazine was taken from the shelf for hydroxyzine.', 'open', 0],
-    [
-      'allergy_missed',
-      'critical',
-      'Amoxicillin written for a patient with a penicillin allergy.',
-      'reviewing',
-      1,
-    ],
-    [
-      'wrong_patient',
-      'high',
-      'Two patients of the same name; the bag was changed at the counter.',
-      'resolved',
-      2,
-    ],
-    ['labelling', 'low', 'The label said twice daily, the prescription once.', 'resolved', 4],
-    ['expired_medicine', 'medium', 'Expired eye drops came back from the ward.', 'open', 5],
-    ['wrong_route', 'high', 'An oral syringe was missing; nearly given into the vein.', 'reviewing', 9],
-    ['interaction', 'medium', 'Warfarin with metronidazole, no INR planned.', 'resolved', 16],
-    ['omitted_dose', 'low', 'The evening dose was not sent up.', 'resolved', 24],
-  ];
+    'allergy_missed',
+    'Amoxicillin',
+    'critical',
+    'Amoxicillin written for a patient with a penicillin allergy.',
+    'reviewing',
+    1,
+  ],
+  [
+    'wrong_patient',
+    'Metformin',
+    'high',
+    'Two patients of the same name; the bag was changed at the counter.',
+    'resolved',
+    2,
+  ],
+  ['labelling', 'Amlodipine', 'low', 'The label said twice daily, the prescription once.', 'resolved', 4],
+  ['expired_medicine', 'Chloramphenicol', 'medium', 'Expired eye drops came back from the ward.', 'open', 5],
+  [
+    'wrong_route',
+    'Morphine',
+    'high',
+    'An oral syringe was missing; nearly given into the vein.',
+    'reviewing',
+    9,
+  ],
+  ['interaction', 'Warfarin', 'medium', 'Warfarin with metronidazole, no INR planned.', 'resolved', 16],
+  ['omitted_dose', 'Furosemide', 'low', 'The evening dose was not sent up.', 'resolved', 24],
+];
 
 /** What staff reported when something went wrong with a medicine, or nearly did. */
 export function medicationIssues(sample: Sample): object[] {
   const patients = adultsOf(sample);
   if (patients.length === 0) return [];
-  return ISSUES.map(([issueType, severity, description, status, ago], at) => {
+  return ISSUES.map(([issueType, medication, severity, description, status, ago], at) => {
     const patient = patients[at * 7 + 2]!;
     const noticedAt =
       ago === 0 ? new Date(Date.now() - (at + 1) * 2_400_000).toISOString() : sample.time(-ago, 11);
@@ -128,7 +143,7 @@ export function medicationIssues(sample: Sample): object[] {
       noticedAt,
       createdAt: noticedAt,
       patient: { id: patient._id, name: patient.fullName, mrn: patient.mrn },
-      medication: sampleDrugs[(at * 41) % sampleDrugs.length]!.genericName,
+      medication,
       ward: ['Surgical Ward', 'Medical Ward', 'OPD'][at % 3],
       caughtAt: ['dispensing', 'verification', 'administration'][at % 3],
       caughtBeforeDispensing: at % 3 !== 2,

@@ -56,6 +56,8 @@ export function StatusDialog<Rec>({
   const warning = action.warn ? action.warn(draft.busy ? record : present) : undefined;
   const blocked = draft.busy ? undefined : action.blocked?.(present);
   const cut = action.needsConnection && !online;
+  // Red is for what ends or takes something away; the usual next step may be final, too.
+  const isUsual = action.tone === 'main';
   const fieldless = Object.keys(questions).length === 0;
 
   const keep = (leave: () => void) => (
@@ -66,7 +68,7 @@ export function StatusDialog<Rec>({
   const send = (
     <Button
       type="submit"
-      color={warning ? 'critical' : COLORS[action.tone ?? 'main']}
+      color={warning && !isUsual ? 'critical' : COLORS[action.tone ?? 'main']}
       loading={draft.busy}
       disabled={cut || blocked !== undefined}
       // Where people press to be rid of a dialog, nothing may happen that can't be undone.
@@ -105,7 +107,7 @@ export function StatusDialog<Rec>({
         </Alert>
       )}
       {warning && (
-        <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="md">
+        <Alert color={isUsual ? 'warning' : 'red'} icon={<IconAlertTriangle size={18} />} mb="md">
           {warning}
         </Alert>
       )}

@@ -177,6 +177,9 @@ interface ReportChartProps<Row> extends ReportRowsProps<Row> {
   children: (rows: readonly Row[]) => ReactNode;
 }
 
+/** Title, detail and margins of a chart's card. */
+const AROUND_CHART = 101;
+
 /** Stands where rows would, once what is above them has come or was awaited long enough. */
 function InItsTurn({ tell }: { tell: (isItsTurn: boolean) => void }) {
   useLayoutEffect(() => tell(true), [tell]);
@@ -185,7 +188,7 @@ function InItsTurn({ tell }: { tell: (isItsTurn: boolean) => void }) {
 
 /** A chart, with its numbers as a table behind it. */
 export function ReportChart<Row>(props: ReportChartProps<Row>) {
-  const { wide, columns, empty, summary, detail, tools, height, children, ...request } = props;
+  const { wide, columns, empty, summary, detail, tools, height = 260, children, ...request } = props;
   const { of, time } = useReportPart(request, fileOf(columns));
   const { data } = of;
   // The chart has a card of its own, which would come before those above it.
@@ -197,7 +200,7 @@ export function ReportChart<Row>(props: ReportChartProps<Row>) {
       ref={content}
       className={wide ? 'ui-report-wide' : undefined}
       data-seen={formerHeight && ''}
-      style={isShown ? undefined : { display: 'grid', minHeight: formerHeight }}
+      style={isShown ? undefined : { display: 'grid', minHeight: formerHeight ?? height + AROUND_CHART }}
     >
       {!isShown ? (
         <PageCard title={request.title}>

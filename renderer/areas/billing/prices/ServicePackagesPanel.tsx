@@ -10,11 +10,11 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
-import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { CellLines } from '#ui/table/CellLines';
 import { moneyColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -32,10 +32,10 @@ const columns: Column<ServicePackage>[] = [
     title: 'Name',
     value: row => row.name,
     cell: ({ name, components }) => (
-      <>
+      <CellLines>
         {name}
-        {components.length > 0 && <CutText>{counted(components.length, 'item')} included</CutText>}
-      </>
+        {components.length > 0 && <small>{counted(components.length, 'item')} included</small>}
+      </CellLines>
     ),
   },
   { id: 'category', title: 'Category', value: row => PACKAGE_CATEGORIES.label(row.category) },

@@ -7,6 +7,7 @@ import { ageOf } from '#core/kit/dates';
 import { eachOnce } from '#core/kit/eachOnce';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { tellOutcome } from '#ui/data/tellDone';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
@@ -97,6 +98,15 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
     encounter,
     visits: profile.visits.data?.rows ?? [],
   };
+  // Each of them can make the patient's bar higher, and would push away what stands below.
+  const isBarWhole = useAllThere(
+    profile.identity,
+    profile.record,
+    profile.allergies,
+    profile.criticals,
+    profile.admissions,
+    profile.emergencies,
+  );
   const afterChange = () => {
     close();
     void profile.reload();
@@ -114,6 +124,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       <ProfileHeader profile={profile} onBack={() => onNavigate(backPage)}>
         <ProfileHeaderActions
           loading={loading}
+          later={!isBarWhole}
           actions={actions}
           hasDischargeSummary={lastStay !== undefined}
           patientId={patientId}
@@ -150,7 +161,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
         </>
       )}
       <div className="pfp-oldness">{profile.record.data && <Oldness from={profile.record} />}</div>
-      <div ref={body} className="pfp-body">
+      <div ref={body} className="pfp-body" data-later={!isBarWhole || undefined}>
         <ProfileSidebar profile={profile} readOnly={readOnly}>
           {(patientId || loading) && (
             <CareTeamPanel

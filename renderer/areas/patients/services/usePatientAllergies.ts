@@ -35,6 +35,13 @@ export function useAllergyState(records: LoadedState<Fields[]>, listed: unknown)
   }, [data, loading, oldness, listed]);
 }
 
+/** For `Below`: what stands under the allergies is seen once they have come. */
+export const awaited = (state: AllergyState) => ({
+  data: state.kind === 'loading' ? undefined : state,
+  error: null,
+  waiting: false,
+});
+
 type WithAllergies = { _id?: unknown; id?: unknown; allergies?: unknown } | null | undefined;
 
 /**

@@ -34,7 +34,7 @@ const isTyping = (target: EventTarget | null) =>
 
 /** One prescription after the other, with the queue beside it. */
 export function Bench({ state, dispensing, steps, decisions, filters, openId, onOpen }: BenchProps) {
-  const { rows, recalls, queue } = state;
+  const { rows, recalls, queue, marks } = state;
   const passed = useRef<{ openId?: string; ids: readonly string[] }>({ ids: [] });
   const found = rows.findIndex(row => row.id === openId);
   // What was dispensed leaves the queue: whoever was not passed over comes, first those who came before it meanwhile.
@@ -86,7 +86,7 @@ export function Bench({ state, dispensing, steps, decisions, filters, openId, on
       <section className="dq-card" aria-label="Queue">
         <div className="dq-tools">{filters}</div>
         <div className="dq-rows">
-          <Loaded from={queue} failed="The queue could not be loaded.">
+          <Loaded from={queue} also={marks} failed="The queue could not be loaded.">
             {() => <QueueRows rows={rows} recalls={recalls} currentId={current?.id} onOpen={onOpen} />}
           </Loaded>
         </div>

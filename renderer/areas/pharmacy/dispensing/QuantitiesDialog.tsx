@@ -2,7 +2,7 @@ import { Text } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
-import { countText } from '../services/countedUnits';
+import { countText, unitFor } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { Dispensing } from './useDispense';
 
@@ -53,7 +53,7 @@ export function QuantitiesDialog({ row, dispensing, onClose }: QuantitiesDialogP
             min={0}
             decimals={0}
             mb="md"
-            rightSection={<Text size="xs">{line.unit}</Text>}
+            rightSection={<Text size="xs">{unitFor(given, line.unit)}</Text>}
             rightSectionWidth={84}
             inputWrapperOrder={['label', 'description', 'input', 'error']}
             {...draft.field(line.orderId)}

@@ -11,7 +11,7 @@ import { CdsBadge } from '../prescriptions/CdsBadge';
 import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { prescriptionColumns as columns, firstMedicineText } from '../prescriptions/prescriptionColumns';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
-import { countText } from '../services/countedUnits';
+import { unitFor } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { EmptyQueue } from './EmptyQueue';
 import { QuantitiesDialog } from './QuantitiesDialog';
@@ -46,6 +46,7 @@ function QuantityControl({
   const [line] = row.lines;
   const isWrong = row.lines.some(each => dispensing.isWrong(each.orderId));
   if (!line || closedWord(row)) return null;
+  const quantity = dispensing.typed[line.orderId] ?? outstandingOf(line) ?? '';
   if (row.lines.length > 1)
     return (
       <Button
@@ -69,10 +70,10 @@ function QuantityControl({
         decimals={0}
         disabled={dispensing.busy}
         error={isWrong}
-        value={dispensing.typed[line.orderId] ?? outstandingOf(line) ?? ''}
+        value={quantity}
         onChange={value => dispensing.setQuantities({ [line.orderId]: value })}
       />
-      {countText(2, line.unit).replace(/^\S+\s/, '')}
+      {unitFor(quantity, line.unit)}
     </span>
   );
 }
@@ -145,7 +146,7 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
   return (
     <PageCard flush>
       <Toolbar>{filters}</Toolbar>
-      <Loaded from={state.queue} failed="The queue could not be loaded.">
+      <Loaded from={state.queue} also={state.marks} failed="The queue could not be loaded.">
         {() => (
           <DataTable
             name="pharmacy queue"

@@ -80,6 +80,8 @@ export function useDispensingQueue() {
     period,
     figures: figures.data,
     recalls: recalls.data ?? NONE,
+    /** Marks that make rows higher: these wait a moment for them. */
+    marks: [recalls],
     /** How many the server has beyond what it sent. */
     missing: Math.max(0, (queue.data?.total ?? 0) - (all?.length ?? 0)),
     /** Recalled stock would look like any other. */

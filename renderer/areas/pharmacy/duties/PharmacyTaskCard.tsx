@@ -18,7 +18,8 @@ const ELSEWHERE: Readonly<Record<string, string>> = {
 
 const complete = step({
   label: 'Complete',
-  warn: task => ELSEWHERE[task.taskType] ?? 'It is marked as done, with your notes.',
+  tone: 'main',
+  warn: task => ELSEWHERE[task.taskType],
   ask: { notes: { kind: 'note', label: 'Notes' } },
   send: (task, { notes }) => pharmacyService.completeTask(task.id, notes),
   done: 'Task completed',

@@ -1,4 +1,5 @@
 import { unparted } from '#core/display/measures';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { usualColor } from '#ui/badges/usualColors';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -44,7 +45,8 @@ function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
 const Wait = ({ of: row, children }: { of: PharmacyPrescriptionRow; children: string }) => (
   <span title={turnaroundHint(row)} data-late={row.isOverdue || undefined} className="rx-wait">
     {children}
-    {row.isOverdue && <small>overdue</small>}
+    {/* "67 min overdue" would be read as one. */}
+    {row.isOverdue && <small>{row.slaDueAt ? `was due ${momentText(row.slaDueAt)}` : 'overdue'}</small>}
   </span>
 );
 

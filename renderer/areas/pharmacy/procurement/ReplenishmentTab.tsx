@@ -7,6 +7,7 @@ import { inOtherWords } from '#core/http/ApiError';
 import { asNumber } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
@@ -160,11 +161,15 @@ export function ReplenishmentTab() {
           Failed for {failures.join('; ')}
         </Alert>
       )}
-      <AiInsightCallout
-        className="ps-forecast"
-        title="AI Inventory Forecast"
-        text={suggestions.data?.forecast}
-      />
+      <InTurn ready={!suggestions.loading}>
+        {() => (
+          <AiInsightCallout
+            className="ps-forecast"
+            title="AI Inventory Forecast"
+            text={suggestions.data?.forecast}
+          />
+        )}
+      </InTurn>
       <PageCard flush>
         <Loaded
           from={suggestions}

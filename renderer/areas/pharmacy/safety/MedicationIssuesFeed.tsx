@@ -2,6 +2,7 @@ import { Alert, Button, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
+import { partable } from '#core/display/names';
 import { asText, idOf, recordOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -67,7 +68,7 @@ const columns: Column<Item>[] = [
     title: 'Patient',
     value: item => item.patientName,
     cell: twoLines(
-      item => item.patientName,
+      item => partable(item.patientName),
       item => item.patientId,
     ),
   },

@@ -39,6 +39,9 @@ export function countedIn(unit: unknown, form: unknown, route: unknown): string 
 export const plural = (unit: string): string =>
   /[^aeiou]y$/.test(unit) ? `${unit.slice(0, -1)}ies` : /(ch|s|x)$/.test(unit) ? `${unit}es` : `${unit}s`;
 
+/** The word beside a number that stands elsewhere, such as in a field. */
+export const unitFor = (count: unknown, unit: string): string => (Number(count) === 1 ? unit : plural(unit));
+
 /** "1 tablet", "1,200 tablets" */
 export const countText = (count: number, unit: string): string =>
-  `${count.toLocaleString('en')}\u00A0${count === 1 ? unit : plural(unit)}`;
+  `${count.toLocaleString('en')}\u00A0${unitFor(count, unit)}`;

@@ -30,7 +30,7 @@ export const WAREHOUSE_URGENCIES = vocabulary({
 
 /** "Paracetamol 500mg × 100, Aspirin 100mg × 20" */
 export const contentOf = ({ items }: WarehouseRecord): string =>
-  items.map(item => `${asText(item.medicationName)} × ${asText(item.quantity)}`).join(', ');
+  items.map(item => `${asText(item.medicationName)}\u00a0×\u00a0${asText(item.quantity)}`).join(', ');
 
 /** "Paracetamol 500mg" */
 export const storeItemName = ({ medicationName, strengthValue, strengthUnit }: WarehouseStockItem): string =>

@@ -1,4 +1,4 @@
-import { Text } from '@mantine/core';
+import { Box, Text } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { asText, firstOf, idOf } from '#core/kit/answers';
@@ -6,6 +6,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
@@ -130,7 +131,16 @@ export function ReferralCaseDetail(props: ReferralCaseDetailProps) {
         if (await mayLeave()) close();
       }}
     >
-      <Loaded from={found} failed="Failed to load referral details.">
+      <Loaded
+        from={found}
+        failed="Failed to load referral details."
+        // As high as nearly every case: the dialog must not grow under the pointer.
+        skeleton={
+          <Box h="calc(100vh - 220px)">
+            <SkeletonRows />
+          </Box>
+        }
+      >
         {({ referral: shown }) => (
           <Case referral={shown} events={events} refreshKey={refreshKey} onChanged={changed} />
         )}

@@ -14,6 +14,7 @@ export function BabyCell({ birth }: { birth: Birth }) {
       name={nameWithMark(name, raw)}
       picture={picture || undefined}
       detail={[childNumber, mother].filter(Boolean).join(' · ')}
+      isDetailWhole
       mark={
         raw._syncFailed ? (
           <Tag color="critical" title={String(raw._syncError ?? '')}>

@@ -1,7 +1,7 @@
 import { Button, Skeleton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useMemo } from 'react';
-import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { awaited, usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
 import { type PresentVisit, whereNow } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
@@ -10,6 +10,7 @@ import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SideDrawer } from '#ui/dialogs/SideDrawer';
@@ -116,12 +117,12 @@ export function PatientQuickView({
         <PatientWarningTags patient={patient} />
       </div>
       {record ? (
-        <>
+        <Below of={[awaited(allergies)]}>
           <section className="qv-vitals" aria-label="Last vital signs">
             <Signs of={record} owner={{ ...patient, stayBegan: visit?.began }} />
           </section>
           <FactList facts={FACTS.map(fact => [fact.label, worded(record, fact), fact.wide])} />
-        </>
+        </Below>
       ) : (
         loaded.loading && <Skeleton height={280} radius="md" />
       )}

@@ -38,7 +38,7 @@ const columns: Column<OrderTrackingRow>[] = [
     value: order => order.placerOrderNumber,
     cell: order => (
       <span className="lab-two">
-        <code className="ed-number">{order.placerOrderNumber || '—'}</code>
+        <span className="ed-number">{order.placerOrderNumber || '—'}</span>
         <small>{progress(order)}</small>
       </span>
     ),

@@ -37,6 +37,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         onBack={onBack}
         resultsBelow
         place={!isDead && whereNow(view, visit)}
+        alerts={<CriticalResultTags from={criticals} />}
         badge={
           <>
             {!isDead && type && <Tag color={usualColor(type)}>{type}</Tag>}{' '}
@@ -44,9 +45,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
             <SyncPendingBadge item={view} />
           </>
         }
-      >
-        <CriticalResultTags from={criticals} />
-      </PatientBar>
+      />
       {children}
     </>
   );

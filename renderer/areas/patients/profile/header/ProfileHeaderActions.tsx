@@ -14,6 +14,8 @@ interface HeadButton {
 
 export interface ProfileHeaderActionsProps {
   loading?: boolean;
+  /** Not seen yet: what stands above would push them away. */
+  later?: boolean;
   /** Those of other areas that the patient's situation allows. */
   actions?: readonly PatientAction[];
   hasDischargeSummary?: boolean;
@@ -73,7 +75,7 @@ export function ProfileHeaderActions(props: ProfileHeaderActionsProps) {
     </Button>
   );
   return (
-    <div className="pfp-actions" aria-busy={loading}>
+    <div className="pfp-actions" aria-busy={loading} data-later={props.later || undefined}>
       {pressing.map(button)}
       {pressing.length > 0 && <span className="pfp-divider" />}
       {button(card)}

@@ -50,7 +50,7 @@ const columns: Column<Row>[] = [
       row => <b>{row.genericName}</b>,
       row => row.source,
     ),
-    width: 250,
+    width: 320,
   },
   { id: 'code', title: 'ICD-10', value: row => row.icdCode, width: 90 },
   { id: 'line', title: 'Line', value: row => (Number(row.line) === 2 ? '2nd' : '1st'), width: 70 },

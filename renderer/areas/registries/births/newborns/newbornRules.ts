@@ -94,5 +94,5 @@ export function feedLine({ latestVitals }: NicuAdmission): string {
   const [rate, oxygen] = [asNumber(heartRateBpm), asNumber(oxygenSaturationPercent)];
   if (rate === undefined && oxygen === undefined) return 'No reading yet';
   const at = asText(recordedAt);
-  return `HR: ${rate ?? '--'} • SpO₂: ${oxygen === undefined ? '--' : `${oxygen}%`}${at && `, ${formatDateTime(at)}`}`;
+  return `HR: ${rate ?? '--'} • SpO₂: ${oxygen === undefined ? '--' : `${oxygen}%`}${at && `, ${formatDateTime(at).replaceAll(' ', '\u00a0')}`}`;
 }

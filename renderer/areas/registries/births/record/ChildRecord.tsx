@@ -4,7 +4,7 @@ import { useState } from 'react';
 import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
 import { findActiveNicuAdmissionForBirth } from '#areas/inpatient/services/nicuRules';
 import { NicuCotMapDialog } from '#areas/inpatient/shared/newborn';
-import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { awaited, usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { nameWithMark } from '#core/display/babies';
@@ -12,6 +12,7 @@ import { formatWeight } from '#core/display/measures';
 import { asText, idOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -219,60 +220,67 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
         </PageHeader>
       )}
       <ActionErrors of={[certificate, card]} />
-      {options.length > 1 && (
-        <div className="bn-parts">
-          <ViewTabs label="Part of the record" value={part} onChange={setPart} options={options} />
-        </div>
-      )}
-      {part === 'vaccines' && showsVaccines && (
-        <VaccinePlanPanel
-          key={patientId}
-          patientId={patientId}
-          childName={fullName}
-          childMrn={asText(patient.mrn)}
-          onChanged={() => void reactions.reload()}
-          hidesReactions
-          extraActions={
-            <Button variant="default" size="compact-sm" loading={card.busy} onClick={() => card.run()}>
-              Vaccination card
-            </Button>
-          }
-        />
-      )}
-      {part === 'growth' && patientId && (
-        <GrowthView
-          key={patientId}
-          patientId={patientId}
-          name={fullName}
-          born={patient.dateOfBirth || birth?.bornAt}
-          sex={asText(patient.gender)}
-          growth={growth}
-          mayLog={isAlive && (rights.mayMeasure || desk === 'frontdesk')}
-        />
-      )}
-      {part === 'vitals' && patientId && (
-        <VitalsView key={patientId} patient={patient} stay={stay} mayMeasure={isAlive && rights.mayMeasure} />
-      )}
-      {part === 'birth' &&
-        (registration.error && !registration.data ? (
-          <Alert color="warning" role="alert">
-            Failed to load the birth record.{' '}
-            <Button size="compact-xs" variant="default" onClick={() => registration.reload()}>
-              Try again
-            </Button>
-          </Alert>
-        ) : (
-          <BirthView
-            key={patientId || birth?._id}
-            desk={desk}
-            birth={birth}
+      <Below of={[awaited(allergies), registration, reactions, growth]}>
+        {options.length > 1 && (
+          <div className="bn-parts">
+            <ViewTabs label="Part of the record" value={part} onChange={setPart} options={options} />
+          </div>
+        )}
+        {part === 'vaccines' && showsVaccines && (
+          <VaccinePlanPanel
+            key={patientId}
             patientId={patientId}
-            rights={rights}
-            isInUnit={stay !== undefined}
-            name={fullName}
-            bloodGroup={asText(patient.bloodGroup) || birth?.bloodGroup || ''}
+            childName={fullName}
+            childMrn={asText(patient.mrn)}
+            onChanged={() => void reactions.reload()}
+            hidesReactions
+            extraActions={
+              <Button variant="default" size="compact-sm" loading={card.busy} onClick={() => card.run()}>
+                Vaccination card
+              </Button>
+            }
           />
-        ))}
+        )}
+        {part === 'growth' && patientId && (
+          <GrowthView
+            key={patientId}
+            patientId={patientId}
+            name={fullName}
+            born={patient.dateOfBirth || birth?.bornAt}
+            sex={asText(patient.gender)}
+            growth={growth}
+            mayLog={isAlive && (rights.mayMeasure || desk === 'frontdesk')}
+          />
+        )}
+        {part === 'vitals' && patientId && (
+          <VitalsView
+            key={patientId}
+            patient={patient}
+            stay={stay}
+            mayMeasure={isAlive && rights.mayMeasure}
+          />
+        )}
+        {part === 'birth' &&
+          (registration.error && !registration.data ? (
+            <Alert color="warning" role="alert">
+              Failed to load the birth record.{' '}
+              <Button size="compact-xs" variant="default" onClick={() => registration.reload()}>
+                Try again
+              </Button>
+            </Alert>
+          ) : (
+            <BirthView
+              key={patientId || birth?._id}
+              desk={desk}
+              birth={birth}
+              patientId={patientId}
+              rights={rights}
+              isInUnit={stay !== undefined}
+              name={fullName}
+              bloodGroup={asText(patient.bloodGroup) || birth?.bloodGroup || ''}
+            />
+          ))}
+      </Below>
       {isCotOpen && stay && (
         <NicuCotMapDialog
           admission={stay}

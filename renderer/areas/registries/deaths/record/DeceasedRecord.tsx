@@ -116,6 +116,9 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
   const waits = isUnregistered(death);
   const mayOpen = death.isIssued || rights.mayIssue;
   const isHeld = autopsyHoldsBody(death.autopsy);
+  const holding = isHeld
+    ? 'The body stays until the findings are reviewed'
+    : !death.isReleased && !waits && 'No autopsy holds the body';
   // Nobody who was examined to the end is alive.
   const wasExamined = EXAMINED.includes(death.autopsy?.status ?? '');
   const place = death.isReleased
@@ -202,10 +205,9 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
               </Button>
             ) : (
               death.autopsy?.caseNumber
-            )}{' '}
-            {isHeld
-              ? 'The body stays until the findings are reviewed'
-              : !death.isReleased && !waits && 'No autopsy holds the body'}
+            )}
+            {holding && death.autopsy && !onAutopsy ? ' · ' : ' '}
+            {holding}
           </small>
         </section>
       </div>
