@@ -4,6 +4,7 @@ import { useMemo, useState } from 'react';
 import { formatOpsDayMonth, wallTimeOf } from '#core/display/facilityTime';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { tellDone } from '#ui/data/tellDone';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
@@ -128,7 +129,11 @@ export function MaintenanceRequestsCard({ departments = [] }: MaintenanceRequest
           <b>Not sent, phone Maintenance now:</b> {description}, {location}
         </Alert>
       ))}
-      <Loaded from={requests} failed="The maintenance requests could not be loaded.">
+      <Loaded
+        from={requests}
+        failed="The maintenance requests could not be loaded."
+        skeleton={<SkeletonRows rows={2} />}
+      >
         {rows => (
           <DataTable
             label="Maintenance requests"

@@ -5,6 +5,7 @@ import type { Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { tellOutcome } from '#ui/data/tellDone';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -216,7 +217,12 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
           />
         }
       >
-        <Loaded from={list.loaded} failed="The mappings could not be loaded.">
+        <Loaded
+          from={list.loaded}
+          failed="The mappings could not be loaded."
+          // A whole page of them: what stands below begins where it will stay.
+          skeleton={<SkeletonRows rows={SIZE} />}
+        >
           {() => (
             <DataTable
               label="Mappings"

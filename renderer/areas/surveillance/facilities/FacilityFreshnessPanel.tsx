@@ -77,7 +77,9 @@ export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
               <b>
                 {band} <small>{range}</small>
               </b>
-              <Tag color={color}>{countOf(status)} Facilities</Tag>
+              <Tag color={color}>
+                {countOf(status)} {countOf(status) === 1 ? 'Facility' : 'Facilities'}
+              </Tag>
               <span>{description}</span>
             </div>
           ))}
