@@ -1,9 +1,12 @@
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
+import { holdSameSubstance } from '#core/clinical/allergyComparison';
 import type { OtherOrder } from '#core/clinical/doseLimits';
 import { orderedDose } from '#core/clinical/medicineChecks';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { momentText } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
 import { useLoaded } from '#ui/data/useLoaded';
 import { medicineOf } from './doseWarnings';
@@ -32,6 +35,28 @@ export function useTakenMedicines(patientId: string): TakenMedicines | undefined
       isCopy: orders.fromCache,
     }
   );
+}
+
+/** What has been ordered since this form was opened, and holds the same as one of its medicines. */
+export async function orderedMeanwhile(
+  patientId: string,
+  known: ReadonlySet<string>,
+  drugs: readonly string[],
+): Promise<MedicationOrder[]> {
+  const orders = await medicationOrdersService.getByPatient(patientId).catch(() => []);
+  return orders.filter(
+    order =>
+      isCurrentMedicine(order) &&
+      !known.has(order._id) &&
+      drugs.some(drug => holdSameSubstance(splitDrugStrength(drug).name, order.medicationName)),
+  );
+}
+
+/** "Daniel Okuk has ordered metformin 500 mg twice daily, 10:21" */
+export function orderedInWords(order: MedicationOrder): string {
+  const { name, dose, frequency } = medicineFactsOf({ ...order });
+  const what = [name, dose, frequency].filter(Boolean).join(' ');
+  return `${order.prescriber || 'A colleague'} has ordered ${what}, ${momentText(order.prescribedAt)}`;
 }
 
 const written = (draft: PrescriptionDraft): OtherOrder[] => {

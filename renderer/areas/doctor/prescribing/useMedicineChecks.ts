@@ -14,33 +14,23 @@ export interface MedicineChecks {
   checkAgain: () => Promise<void>;
 }
 
-const doublesIn = (warnings: readonly PrescribingWarning[]) =>
-  warnings.filter(({ kind }) => kind === 'duplicate');
-
 /**
- * What has come up since a medicine was written: an allergy that a nurse has heard of, or the same medicine, which another
- * window or a colleague has ordered. Where the server can't say, what this screen knows by now has to do.
+ * Allergies that speak against a medicine and that nobody knew of when it was written: a nurse may have heard of one
+ * since. Where the server can't say, what this screen knows by now has to do.
  */
-export async function newConcernsOf(
+export async function newAllergiesTo(
   patientId: string,
   medicine: PrescriptionDraft,
   allergies: AllergyState,
-  before: readonly Named[] = [],
 ): Promise<PrescribingWarning[]> {
-  const asked = await askServer(patientId, medicine, before, new AbortController().signal).catch(
-    () => undefined,
-  );
-  // They name the medicine alone: only their number tells that there is one more.
-  const more = doublesIn(asked ?? []).length - doublesIn(medicine.warnings).length;
-  const doubles = more > 0 ? doublesIn(asked ?? []).slice(0, more) : [];
+  const asked = await askServer(patientId, medicine, [], new AbortController().signal).catch(() => undefined);
   const known = medicine.warnings.filter(({ kind }) => kind === 'allergy');
   // This screen words the same allergy differently than the server, which named it before.
   if (!asked && known.length > 0) return [];
-  const heard = withKnownAllergy(medicine, allergies, asked ?? []).filter(
+  return withKnownAllergy(medicine, allergies, asked ?? []).filter(
     ({ kind, severity, message }) =>
       kind === 'allergy' && severity !== 'warning' && !known.some(before => before.message === message),
   );
-  return [...heard, ...doubles];
 }
 
 /**

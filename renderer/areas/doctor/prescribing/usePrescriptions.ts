@@ -6,11 +6,7 @@ import {
   refreshFormularyContext,
 } from '#areas/pharmacy/services/facilityFormularyCache';
 import { getFormularyGate } from '#areas/pharmacy/services/formularyGate';
-import type {
-  MedicineSuggestion,
-  PrescribingWarning,
-  SimilarMedicine,
-} from '#areas/pharmacy/services/medicationOrdersService';
+import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/services/medicationOrdersService';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import { useKidneys } from '#areas/pharmacy/services/useDosedPatient';
@@ -29,7 +25,7 @@ import { alternativeToDraft } from './assist/stockStatus';
 import { usableWeight, useAdultWeight, useChildWeight } from './childWeight';
 import { doseWarnings, newKidneyDangers, unitsFor } from './doseWarnings';
 import type { KeptPrescription } from './keptPrescription';
-import { otherOrders, useTakenMedicines } from './otherOrders';
+import { orderedInWords, orderedMeanwhile, otherOrders, useTakenMedicines } from './otherOrders';
 import { lacksReason, leaveUnsigned, PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
 import {
   checkDraft,
@@ -41,7 +37,7 @@ import {
   quantityUnitOf,
   routesOf,
 } from './prescriptionDraft';
-import { newConcernsOf, useMedicineChecks } from './useMedicineChecks';
+import { newAllergiesTo, useMedicineChecks } from './useMedicineChecks';
 import { useVocabularies } from './useVocabularies';
 
 /** A medicine is named by these; with another one nothing else of the line holds. */
@@ -63,8 +59,6 @@ async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   if (isUnknown) return line;
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
 }
-
-const isDangerous = ({ severity }: PrescribingWarning) => severity === 'critical';
 
 const tellLeft = (medicines: readonly string[]) => {
   if (medicines.length === 0) return;
@@ -127,6 +121,9 @@ export function usePrescriptions(
   // Orders that an earlier attempt made of these very lines are no others.
   const own = new Set([...memory.values()].map(({ orderId }) => orderId));
   const taken = useTakenMedicines(patientId);
+  /** The orders that whoever writes here has been told of. */
+  const told = useRef<Set<string>>(undefined);
+  if (taken && !taken.isMissing) told.current ??= new Set(taken.orders.map(({ _id }) => _id));
   const others = otherOrders(
     taken?.orders.filter(({ _id }) => !own.has(_id)),
     beside,
@@ -335,23 +332,13 @@ export function usePrescriptions(
       if (ids.includes('form')) clear();
     },
     collect: () => collectPrescriptions(queue, whole, gate),
-    /** As formulary, allergies, kidneys and other orders stand now, which may ask what they didn't ask before. */
+    /** As formulary, allergies and kidneys stand now, which may ask for a reason that they didn't ask for before. */
     linesOfNow: async (items: readonly PrescriptionLine[]): Promise<PrescriptionLine[]> => {
       const heard = await Promise.all(
-        items.map(async ({ id, data }, at) => {
-          const found = await newConcernsOf(
-            patientId,
-            data,
-            allergies,
-            items.slice(0, at).map(each => each.data),
-          );
-          // The order that an earlier attempt made of this line is no second one.
-          const isOrdered = Boolean(memory.get(id)?.orderId);
-          return [
-            ...found.filter(({ kind }) => kind !== 'duplicate' || !isOrdered),
-            ...newKidneyDangers(data, dosed),
-          ];
-        }),
+        items.map(async ({ data }) => [
+          ...(await newAllergiesTo(patientId, data, allergies)),
+          ...newKidneyDangers(data, dosed),
+        ]),
       );
       const at = heard.findIndex(found => found.length > 0);
       const against = items[at];
@@ -361,21 +348,27 @@ export function usePrescriptions(
             const found = heard[items.findIndex(({ id }) => id === line.id)] ?? [];
             if (found.length === 0) return line;
             const warnings = [...found, ...line.data.warnings];
-            const reason = found.some(isDangerous) ? { overrideReason: '' } : {};
-            return { ...line, data: { ...line.data, warnings, ...reason } };
+            return { ...line, data: { ...line.data, warnings, overrideReason: '' } };
           }),
         );
-        const [first] = heard[at]!;
         if (against.id === 'form') {
-          if (heard[at]!.some(isDangerous)) change({ overrideReason: '' });
-          await checks.checkAgain();
+          change({ overrideReason: '' });
+          void checks.checkAgain();
         }
-        const next = isDangerous(first!)
-          ? 'edit it to say why it is given anyway'
-          : 'save again if both are meant';
         throw new Error(
-          `${against.data.drug}: ${first!.message} This was recorded after the medicine was written. Remove it, or ${next}.`,
+          `${against.data.drug}: ${heard[at]![0]!.message} This was recorded after the medicine was written. Remove it, or edit it to say why it is given anyway.`,
         );
+      }
+      // Two who see the same patient would each order it.
+      if (told.current) {
+        const known = new Set([...told.current, ...[...memory.values()].map(({ orderId }) => orderId ?? '')]);
+        const drugs = items.map(({ data }) => data.drug);
+        const others = await orderedMeanwhile(patientId, known, drugs);
+        for (const { _id } of others) told.current.add(_id);
+        if (others.length > 0)
+          throw new Error(
+            `${others.map(orderedInWords).join('; ')}. Remove yours, or save again if both are meant.`,
+          );
       }
       const lines = await Promise.all(items.map(withStanding));
       const open = lines.find(lacksReason);

@@ -123,12 +123,12 @@ test('whoever ended the visit or ordered the same meanwhile is named before it i
   await button('Sign electronically').click();
   const now = new Date().toISOString();
   const { _id: patientId, facilityId } = patient;
-  const medicine = { kind: 'medication', medicationName: 'Doxycycline 100 mg', frequency: 'twice_daily' };
+  const medicine = { kind: 'medication', medicationName: 'Doxycycline 100 mg', doctorName: 'Paul Gande' };
   await world.put('ehr', 'orders', [
     { ...medicine, patientId, facilityId, status: 'active', createdAt: now },
   ]);
   await button('Save and end visit').click();
-  await expect.element(page.getByText(/^Doxycycline.*Takes doxycycline already.*save again/)).toBeVisible();
+  await expect.element(page.getByText(/^Paul Gande has ordered doxycycline.*save again/)).toBeVisible();
 
   const visit = { type: 'OPD', status: 'completed', doctorName: 'Paul Gande', reasonForVisit: 'Fever' };
   await world.put('ehr', 'encounters', [{ ...visit, patientId, facilityId, startedAt: now, endedAt: now }]);
