@@ -31,7 +31,9 @@ export function fetalHeartDanger(
   if (!isPresentReading(heart.at, presentEncounter(call, patientId)?.startedAt)) return undefined;
   const ends = [lastBirth(call, patientId)?.at, ...pregnancies.map(({ closedAt }) => closedAt)];
   const hasEnded = ends.some(at => at && dayThere(call, at) >= heart.on);
-  if (hasEnded && !isAnotherAwaited(call, patientId, heart.at)) return undefined;
+  // Between two births somebody listens all the time: a day later there was no other child, and the count was written down late.
+  if (hasEnded && !(isPresentReading(heart.at) && isAnotherAwaited(call, patientId, heart.at)))
+    return undefined;
   const { id, perMinute, at: recordedAt } = heart;
   // Whoever took note of 108 has not heard of the 80 that it is corrected to.
   return { id: `${id} ${perMinute}`, text: `Fetal heart ${perMinute} bpm`, recordedAt };

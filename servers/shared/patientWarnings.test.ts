@@ -182,6 +182,38 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       })),
     },
   ],
+  // Nobody waits for another twin a day later, however long their mother stays.
+  [
+    [expect.stringMatching(/^Gave birth /)],
+    {
+      encounters: [
+        {
+          ...inLabour,
+          type: 'IPD',
+          status: 'active',
+          startedAt: `${ago(3)}T08:00:00Z`,
+          get facilityId() {
+            return facilityId;
+          },
+        },
+      ],
+      'clinical-form-entries': [
+        {
+          ...slowHeart,
+          observedAt: `${ago(2)}T10:20:00Z`,
+          get facilityId() {
+            return facilityId;
+          },
+        },
+      ],
+      births: ['10:00', '10:10'].map(time => ({
+        _id: time,
+        motherId: _id,
+        isMultipleBirth: true,
+        dateOfBirth: `${ago(2)}T${time}:00Z`,
+      })),
+    },
+  ],
   // Once the child is born its heart is counted as its own.
   [
     [expect.stringMatching(/^Gave birth /)],
