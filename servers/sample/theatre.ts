@@ -352,14 +352,18 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
 /** Whoever was in a ward for something that is operated on has had that operation. */
 function ofFormerStays(sample: Sample): SampleBooking[] {
   const dice = sample.dice('former operations');
+  let waiting = 0;
   return sample
     .rows<Encounter>('ehr/encounters')
     .filter(stay => stay.startedAt > sample.time(-500) && stay.type === 'IPD' && DIAGNOSED[stay.icdCode])
     .map((stay, index) => {
       const isOver = stay.status !== 'active' || stay.startedAt < sample.time(-2);
+      const theatre = dice.int(1, 3);
+      // After the lists of the day three are operated on, each in a theatre of its own.
+      const turn = isOver ? 0 : waiting++;
       const scheduledStart = isOver
         ? at(Date.parse(stay.startedAt) + 20 * 60 * MINUTE)
-        : sample.time(1, 17, 30);
+        : sample.time(1 + Math.floor(turn / 3), 17, 30);
       const ended = at(Date.parse(scheduledStart) + 60 * MINUTE);
       const _id = sampleId('theatre booking', stay._id);
       return {
@@ -370,7 +374,7 @@ function ofFormerStays(sample: Sample): SampleBooking[] {
         encounterId: stay._id,
         facilityId: stay.facilityId,
         procedureNameSnapshot: DIAGNOSED[stay.icdCode]!,
-        theatreId: sampleTheatres[dice.int(1, 3)]!._id,
+        theatreId: sampleTheatres[isOver ? theatre : 1 + (turn % 3)]!._id,
         scheduledStart,
         durationMinutes: dice.pick([45, 60, 90]),
         urgency: 'routine',

@@ -20,6 +20,7 @@ import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { isOver } from '../administration/bookingWindows';
+import { bringsBirth } from '../case/birthByOperation';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -124,7 +125,7 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
   const may = (name: string) => ready && !failOpen && hasOperation(`operatingTheatres.booking.${name}`);
   const mode = may('create') ? 'book' : may('request') ? 'request' : undefined;
   const [isBooking, setBooking] = useState(false);
-  const [opened, setOpened] = useState<TheatreBooking>();
+  const [opened, setOpened] = useState<{ booking: TheatreBooking; hasJustEnded?: boolean }>();
   const first: Filters = { scope: 'my', view: 'upcoming', status: 'all', ...daysOf('upcoming', today) };
   const register = useRegister({
     name: 'theatre bookings',
@@ -160,10 +161,14 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
   });
   const { scope, view, from, to } = register.filters;
   const { reload } = register;
+  const changed = (completed?: TheatreBooking) => {
+    void reload();
+    // Its record asks for the baby.
+    if (completed && bringsBirth(completed)) setOpened({ booking: completed, hasJustEnded: true });
+  };
   const steps = useStatusActions<TheatreBooking>({
     about: aboutOperation,
-    actions: row =>
-      isInvolved(row, userId) ? rowSteps(row, { userId, machine, changed: () => void reload() }) : [],
+    actions: row => (isInvolved(row, userId) ? rowSteps(row, { userId, machine, changed }) : []),
     reload: register,
   });
   const isOthers = useMemo(
@@ -210,7 +215,7 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
         steps={steps}
         onOpen={row => {
           if (isOthers(row)) Toast.info("Another surgeon's case — view only");
-          else setOpened(row);
+          else setOpened({ booking: row });
         }}
       >
         <ViewTabs
@@ -243,9 +248,9 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
       )}
       {opened && (
         <TheatreCaseRecord
-          bookingId={opened._id}
-          booking={opened}
-          canManage={!isRequest(opened.status)}
+          bookingId={opened.booking._id}
+          canManage={!isRequest(opened.booking.status)}
+          {...opened}
           onNavigate={onNavigate}
           onClose={() => setOpened(undefined)}
           onChanged={() => void reload()}

@@ -64,7 +64,11 @@ const withdraw = step({
 /** What a row of a list offers: the same steps, with the same questions, as the record of the operation. */
 export function rowSteps(
   booking: TheatreBooking,
-  { userId, machine, changed }: { userId: string; machine: BookingStateMachine; changed: () => void },
+  {
+    userId,
+    machine,
+    changed,
+  }: { userId: string; machine: BookingStateMachine; changed: (completed?: TheatreBooking) => void },
 ): StatusAction<TheatreBooking>[] {
   if (mayWithdraw(booking, userId)) return [withdraw];
   // Somebody else's request awaits its approval.
@@ -76,7 +80,7 @@ export function rowSteps(
           label: action.label,
           tone: action.tone,
           dialog: (row, onClose) => (
-            <StepWithFacts booking={row} action={action} onClose={onClose} onDone={changed} />
+            <StepWithFacts booking={row} action={action} onClose={onClose} onDone={() => changed()} />
           ),
         },
   );

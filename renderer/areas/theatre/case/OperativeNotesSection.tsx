@@ -63,6 +63,7 @@ function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () =
           label="Estimated Blood Loss (ml)"
           placeholder="e.g. 150"
           min={0}
+          decimals={0}
           {...draft.field('estimatedBloodLoss')}
         />
         <Textarea

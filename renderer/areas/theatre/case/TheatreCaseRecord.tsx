@@ -35,6 +35,8 @@ interface TheatreCaseRecordProps {
   booking?: TheatreBooking;
   /** Whether this person may change the operation; otherwise all of it is only read. */
   canManage: boolean;
+  /** It was ended in the list from which it is opened. */
+  hasJustEnded?: boolean;
   onClose: () => void;
   /** On pages that have patients' records. */
   onNavigate?: Navigate;
@@ -93,7 +95,7 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
   const [showsReport, setShowsReport] = useState(false);
   const [registersBirth, setRegistersBirth] = useState(false);
   // Whoever ends a caesarean here is asked for the baby at once, unless it is registered.
-  const [ended, setEnded] = useState<TheatreBooking>();
+  const [ended, setEnded] = useState(props.hasJustEnded ? given : undefined);
   useEffect(() => {
     if (ended) void isBirthRegistered(ended).then(isThere => isThere || setRegistersBirth(true));
   }, [ended]);
@@ -154,11 +156,7 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
                   Register birth
                 </Button>
               )}
-            {known?.patientId && onNavigate && (
-              <Button variant="default" leftSection={<IconUser size={16} />} onClick={openRecord}>
-                Open record
-              </Button>
-            )}
+            {/* Before the others: they stay where they are when it comes. */}
             {tab === 'records' && known && hasBegun(known.status) && (
               <Button
                 variant="default"
@@ -166,6 +164,11 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
                 onClick={() => setShowsReport(true)}
               >
                 Operative Report
+              </Button>
+            )}
+            {known?.patientId && onNavigate && (
+              <Button variant="default" leftSection={<IconUser size={16} />} onClick={openRecord}>
+                Open record
               </Button>
             )}
           </Group>

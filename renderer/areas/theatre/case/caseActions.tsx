@@ -94,11 +94,11 @@ const stopping = (
   ),
 });
 
-/** The steps that the server allows from where an operation stands, the usual next one first. */
+/** The steps that the server allows from where an operation stands, the usual next one first. `changed` hears which one is over. */
 export function caseActions(
   { status }: CaseFacts['booking'],
   machine: BookingStateMachine,
-  changed: () => void,
+  changed: (completed?: CaseFacts['booking']) => void,
 ): StatusAction<CaseFacts>[] {
   const next = nextStates(machine, status);
   const move = (label: string): StatusAction<CaseFacts> => ({
