@@ -9,6 +9,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
 import { InlineForm } from '#ui/record/InlineForm';
 import {
@@ -118,10 +119,9 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
   return (
     <>
       {!extrasOnly && (
-        <Group justify="space-between" mb="md">
-          <Title order={1}>Departments</Title>
+        <PageHeader title="Departments">
           <DepartmentDashboardButton from={dashboardRole} of={mine} />
-        </Group>
+        </PageHeader>
       )}
       {!extrasOnly && (
         <Loaded

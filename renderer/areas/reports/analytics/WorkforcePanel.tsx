@@ -3,7 +3,9 @@ import { rosterService } from '#areas/staff/services/rosterService';
 import { UNCOVERED_REASONS } from '#areas/staff/vocabulary';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
+import { InTurn } from '#ui/data/InTurn';
 import { Oldness } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -46,6 +48,14 @@ async function loadFigures(days: number, signal: AbortSignal): Promise<Workforce
   };
 }
 
+const TWO_LINES = (
+  <>
+    &nbsp;
+    <br />
+    &nbsp;
+  </>
+);
+
 const colourOf = (tone: CoverageTone) => (tone === 'none' ? undefined : tone);
 
 /** The four figures on top. One that could not be loaded is a dash: 0 % of the shifts filled would be an alarm. */
@@ -54,7 +64,8 @@ function tilesOf(
   loading: boolean,
 ): StatTile[] {
   const labels = ['Shifts filled', 'Turned up', 'Short of a senior', 'Callouts'];
-  if (loading) return labels.map(label => ({ label, value: '—' }));
+  // Two lines, as most have below their figure.
+  if (loading) return labels.map(label => ({ label, value: '—', detail: TWO_LINES }));
   const fill = rateTone(coverage?.fillRate);
   const came = rateTone(attendance?.attendanceRate);
   const { shiftsShortOnSeniors = 0, skillMixUnknown = 0 } = coverage ?? {};
@@ -111,13 +122,13 @@ function Count({ value = 0, most }: { value?: number; most: number }) {
 export function WorkforcePanel() {
   const [range, setRange] = useKept<Range>('reports workforce range', '30');
   const { days } = WORKFORCE_PERIODS.find(({ value }) => value === range) ?? WORKFORCE_PERIODS[1];
-  const figures = useLoaded({ choice: [days], load: signal => loadFigures(days, signal) });
+  const figures = useLoaded({ view: [days], load: signal => loadFigures(days, signal) });
   const { data, error } = figures;
   const loading = !data && !error;
   const { failed = [], coverage, callouts, ledger = [], attendance } = data ?? {};
   const missing = error ? PARTS : failed;
   return (
-    <div className="ra-grid ra-halves">
+    <div className="ra-grid ra-halves" data-former={figures.former || undefined}>
       <div className="ra-whole">
         <PageCard
           title="Workforce"
@@ -145,7 +156,12 @@ export function WorkforcePanel() {
               </button>
             </p>
           )}
-          <StatTiles most={4} tiles={tilesOf(data ?? {}, loading)} />
+          <StatTiles
+            most={4}
+            tiles={tilesOf(data ?? {}, loading).map(tile =>
+              figures.former ? { ...tile, value: '—', color: undefined } : tile,
+            )}
+          />
         </PageCard>
       </div>
       <PageCard title="Why shifts went unfilled" flush>
@@ -170,9 +186,15 @@ export function WorkforcePanel() {
 
 const Said = ({ children }: { children: string }) => <p className="ra-note ra-said">{children}</p>;
 const NOT_LOADED = 'This could not be loaded.';
+/** What stands below waits for it. */
+const ToCome = () => (
+  <InTurn ready={false} placeholder={<SkeletonRows rows={6} />}>
+    {() => null}
+  </InTurn>
+);
 
 function Reasons({ of, loading }: { of: WorkforceFigures['coverage']; loading: boolean }) {
-  if (loading) return <Said>Loading…</Said>;
+  if (loading) return <ToCome />;
   if (!of) return <Said>{NOT_LOADED}</Said>;
   const { unfilledByReason: reasons } = of;
   if (reasons.length === 0) return <Said>No unfilled shifts in this period.</Said>;
@@ -195,7 +217,7 @@ function Reasons({ of, loading }: { of: WorkforceFigures['coverage']; loading: b
 type Callout = NonNullable<WorkforceFigures['callouts']>['byStaff'][number];
 
 function Callouts({ of, loading }: { of: WorkforceFigures['callouts']; loading: boolean }) {
-  if (loading) return <Said>Loading…</Said>;
+  if (loading) return <ToCome />;
   if (!of) return <Said>{NOT_LOADED}</Said>;
   const { byStaff } = of;
   if (byStaff.length === 0) return <Said>No callouts in this period.</Said>;

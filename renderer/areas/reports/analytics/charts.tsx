@@ -147,7 +147,7 @@ export function EdWaitByHourChart(props: {
         threshold !== undefined && value > threshold ? CHART_THEME.alert : CHART_THEME.primary
       }
       fillOpacity={0.88}
-      xAxisProps={{ interval: 2, tick }}
+      xAxisProps={{ interval: 'equidistantPreserveStart', minTickGap: 8, tick }}
       yAxisProps={axis(32)}
       tooltipProps={{
         ...tooltip(plain),
