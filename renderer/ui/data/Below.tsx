@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useAllThere } from './useAllThere';
 import type { LoadedState } from './useLoaded';
 import './data.css';
@@ -10,9 +10,21 @@ interface BelowProps {
 }
 
 /**
- * Figures, tabs and titles that need not load themselves: they are drawn at once, and seen once nothing above can push them
- * away any more. Pieces in `Loaded` wait by themselves.
+ * Figures, tabs, titles and fields that need not load themselves: they are drawn at once, and seen once nothing above can
+ * push them away any more. Pieces in `Loaded` wait by themselves.
  */
-export const Below = ({ of, children }: BelowProps) => (
-  <div className={useAllThere(...of) ? undefined : 'ui-below'}>{children}</div>
-);
+export function Below({ of, children }: BelowProps) {
+  const isSeen = useAllThere(...of);
+  const place = useRef<HTMLDivElement>(null);
+  const wasSeen = useRef(isSeen);
+  useEffect(() => {
+    // A dialog opens with its first field, which nobody could enter so far.
+    if (isSeen && !wasSeen.current) place.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
+    wasSeen.current = isSeen;
+  }, [isSeen]);
+  return (
+    <div ref={place} className={isSeen ? undefined : 'ui-below'}>
+      {children}
+    </div>
+  );
+}

@@ -22,8 +22,12 @@ interface OwedElsewhereProps {
 }
 
 /** What else a patient owes, for whoever sees them last: nothing where they owe nothing. */
+/** Under this name it is loaded once for whoever has to know that it is there. */
+export const OWED = 'owed elsewhere';
+
 export function OwedElsewhere({ patientId, here }: OwedElsewhereProps) {
   const owed = useLoaded({
+    shared: OWED,
     choice: [patientId],
     when: patientId !== '',
     load: signal => amountOwed(patientId, signal),

@@ -1,6 +1,6 @@
 import { Alert, Button, Checkbox, Select, SimpleGrid, Textarea } from '@mantine/core';
 import type { FormEvent } from 'react';
-import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { PatientFormsBar, useFormsBarReady } from '#areas/forms/shared/PatientFormsBar';
 import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
 import { hasHappened, isGoneWithoutForms, useLeavingHospital } from '#areas/inpatient/shared/leavingHospital';
@@ -10,6 +10,7 @@ import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosis
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { asText, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { Below } from '#ui/data/Below';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -149,6 +150,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
   const staysHere = values.outcome === 'transfer_to_ward';
   const leaving = useLeavingHospital(patientId, patientName(patient));
   const encounter = { patientId, encounterId: visit.visitId, encounterType: 'ED' };
+  const bar = useFormsBarReady();
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
     const isOver = hasHappened(values.outcome);
@@ -166,97 +168,107 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
       submit={staysHere ? 'Send to a ward' : 'Discharge'}
       onClose={onClose}
     >
-      <PatientFormsBar touchpoint="ed.assessment" also={['ed.triage']} patient={patient} {...encounter} />
+      <PatientFormsBar
+        touchpoint="ed.assessment"
+        also={['ed.triage']}
+        patient={patient}
+        onReady={bar.onReady}
+        {...encounter}
+      />
       {triaged.data && <TriageVisitSummary visit={triaged.data} />}
-      <SimpleGrid cols={2}>
-        <Select
-          label="Outcome"
-          placeholder="Choose how the visit ended"
-          data={ED_OUTCOMES}
-          withAsterisk
-          data-autofocus
-          {...field('outcome')}
-        />
-        <Select label="Disposition" clearable data={DISPOSITIONS} {...field('disposition')} />
-        <Select
-          label="Condition at disposition"
-          clearable
-          data={CONDITIONS_AT_DISPOSITION}
-          {...field('conditionAtDisposition')}
-        />
-        <DateTimeInput label="Seen at" {...field('dateTimeSeen')} />
-      </SimpleGrid>
-      {values.outcome === 'death' && <Checkbox label="Dead on arrival" mt="sm" {...tick('deadOnArrival')} />}
-      {!staysHere && leaving.notes}
-      {staysHere && (
-        <Alert color="info" mt="sm">
-          The patient stays in the list as “Admitted, waits for a bed” until a ward has given them one.
-        </Alert>
-      )}
-      <Checkbox.Group
-        label="Seen by"
-        mt="md"
-        value={values.disciplineSeen}
-        onChange={disciplineSeen => change({ disciplineSeen })}
-      >
-        <SimpleGrid cols={4} mt={6} spacing={6}>
-          {DISCIPLINES.map(({ value, label }) => (
-            <Checkbox key={value} value={value} label={label} />
-          ))}
-        </SimpleGrid>
-      </Checkbox.Group>
-      <section className="em-part" aria-label="Diagnosis">
-        <h3>Diagnosis</h3>
-        <DiagnosisCombobox
-          label="Final diagnosis"
-          mb="sm"
-          value={values.finalDiagnosis}
-          item={values.coded}
-          onChange={(finalDiagnosis, coded) => change({ finalDiagnosis, coded })}
-        />
-        <SimpleGrid cols={isTrauma ? 4 : 2}>
+      <Below of={[triaged, bar.ready, ...leaving.awaited]}>
+        <SimpleGrid cols={2}>
           <Select
-            label="Category"
-            clearable
-            data={ED_DIAGNOSIS_CATEGORIES}
-            {...field('diagnosisCategory')}
-            onChange={category => change({ diagnosisCategory: category ?? '', syndrome: '' })}
+            label="Outcome"
+            placeholder="Choose how the visit ended"
+            data={ED_OUTCOMES}
+            withAsterisk
+            data-autofocus
+            {...field('outcome')}
           />
-          {isTrauma && (
-            <>
-              <Select label="Mechanism" clearable data={TRAUMA_MECHANISMS} {...field('traumaMechanism')} />
-              <Select label="Site" clearable data={TRAUMA_SITES} {...field('traumaSite')} />
-              <Select label="Type of injury" clearable data={TRAUMA_TYPES} {...field('traumaType')} />
-            </>
-          )}
-          {!isTrauma && values.diagnosisCategory && (
-            <Select
-              label="Syndrome"
-              clearable
-              data={ED_SYNDROMES[values.diagnosisCategory] ?? []}
-              searchable
-              {...field('syndrome')}
-            />
-          )}
+          <Select label="Disposition" clearable data={DISPOSITIONS} {...field('disposition')} />
+          <Select
+            label="Condition at disposition"
+            clearable
+            data={CONDITIONS_AT_DISPOSITION}
+            {...field('conditionAtDisposition')}
+          />
+          <DateTimeInput label="Seen at" {...field('dateTimeSeen')} />
         </SimpleGrid>
-        <Checkbox label="Family violence" mt="sm" {...tick('familyViolence')} />
-      </section>
-      {isLongStay(visit.began) && (
+        {values.outcome === 'death' && (
+          <Checkbox label="Dead on arrival" mt="sm" {...tick('deadOnArrival')} />
+        )}
+        {!staysHere && leaving.notes}
+        {staysHere && (
+          <Alert color="info" mt="sm">
+            The patient stays in the list as “Admitted, waits for a bed” until a ward has given them one.
+          </Alert>
+        )}
         <Checkbox.Group
-          className="em-part"
-          label="Reason for Length of Stay > 12 Hours"
-          value={values.losReasons}
-          onChange={losReasons => change({ losReasons })}
+          label="Seen by"
+          mt="md"
+          value={values.disciplineSeen}
+          onChange={disciplineSeen => change({ disciplineSeen })}
         >
-          {LOS_REASONS.map(({ value, label }) => (
-            <Checkbox key={value} value={value} label={label} mt={6} />
-          ))}
+          <SimpleGrid cols={4} mt={6} spacing={6}>
+            {DISCIPLINES.map(({ value, label }) => (
+              <Checkbox key={value} value={value} label={label} />
+            ))}
+          </SimpleGrid>
         </Checkbox.Group>
-      )}
-      <section className="em-part" aria-label="Notes">
-        <Textarea label="Notes" autosize minRows={2} mb="sm" {...field('notes')} />
-        <Textarea label="Discharge instructions" autosize minRows={2} {...field('dischargeInstructions')} />
-      </section>
+        <section className="em-part" aria-label="Diagnosis">
+          <h3>Diagnosis</h3>
+          <DiagnosisCombobox
+            label="Final diagnosis"
+            mb="sm"
+            value={values.finalDiagnosis}
+            item={values.coded}
+            onChange={(finalDiagnosis, coded) => change({ finalDiagnosis, coded })}
+          />
+          <SimpleGrid cols={isTrauma ? 4 : 2}>
+            <Select
+              label="Category"
+              clearable
+              data={ED_DIAGNOSIS_CATEGORIES}
+              {...field('diagnosisCategory')}
+              onChange={category => change({ diagnosisCategory: category ?? '', syndrome: '' })}
+            />
+            {isTrauma && (
+              <>
+                <Select label="Mechanism" clearable data={TRAUMA_MECHANISMS} {...field('traumaMechanism')} />
+                <Select label="Site" clearable data={TRAUMA_SITES} {...field('traumaSite')} />
+                <Select label="Type of injury" clearable data={TRAUMA_TYPES} {...field('traumaType')} />
+              </>
+            )}
+            {!isTrauma && values.diagnosisCategory && (
+              <Select
+                label="Syndrome"
+                clearable
+                data={ED_SYNDROMES[values.diagnosisCategory] ?? []}
+                searchable
+                {...field('syndrome')}
+              />
+            )}
+          </SimpleGrid>
+          <Checkbox label="Family violence" mt="sm" {...tick('familyViolence')} />
+        </section>
+        {isLongStay(visit.began) && (
+          <Checkbox.Group
+            className="em-part"
+            label="Reason for Length of Stay > 12 Hours"
+            value={values.losReasons}
+            onChange={losReasons => change({ losReasons })}
+          >
+            {LOS_REASONS.map(({ value, label }) => (
+              <Checkbox key={value} value={value} label={label} mt={6} />
+            ))}
+          </Checkbox.Group>
+        )}
+        <section className="em-part" aria-label="Notes">
+          <Textarea label="Notes" autosize minRows={2} mb="sm" {...field('notes')} />
+          <Textarea label="Discharge instructions" autosize minRows={2} {...field('dischargeInstructions')} />
+        </section>
+      </Below>
       {forms.dialog}
     </FormDialog>
   );

@@ -1,6 +1,6 @@
 import { Button, Menu, UnstyledButton } from '@mantine/core';
 import { IconCloudOff } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { statusOf } from '#core/http/ApiError';
@@ -31,6 +31,8 @@ export interface PatientFormsBarProps extends FormPlaceContext {
   className?: string;
   /** After something was saved, signed or withdrawn. */
   onChange?: () => void;
+  /** Once it takes the room that it needs. */
+  onReady?: () => void;
 }
 
 const OFFLINE_HINT =
@@ -65,6 +67,15 @@ async function loadOffers(context: FormPlaceContext, also: readonly string[], si
   return mergeOffers(offers.flatMap(offer => (offer.status === 'fulfilled' ? [offer.value] : [])));
 }
 
+/** Whether the bar takes its room yet, for the fields `Below` it. */
+export function useFormsBarReady() {
+  const [data, setData] = useState<'ready'>();
+  return {
+    ready: { data, error: null, waiting: false },
+    onReady: useCallback(() => setData('ready'), []),
+  };
+}
+
 /** The forms that a place offers for a patient; one click fills one in. Nothing where there is none. */
 export function PatientFormsBar(props: PatientFormsBarProps) {
   const { touchpoint, patientId, encounterId, encounterType, departmentId, enrolmentId, workspaceTab } =
@@ -91,6 +102,11 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
     // Others write here too.
     every: 60_000,
   });
+  const isReady = !isLive || !offered.loading;
+  const { onReady } = props;
+  useEffect(() => {
+    if (isReady) onReady?.();
+  }, [isReady, onReady]);
   // With whom it was opened: what is being filled in never becomes another patient's.
   const [opened, setOpened] = useState<{ form: AvailableForm; place: PatientFormsBarProps }>();
 

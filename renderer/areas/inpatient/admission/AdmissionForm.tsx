@@ -1,4 +1,14 @@
-import { Alert, Button, Group, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import {
+  Alert,
+  Button,
+  Group,
+  Select,
+  SimpleGrid,
+  Text,
+  Textarea,
+  TextInput,
+  VisuallyHidden,
+} from '@mantine/core';
 import { IconAlertTriangle, IconBed } from '@tabler/icons-react';
 import { TRIAGE_LEVELS } from '#areas/emergency/services/triageLevels';
 import { BedPicker } from '#ui/clinical/BedPicker';
@@ -164,12 +174,8 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
   const { state, encounter, patient, form, goOnAnyway, chooseMode } = admission;
   if (!patient || !form.mode) return null;
   const name = patientName(patient);
-  if (encounter.loading)
-    return (
-      <Text size="sm" c="dimmed" mb="sm" role="status">
-        Looking for the open visit…
-      </Text>
-    );
+  // Mostly there is nothing to tell: a line that goes again would move the fields under somebody's hand.
+  if (encounter.loading) return <VisuallyHidden role="status">Looking for the open visit…</VisuallyHidden>;
   if (encounter.error)
     return (
       <LoadFailed

@@ -2,7 +2,7 @@ import { Alert, Button, Checkbox, Select, Text, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { type FormEvent, useRef, useState } from 'react';
 import { placesOfEncounter } from '#areas/forms/services/formPlaces';
-import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { PatientFormsBar, useFormsBarReady } from '#areas/forms/shared/PatientFormsBar';
 import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
@@ -10,6 +10,7 @@ import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { usePermissions } from '#core/access/accessControl';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getCurrentUser } from '#core/session/sessionStore';
+import { Below } from '#ui/data/Below';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -182,6 +183,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const staysHere = values.dischargeOutcome === WARD_TRANSFER && !isEmergency(found);
   const forms = useRequiredFormsCheck();
   const leaving = useLeavingHospital(found.patientId, name);
+  const bar = useFormsBarReady();
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
     if (staysHere) return setMoving(true);
@@ -212,58 +214,61 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
         // Whoever learns here that a form of the stay is missing fills it here.
         also={placesOfEncounter(encounterOf(found).encounterType)}
         admissionId={found.admissionId}
+        onReady={bar.onReady}
       />
       {!hasDied && !staysHere && leaving.notes}
-      <Select
-        label="Outcome"
-        placeholder="Choose how the stay ended"
-        data={DISCHARGE_OUTCOMES}
-        allowDeselect={false}
-        data-autofocus
-        required
-        mb="sm"
-        {...field('dischargeOutcome')}
-      />
-      {staysHere && (
-        <Alert color="info" mb="sm">
-          {name} stays in the hospital: nothing is discharged. The next step moves them to the other ward.
-        </Alert>
-      )}
-      {isClinical && (
-        <DiagnosisCombobox
-          label="Final diagnosis"
+      <Below of={[bar.ready, ...leaving.awaited]}>
+        <Select
+          label="Outcome"
+          placeholder="Choose how the stay ended"
+          data={DISCHARGE_OUTCOMES}
+          allowDeselect={false}
+          data-autofocus
+          required
           mb="sm"
-          value={values.diagnosis}
-          item={values.coded}
-          onChange={(diagnosis, coded) => change({ diagnosis, coded })}
+          {...field('dischargeOutcome')}
         />
-      )}
-      <Textarea label="Discharge summary" autosize minRows={3} mb="sm" {...field('dischargeSummary')} />
-      {!hasDied && (
-        <Textarea
-          label="Follow-up instructions"
-          autosize
-          minRows={2}
-          mb="sm"
-          {...field('followUpInstructions')}
-        />
-      )}
-      {asksInfection && (
-        <Checkbox
-          label="Infectious"
-          description="The bed gets a terminal clean before anybody else lies in it."
-          mb="sm"
-          {...tick('isInfectious')}
-        />
-      )}
-      {isClinical && !hasDied && (
-        <Checkbox label="Continue as an outpatient" mb="md" {...tick('continueAsOutpatient')} />
-      )}
-      {!found.admissionId && !isEmergency(found) && (
-        <Text size="sm" c="dimmed">
-          There is no connection: the server finds the admission once the discharge is sent.
-        </Text>
-      )}
+        {staysHere && (
+          <Alert color="info" mb="sm">
+            {name} stays in the hospital: nothing is discharged. The next step moves them to the other ward.
+          </Alert>
+        )}
+        {isClinical && (
+          <DiagnosisCombobox
+            label="Final diagnosis"
+            mb="sm"
+            value={values.diagnosis}
+            item={values.coded}
+            onChange={(diagnosis, coded) => change({ diagnosis, coded })}
+          />
+        )}
+        <Textarea label="Discharge summary" autosize minRows={3} mb="sm" {...field('dischargeSummary')} />
+        {!hasDied && (
+          <Textarea
+            label="Follow-up instructions"
+            autosize
+            minRows={2}
+            mb="sm"
+            {...field('followUpInstructions')}
+          />
+        )}
+        {asksInfection && (
+          <Checkbox
+            label="Infectious"
+            description="The bed gets a terminal clean before anybody else lies in it."
+            mb="sm"
+            {...tick('isInfectious')}
+          />
+        )}
+        {isClinical && !hasDied && (
+          <Checkbox label="Continue as an outpatient" mb="md" {...tick('continueAsOutpatient')} />
+        )}
+        {!found.admissionId && !isEmergency(found) && (
+          <Text size="sm" c="dimmed">
+            There is no connection: the server finds the admission once the discharge is sent.
+          </Text>
+        )}
+      </Below>
       {forms.dialog}
     </FormDialog>
   );

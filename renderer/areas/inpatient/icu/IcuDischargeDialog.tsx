@@ -3,6 +3,7 @@ import { type FormEvent, useRef } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { isOfflineError } from '#core/http/ApiError';
 import { asText, firstOf, idOf, inside } from '#core/kit/answers';
+import { Below } from '#ui/data/Below';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -184,30 +185,32 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
       )}
       <WardGenderNote ward={wards.data?.find(({ id }) => id === values.toWardId)} patient={person} />
       {!isStaying(values.dischargeDisposition) && leaving.notes}
-      <Textarea
-        label="Discharge Summary"
-        placeholder="Course in ICU, key events, condition at discharge…"
-        withAsterisk
-        autosize
-        minRows={4}
-        mb="sm"
-        data-autofocus
-        {...field('dischargeSummary')}
-      />
-      <Textarea
-        label="Follow-up Instructions"
-        placeholder="Follow-up plan, medications, review date…"
-        autosize
-        minRows={2}
-        mb="sm"
-        {...field('followUpInstructions')}
-      />
-      <TextInput
-        label="GP Email (for discharge letter)"
-        type="email"
-        placeholder="doctor@clinic.example"
-        {...field('gpEmail')}
-      />
+      <Below of={leaving.awaited}>
+        <Textarea
+          label="Discharge Summary"
+          placeholder="Course in ICU, key events, condition at discharge…"
+          withAsterisk
+          autosize
+          minRows={4}
+          mb="sm"
+          data-autofocus
+          {...field('dischargeSummary')}
+        />
+        <Textarea
+          label="Follow-up Instructions"
+          placeholder="Follow-up plan, medications, review date…"
+          autosize
+          minRows={2}
+          mb="sm"
+          {...field('followUpInstructions')}
+        />
+        <TextInput
+          label="GP Email (for discharge letter)"
+          type="email"
+          placeholder="doctor@clinic.example"
+          {...field('gpEmail')}
+        />
+      </Below>
     </FormDialog>
   );
 }

@@ -1,5 +1,5 @@
 import { Group } from '@mantine/core';
-import { OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
+import { OWED, OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
 import { customFormsService } from '#areas/forms/services/customFormsService';
 import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
 import { formatTimeAgo } from '#areas/nursing/services/patientFlags';
@@ -17,6 +17,7 @@ import { type PatientWarning, warningInWords } from '#core/clinical/patientWarni
 import { limitsNote } from '#core/clinical/vitalLimits';
 import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { useKnown } from '#ui/data/useLoaded';
 import { askPerson } from '#ui/dialogs/usePrompt';
 
 /** Somebody who has died or gone can't be kept in hospital by a form; these outcomes are recorded in any case. */
@@ -152,6 +153,7 @@ export function useLeavingHospital(patientId: string, name: string) {
   const criticals = useCriticalResults(patientId);
   const vitals = useCriticalVitals(patientId);
   const record = usePatientRecord(patientId);
+  const owed = useKnown(OWED, [patientId]);
   // The patient's head says these.
   const told = [...resultTexts(criticals.data), ...warningTexts(record.data?.warnings)];
   const untold = notToldYet(vitals.data ?? [], told);
@@ -178,8 +180,10 @@ export function useLeavingHospital(patientId: string, name: string) {
       };
       return warningsOf(findings).length === 0 || isLeavingMeant(name, findings);
     },
+    /** Before they are there nobody knows how much room the notes take. */
+    awaited: [criticals, vitals, record, { data: owed.data, error: owed.error ?? null, waiting: false }],
     notes: (
-      <>
+      <div style={{ paddingTop: 8 }}>
         {record.data?.away && <Tag color="info">{awayText(record.data.away)} now</Tag>}
         <CriticalResultTags from={criticals} />
         {untold.length > 0 && (
@@ -192,7 +196,7 @@ export function useLeavingHospital(patientId: string, name: string) {
           </Group>
         )}
         <OwedElsewhere patientId={patientId} />
-      </>
+      </div>
     ),
   };
 }

@@ -79,13 +79,23 @@ const columns: Column<PatientTableRow>[] = [
     id: 'condition',
     title: 'Condition',
     value: conditionText,
-    cell: row => <ConditionTag of={row} />,
+    // Wide enough for a result in one line.
+    cell: row => (
+      <div style={{ minWidth: 148 }}>
+        <ConditionTag of={row} />
+      </div>
+    ),
   },
   {
     id: 'vitals',
     title: 'Vitals',
     sortable: false,
-    cell: row => <VitalsOfRow row={worklistRowOf(row)} />,
+    // Two of them stand under each other: what was found beside them needs a line of its own more.
+    cell: row => (
+      <div style={{ maxWidth: 150 }}>
+        <VitalsOfRow row={worklistRowOf(row)} />
+      </div>
+    ),
   },
   {
     id: 'allergies',
