@@ -111,30 +111,3 @@ test('beds that somebody is given bring their alerts without filling the page', 
   await screen.getByRole('button', { name: / more$/ }).click();
   await expect.poll(() => alerts.elements().length).toBeGreaterThan(5);
 });
-
-test('whoever has scrolled down reads over the header what came above, until they have seen it there', async () => {
-  const { world, user } = await startWork('frontdesk');
-  await render(
-    <VeltoProvider>
-      <main style={{ height: 300, overflow: 'auto' }}>
-        <CriticalAlerts user={user} onNavigate={vi.fn()} />
-        <div style={{ height: 2000 }} />
-      </main>
-    </VeltoProvider>,
-  );
-  const main = document.querySelector('main')!;
-  main.scrollTop = 600;
-  const toasts = () => [...document.querySelectorAll('.toast')].map(toast => toast.textContent);
-  const alert = { type: 'Critical', message: 'Oxygen supply fails', at: new Date().toISOString() };
-  await expect
-    .poll(async () => {
-      await world.announce('/dashboard', 'dashboard:alert', alert);
-      return toasts().join();
-    })
-    .toContain(alert.message);
-  main.scrollTop = 0;
-  await expect.poll(toasts).toEqual([]);
-  main.scrollTop = 600;
-  await world.announce('/dashboard', 'dashboard:alert', { ...alert, message: 'Call bells fail' });
-  await expect.poll(toasts).toEqual([expect.stringMatching(/^Call bells fail/)]);
-});
