@@ -76,6 +76,7 @@ export function adjustmentSteps(
   });
   const apply = step({
     label: 'Apply',
+    tone: 'main',
     title: `Apply ${one}`,
     show,
     warn: applies,

@@ -237,14 +237,14 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
       >
         {unsentCount > 0 && (
           <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
-            {counted(unsentCount, 'charge')} ({formatMoney(unsentAmount)}) waiting on this device. They count
-            in the running total, and an invoice can hold them once they are sent.
+            {formatMoney(unsentAmount)} of {counted(unsentCount, 'charge')} waits on this device. It counts in
+            the running total, and an invoice can hold it once it is sent.
           </Text>
         )}
         {openBedDays > 0 && (
           <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
-            {counted(openBedDays, 'day')} in bed ({formatMoney(openBedAmount)}) not posted yet. They count in
-            the running total, and the invoice will hold them.
+            {formatMoney(openBedAmount)} for {counted(openBedDays, 'day')} in bed is not posted yet. It counts in
+            the running total, and the invoice will hold it.
           </Text>
         )}
         <Loaded

@@ -65,6 +65,7 @@ const present = step({
 const convert = step({
   label: 'Convert to Invoice',
   title: 'Convert to invoice?',
+  tone: 'main',
   keep: 'Keep as estimate',
   show: estimate => <BeforeBilling estimate={estimate} />,
   warn: ({ patientName, totalAmount }) =>

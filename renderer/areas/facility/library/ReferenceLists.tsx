@@ -316,6 +316,8 @@ export function ReferenceLists({ mayChange }: { mayChange: boolean }) {
                 rows={shown}
                 columns={columns}
                 people
+                // Above it stand two rows of tools: the page itself need not scroll.
+                maxHeight="max(360px, calc(100vh - 272px))"
                 filtered={JSON.stringify(filters) !== JSON.stringify(NO_FILTERS)}
                 onClearFilters={() => setFilters(NO_FILTERS)}
                 empty="Nothing in this list yet"

@@ -85,6 +85,7 @@ const deactivate = step({
 });
 const reactivate = step({
   label: 'Reactivate',
+  tone: 'main',
   when: member => !isActive(member),
   warn: member => `${memberName(member)} can sign in again, with the rights they had.`,
   submit: 'Reactivate account',

@@ -120,7 +120,8 @@ function BedNurses({ bedId }: { bedId: string }) {
     load: signal => nursesOfBed(bedId, undefined, signal),
     changes: ['nurse-ward-assignments'],
   });
-  if (!data && !error) return null;
+  // Its line is kept for it: cards stand below.
+  if (!data && !error) return <p className="ct-none">Nurse in this shift: …</p>;
   const names = data?.map(({ name }) => name).join(', ');
   return (
     <p className="ct-none">

@@ -11,6 +11,9 @@ interface NuicRowProps {
   valueClassName?: string;
 }
 
+/** Then its row is there from the start, and pushes nothing down. */
+let isUsedHere = false;
+
 /** The client's code in the profile; nothing where the facility does not use it or cannot be asked. */
 export function NuicRow(props: NuicRowProps) {
   const { patientId } = props;
@@ -18,13 +21,17 @@ export function NuicRow(props: NuicRowProps) {
   const [isOpen, setIsOpen] = useState(false);
   const loaded = useLoaded({
     choice: [patientId],
-    load: signal => nuicService.getState(patientId, signal),
+    load: async signal => {
+      const found = await nuicService.getState(patientId, signal);
+      isUsedHere = found?.available ?? false;
+      return found;
+    },
     when: patientId !== '',
     changes: ['patients'],
   });
   const state = loaded.data;
-  if (loaded.error || !state?.available) return null;
-  const code = state.issued?.nuic;
+  if (loaded.error || !(state?.available ?? isUsedHere)) return null;
+  const code = state?.issued?.nuic;
   const saved = () => {
     setIsOpen(false);
     loaded.reload();
@@ -33,18 +40,22 @@ export function NuicRow(props: NuicRowProps) {
     <div className={rowClassName}>
       <span className={labelClassName}>NUIC</span>
       <span className={props.valueClassName ?? 'pfp-sb-value'}>
-        {code ? (
+        {!state ? (
+          '…'
+        ) : code ? (
           <Code>{code}</Code>
         ) : (
           <Text span size="sm" c="dimmed">
             Not issued
           </Text>
         )}{' '}
-        <Anchor component="button" type="button" size="sm" onClick={() => setIsOpen(true)}>
-          {code ? 'Correct' : 'Issue'}
-        </Anchor>
+        {state && (
+          <Anchor component="button" type="button" size="sm" onClick={() => setIsOpen(true)}>
+            {code ? 'Correct' : 'Issue'}
+          </Anchor>
+        )}
       </span>
-      {isOpen && (
+      {isOpen && state && (
         <NuicModal patientId={patientId} state={state} onClose={() => setIsOpen(false)} onSaved={saved} />
       )}
     </div>

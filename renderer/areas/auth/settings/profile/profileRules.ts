@@ -68,7 +68,10 @@ export function contactFormOf(details: FacilityContactDetails | null | undefined
     const value = asText(details?.[name as keyof ContactForm]);
     return value ? [[name, value]] : [];
   });
-  return { ...NO_CONTACTS, ...Object.fromEntries(given) };
+  const known: Partial<ContactForm> = Object.fromEntries(given);
+  const { contactPhone1DialCode = USUAL_DIAL_CODE } = known;
+  // Both telephones ring in the same house.
+  return { ...NO_CONTACTS, contactPhone2DialCode: contactPhone1DialCode, ...known };
 }
 
 /** What keeps a profile from being saved, by field. What was there before is the server's to judge. */

@@ -34,7 +34,7 @@ export function CsvPreviewDialog({ document, onClose }: CsvPreviewDialogProps) {
           failed="The document could not be opened."
           empty={
             document.reviewStatus
-              ? 'This document is about a patient: it is read into templates, not into a table.'
+              ? 'This document is about a patient and has no table. It opens under “Ready for review”, and later in the patient’s record.'
               : 'No table was read from this document.'
           }
         >

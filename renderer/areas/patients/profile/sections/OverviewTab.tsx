@@ -81,6 +81,7 @@ export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab:
       >
         <Loaded
           from={current ?? medicines}
+          also={[profile.safety]}
           failed="The medicines could not be loaded."
           empty={<p className="pfp-none">No current medicines</p>}
         >

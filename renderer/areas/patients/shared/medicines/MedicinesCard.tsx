@@ -18,7 +18,12 @@ interface MedicinesCardProps extends Pick<DataTableProps<MedicationOrder>, 'next
 export const MedicinesCard = ({ medicines, safety, next, actions, children }: MedicinesCardProps) => (
   <PageCard title="Medicines" count={medicines.data?.length} flush>
     {children}
-    <Loaded from={medicines} failed="The medicines could not be loaded." empty="No medicines prescribed">
+    <Loaded
+      from={medicines}
+      also={[safety]}
+      failed="The medicines could not be loaded."
+      empty="No medicines prescribed"
+    >
       {rows => (
         <DataTable
           label="Medicines"

@@ -17,6 +17,8 @@ export interface MedicineSafety {
   harmInPregnancy: (order: MedicationOrder) => string | undefined;
   /** "Last given 02:36"; empty where no ward has recorded a dose. */
   lastDose: (order: MedicationOrder) => string;
+  /** The doses are still to come: a table waits a moment for them, since they make its rows higher. */
+  loading: boolean;
 }
 
 export function useMedicineSafety(
@@ -37,6 +39,7 @@ export function useMedicineSafety(
     [doses.data, orders, patientId],
   );
   const isMissing = Boolean(doses.error) && !doses.data;
+  const { loading } = doses;
   return useMemo(
     () => ({
       allergyTo: order => {
@@ -51,7 +54,8 @@ export function useMedicineSafety(
       },
       lastDose: order =>
         texts ? (texts.get(order._id) ?? '') : isMissing ? 'Last dose could not be loaded' : '',
+      loading,
     }),
-    [texts, isMissing, allergies, pregnancy],
+    [texts, isMissing, allergies, pregnancy, loading],
   );
 }
