@@ -1,12 +1,14 @@
 import { Alert, Button } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { statusOf } from '#core/http/ApiError';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
@@ -111,6 +113,8 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
   const { isNurse, isAdmin } = rights;
   const patient = useWholePatient<Fields>({ ...death.patient, _id: death.patientId });
   const { allergies } = usePatientAllergies(death.patientId ? patient : null);
+  // Tells what is still to do with the next of kin.
+  const record = usePatientRecord(death.patientId);
   const state = certificateStateOf(death, { isNurse, staff });
   const custody = getBodyCustodyState(death, { isNurse });
   const waits = isUnregistered(death);
@@ -221,34 +225,36 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
             onComplete={rights.mayChange ? () => setOpen('complete') : undefined}
             onOrderAutopsy={isAdmin ? () => setOpen('autopsy') : undefined}
           />
-          <PageCard title="Next of kin">
-            {death.nextOfKin.length > 0 ? (
-              <FactList
-                facts={death.nextOfKin.map(({ name, relation, phone }, at) => [
-                  KIN_RELATIONS.label(relation) || `Next of kin ${at + 1}`,
-                  [name, phone].filter(Boolean).join(', '),
-                ])}
-              />
-            ) : (
-              'Nobody is recorded.'
+          <Below of={[record]}>
+            <PageCard title="Next of kin">
+              {death.nextOfKin.length > 0 ? (
+                <FactList
+                  facts={death.nextOfKin.map(({ name, relation, phone }, at) => [
+                    KIN_RELATIONS.label(relation) || `Next of kin ${at + 1}`,
+                    [name, phone].filter(Boolean).join(', '),
+                  ])}
+                />
+              ) : (
+                'Nobody is recorded.'
+              )}
+            </PageCard>
+            {isAdmin && !death.isIssued && !death.isReleased && !waits && !wasExamined && (
+              <div>
+                <ActionError of={mistake} />
+                <Button
+                  variant="subtle"
+                  color="gray"
+                  size="compact-sm"
+                  loading={mistake.busy}
+                  onClick={() =>
+                    mistake.ask({ deathId: death._id, patientId: death.patientId, name: death.name })
+                  }
+                >
+                  Recorded by mistake
+                </Button>
+              </div>
             )}
-          </PageCard>
-          {isAdmin && !death.isIssued && !death.isReleased && !waits && !wasExamined && (
-            <div>
-              <ActionError of={mistake} />
-              <Button
-                variant="subtle"
-                color="gray"
-                size="compact-sm"
-                loading={mistake.busy}
-                onClick={() =>
-                  mistake.ask({ deathId: death._id, patientId: death.patientId, name: death.name })
-                }
-              >
-                Recorded by mistake
-              </Button>
-            </div>
-          )}
+          </Below>
         </div>
         <div>
           <PageCard title="Cause of death">
