@@ -136,7 +136,11 @@ export function imagingRequests(sample: Sample): object[] {
           scheduledAt: sample.time(index % 3, 8 + (index % 9), 30 * (index % 2)),
           schedulingLocation: modality === 'x_ray' ? 'X-ray room 1' : 'Scan room',
         }),
-        ...(hasBegun && { performedAt: hoursAfter(stay.startedAt, 4), ...studyIdsOf(stay._id) }),
+        ...(hasBegun && {
+          performedAt: hoursAfter(stay.startedAt, 4),
+          performedByName: 'Lucy Ganai',
+          ...studyIdsOf(stay._id),
+        }),
         ...(isReported && {
           findings,
           impression: findings,

@@ -144,7 +144,7 @@ function report(call: Call<'id'>) {
 /** The moments that a sample request went through are its events. */
 const MOMENTS: [field: string, action: string, by: string][] = [
   ['requestedAt', 'created', 'requestingClinicianName'],
-  ['performedAt', 'marked_performed', ''],
+  ['performedAt', 'marked_performed', 'performedByName'],
   ['reportedAt', 'reported', 'reportedByName'],
 ];
 
