@@ -146,13 +146,6 @@ export function TriageAssessment({
       submit="Save triage"
       onClose={onClose}
     >
-      <PatientFormsBar
-        touchpoint="ed.triage"
-        patientId={patientId}
-        patient={person}
-        encounterId={emergencyVisitId}
-        encounterType="ED"
-      />
       <TextInput
         label="What happened"
         description={told && `At registration: ${told}`}
@@ -239,6 +232,14 @@ export function TriageAssessment({
           onChange={bodyMap => change({ bodyMap })}
         />
       </section>
+      {/* Last: when it comes, no category moves under the pointer. */}
+      <PatientFormsBar
+        touchpoint="ed.triage"
+        patientId={patientId}
+        patient={person}
+        encounterId={emergencyVisitId}
+        encounterType="ED"
+      />
     </FormDialog>
   );
 }
