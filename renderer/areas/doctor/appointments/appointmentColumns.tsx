@@ -40,7 +40,7 @@ function Wait({ of: row }: { of: Appointment }) {
   if (minutes === undefined) return '—';
   return (
     <>
-      <Tag color={waitColor(minutes)}>{waitText(minutes)}</Tag>
+      <Tag color={waitColor(row)}>{waitText(minutes)}</Tag>
       {row.checkedInAt && <small> here since {formatTime(row.checkedInAt)}</small>}
     </>
   );

@@ -8,6 +8,7 @@ import {
   nextStep,
   patientOf,
   queueOf,
+  waitColor,
   waitText,
 } from './doctorAppointments';
 
@@ -26,6 +27,15 @@ test('each in the queue waits for those before, whoever is being seen first', ()
     ['c', '40 min'],
   ]);
   expect([75, 120].map(waitText)).toEqual(['1 hr 15 min', '2 hr']);
+});
+
+test.each([
+  ['came an hour early', { scheduledDate: '2026-03-10T10:00:00Z' }, 'good'],
+  ['waits an hour after their time', { scheduledDate: '2026-03-10T09:00:00Z' }, 'critical'],
+  ['came without an appointment', { scheduledDate: '2026-03-10T11:00:00Z', isWalkIn: true }, 'critical'],
+])('the wait of whoever %s (%j) is %s', (_, fields, color) => {
+  const row = { _id: 'a', status: 'checked_in', checkedInAt: '2026-03-10T08:55:00Z', ...fields };
+  expect(waitColor(appointmentOf(row), now)).toBe(color);
 });
 
 const user = { id: 'd1', firstName: 'Ann', lastName: 'Lee' };

@@ -154,8 +154,12 @@ export function waitOf(row: Appointment, now = serverNow().getTime()): number | 
   return Math.max(0, Math.floor((now - came.getTime()) / 60_000));
 }
 
-export const waitColor = (minutes: number): string =>
-  minutes <= 20 ? 'good' : minutes <= 30 ? 'warning' : 'critical';
+/** By how long they were kept waiting: nobody is late for whom the time of the appointment has not come yet. */
+export function waitColor(row: Appointment, now = serverNow().getTime()): string {
+  const due = row.isWalkIn ? undefined : momentOf(row)?.getTime();
+  const minutes = Math.min(waitOf(row, now) ?? 0, due === undefined ? Infinity : (now - due) / 60_000);
+  return minutes <= 20 ? 'good' : minutes <= 30 ? 'warning' : 'critical';
+}
 
 export function waitText(minutes: number): string {
   if (minutes <= 0) return '0 min';

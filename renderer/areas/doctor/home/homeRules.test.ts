@@ -76,8 +76,9 @@ test('states are read out in words, unknown ones as they came', () => {
 });
 
 test('who is ill is counted from the worklist where nobody judged it, and nobody gives a grey ring', () => {
-  const mix = riskMix(undefined, [row({ condition: 'critical' }), row({ condition: 'stable' })]);
-  expect(mix).toMatchObject({ total: 2, high: 1, moderate: 0, low: 1 });
+  const found = row({ condition: 'stable', criticalFindings: ['Haemoglobin 5.9 g/dL'] } as never);
+  const mix = riskMix(undefined, [row({ condition: 'critical' }), row({ condition: 'stable' }), found]);
+  expect(mix).toMatchObject({ total: 3, high: 2, moderate: 0, low: 1 });
   expect(riskRing({ ...mix, total: 0 })).not.toContain('conic');
 });
 

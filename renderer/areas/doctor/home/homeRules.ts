@@ -129,8 +129,10 @@ export function riskMix(summary: RiskSummary | undefined, rows: readonly DoctorP
     const notAssessed = total - high - moderate - low;
     return { total, high, moderate, low, notAssessed, insights: insights.filter(Boolean) };
   }
-  const count = (wanted: ConditionClass) =>
-    rows.filter(row => conditionClass(row.condition) === wanted).length;
+  // What was found since counts before the word that somebody chose earlier.
+  const classOf = ({ criticalFindings = [], condition }: DoctorPatient) =>
+    criticalFindings.length > 0 ? 'critical' : conditionClass(condition);
+  const count = (wanted: ConditionClass) => rows.filter(row => classOf(row) === wanted).length;
   return {
     total: rows.length,
     high: count('critical'),
