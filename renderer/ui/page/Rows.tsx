@@ -25,22 +25,23 @@ export const Rows = <Item,>({ label, rows, children, ...list }: RowsProps<Item>)
 /** "MW-03": at its hyphen a browser would begin a new line. */
 const BED = /(\b[A-Z]{2,4}-\d+\b)/;
 
-/** No line ends in the middle of an amount or of a bed's number. */
-const kept = (text: ReactNode): ReactNode => {
+const DAY = /(?<=\d) ([A-Z][a-z]{2}) (?=\d{4}\b)/g;
+
+/** No line ends in the middle of an amount, a day or a bed's number. */
+export const kept = (text: ReactNode): ReactNode => {
   if (typeof text !== 'string') return text;
-  if (!BED.test(text)) return unparted(text);
-  return unparted(text)
-    .split(BED)
-    .map((part, at) =>
-      at % 2 === 0 ? (
-        part
-      ) : (
-        // biome-ignore lint/suspicious/noArrayIndexKey: parts of a text have no other key
-        <span key={at} className="ui-row-whole">
-          {part}
-        </span>
-      ),
-    );
+  const whole = unparted(text).replace(DAY, '\u00a0$1\u00a0');
+  if (!BED.test(whole)) return whole;
+  return whole.split(BED).map((part, at) =>
+    at % 2 === 0 ? (
+      part
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: parts of a text have no other key
+      <span key={at} className="ui-row-whole">
+        {part}
+      </span>
+    ),
+  );
 };
 
 interface RowProps {

@@ -16,7 +16,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
-import { Row, Rows } from '#ui/page/Rows';
+import { kept, Row, Rows } from '#ui/page/Rows';
 import type { ConsultationRequest } from '../services/consultationRequestsService';
 import {
   CONSULTATION_STATUSES,
@@ -79,7 +79,7 @@ export function TasksCard({ tasks, onViewAll }: Pick<DoctorHome, 'tasks'> & { on
                   title={taskTitle(task)}
                   detail={
                     <>
-                      {taskPlace(task)}
+                      {kept(taskPlace(task))}
                       {task.description && <div>{task.description}</div>}
                       {status === 'pending' && (
                         <span className="dr-actions">
@@ -194,9 +194,11 @@ export function ReferralsCard({
                 detail={
                   <>
                     {row.reason && <div>{row.reason}</div>}
-                    {[row.mrn, row.from && `From ${row.from}`, row.specialty, formatDay(row.createdAt)]
-                      .filter(Boolean)
-                      .join(' · ')}
+                    {kept(
+                      [row.mrn, row.from && `From ${row.from}`, row.specialty, formatDay(row.createdAt)]
+                        .filter(Boolean)
+                        .join(' · '),
+                    )}
                     {UNDECIDED.includes(row.status) && (
                       <span className="dr-actions">
                         {row.mayAccept && (
