@@ -3,6 +3,7 @@ import { IconArrowLeft } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
 import { idOf } from '#core/kit/answers';
+import { useWayBack } from '../shell/wayBack';
 import { AllergyNote } from './AllergyNote';
 import { useAllergyEditor } from './allergyEditor';
 import { PatientWarningTags } from './PatientWarningTags';
@@ -61,6 +62,7 @@ export function PatientBar(props: PatientBarProps) {
     actions,
     children,
   } = props;
+  useWayBack(onBack);
   const name = patientName(patient);
   const death = patientDeath(patient);
   const editor = useAllergyEditor(allergies);

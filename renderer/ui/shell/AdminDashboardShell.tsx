@@ -38,6 +38,7 @@ import { useFacilityName } from './useFacilityName';
 import { usePresence } from './usePresence';
 import { type SidebarMemory, useSidebarState } from './useSidebarState';
 import type { Navigate, ViewName } from './views';
+import { goBack } from './wayBack';
 
 interface AdminDashboardShellProps {
   user: StoredSessionUser;
@@ -208,7 +209,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
   const choose = (id: string) => {
     if (id === 'researchDashboard')
       void mayLeavePage().then(agreed => agreed && facilityModules.openResearch('admin'));
-    else onNavigate(id as ViewName);
+    else if (id !== activePage || !goBack()) onNavigate(id as ViewName);
   };
   const openNotification = (item: BellNotification) => {
     const postmortemId = facilityModules.postmortemOf(item);

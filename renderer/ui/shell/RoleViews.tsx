@@ -18,6 +18,7 @@ import { useViews } from './useViews';
 import { ViewSwitch } from './ViewSwitch';
 import type { Navigate, ViewName } from './views';
 import type { AroundViewsProps, DashboardViews } from './viewTable';
+import { goBack } from './wayBack';
 
 export interface SignedInPerson {
   user: StoredSessionUser;
@@ -132,7 +133,7 @@ export function RoleViews({
       navItems={entries}
       selectedNav={view}
       activeNavId={under ?? home}
-      onNavClick={id => navigate(id as ViewName)}
+      onNavClick={id => (id === view && !toggles && goBack()) || navigate(id as ViewName)}
       onProfileClick={table.profile && (() => navigate('profile'))}
       onNotificationClick={openNotification}
       onLogout={onLogout}

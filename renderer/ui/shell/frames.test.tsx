@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { render, renderHook } from 'vitest-browser-react';
 import { raise } from '#core/events/windowEvents';
 import { type StoredSessionUser, setFacilityName } from '#core/session/sessionStore';
 import '#dashboards/admin/adminNav';
@@ -14,6 +14,7 @@ import { AdminDashboardShell, StandingAdminFrame } from './AdminDashboardShell';
 import { provideBadge } from './badges';
 import { RoleDashboardShell } from './RoleDashboardShell';
 import { provideResearchContext } from './shellSlots';
+import { useWayBack } from './wayBack';
 
 let world: TestWorld;
 let user: StoredSessionUser;
@@ -69,6 +70,18 @@ describe('the administrators’ frame', () => {
     // The frame stays while the settings in it are saved.
     setFacilityName('Harbour Regional Hospital');
     await expect.element(place()).toHaveTextContent(/^Harbour Regional Hospital/);
+  });
+
+  test('the entry of an open record leads back to its list', async () => {
+    const onBack = vi.fn();
+    await renderHook(() => useWayBack(onBack));
+    await open();
+    await button('Patients').click();
+    expect(onBack).toHaveBeenCalledOnce();
+    expect(onNavigate).not.toHaveBeenCalled();
+    await button('Referrals').click();
+    expect(onNavigate).toHaveBeenCalledWith('referrals');
+    expect(onBack).toHaveBeenCalledOnce();
   });
 
   test('stays folded, and scrolled, on the next screen', async () => {

@@ -9,6 +9,7 @@ import { mayLeave } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
+import { useWayBack } from '#ui/shell/wayBack';
 import type { MyDepartment as Department } from '../services/workspace/access';
 import {
   DepartmentDashboardButton,
@@ -56,6 +57,7 @@ export function MyDepartment(props: MyDepartmentProps) {
   const back = async () => {
     if (await mayLeave()) setOpen(undefined);
   };
+  useWayBack(open && (() => void back()));
   if (open)
     return (
       <>
