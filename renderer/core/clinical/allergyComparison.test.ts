@@ -18,6 +18,8 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['Penicillin', 'insulin glargine pen', 'none'],
   ['Indocid', 'ibuprofen', 'stop'],
   ['Sulfa drugs', 'magnesium sulfate', 'none'],
+  ['Sulphur drugs', 'co-trimoxazole', 'stop'],
+  ['Suxamethonium', 'Scoline', 'stop'],
   ['Sulfa drugs', 'co-trimoxazole (480 mg)', 'stop'],
   ['Sulfamethoxazole', 'Bactrim', 'stop'],
   ['sulphonamides', 'furosemide', 'none'],

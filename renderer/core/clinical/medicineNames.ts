@@ -4,10 +4,11 @@
  * it before use.
  */
 export const OTHER_NAMES = `
-paracetamol=APAP=Tylenol=Calpol
+paracetamol=APAP=Tylenol=Calpol=Perfalgan
 ibuprofen=Advil=Motrin
 diclofenac=Voltarol=Cataflam
 naproxen=Aleve
+ketorolac=Toradol
 morphine=Oramorph=Sevredol=Zomorph=MST=MST Continus=Kapanol=MSO4
 oxycodone=OxyContin=OxyNorm=Endone
 pethidine=Demerol
@@ -73,6 +74,8 @@ magnesium sulfate=MgSO4
 sodium bicarbonate=NaHCO3
 sodium chloride=NaCl=normal saline=saline
 compound sodium lactate=Ringer's lactate=lactated Ringer's
+suxamethonium=Scoline=Anectine=sux
+rocuronium=Esmeron
 midazolam=Dormicum=Versed
 phenobarbital=phenobarb
 phenytoin=Epanutin
