@@ -73,7 +73,7 @@ function Choice({ of, name, named }: ChoiceProps) {
   const { label, options } = CHOICES[name];
   return (
     <Select
-      {...(named ? { label } : { 'aria-label': label, w: 140 })}
+      {...(named ? { label } : { 'aria-label': label, w: 150 })}
       data={[...options]}
       value={of.filters[name]}
       onChange={value => of.setFilters({ [name]: value ?? '' })}
