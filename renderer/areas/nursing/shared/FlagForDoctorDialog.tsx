@@ -7,6 +7,7 @@ import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -166,7 +167,8 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
           <Button variant="default" onClick={leave} disabled={send.busy}>
             Cancel
           </Button>
-          <Button type="submit" disabled={!isReady}>
+          {/* As wide as with the number, so that "Cancel" stays where it is. */}
+          <Button type="submit" miw={142} disabled={!isReady}>
             {send.busy ? 'Sending…' : label}
           </Button>
         </>
@@ -220,59 +222,66 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
           </ul>
         </Alert>
       )}
-      <h3 className="ffd-section">Anyone else</h3>
-      <TextInput
-        aria-label="Anyone else"
-        placeholder="Search by name, specialty or department…"
-        leftSection={<IconSearch size={16} />}
-        value={search}
-        onChange={event => setSearch(event.target.value)}
-      />
-      {found.slice(0, SHOWN).map(doctor => (
-        <DoctorRow
-          key={doctor.id}
-          doctor={doctor}
-          duty={dutyOf(doctor)}
-          isChosen={isChosen(doctor)}
-          onToggle={toggle}
+      {/* A doctor who moved from under the pointer would leave the alarm to another one. */}
+      <Below of={[treating, duty, onCall, directory]}>
+        <h3 className="ffd-section">Anyone else</h3>
+        <TextInput
+          aria-label="Anyone else"
+          placeholder="Search by name, specialty or department…"
+          leftSection={<IconSearch size={16} />}
+          value={search}
+          onChange={event => setSearch(event.target.value)}
         />
-      ))}
-      {search.trim() !== '' && found.length === 0 && (
-        <Text size="sm" mt={6}>
-          {directory.data
-            ? `No doctor here matches “${search.trim()}”.`
-            : directory.loading
-              ? 'The list of doctors is loading…'
-              : 'The list of doctors could not be loaded.'}
-        </Text>
-      )}
-      {found.length > SHOWN && (
-        <Text size="sm" c="dimmed" mt={6}>
-          {found.length - SHOWN} more match. Type a little more to narrow it down.
-        </Text>
-      )}
-      {chosen.length > 0 && (
-        <Group gap={6} mt="sm">
-          {chosen.map(doctor => (
-            <Pill
-              key={doctor.id}
-              withRemoveButton
-              onRemove={() => toggle(doctor)}
-              removeButtonProps={{ 'aria-label': `Remove ${doctor.name}`, 'aria-hidden': false, tabIndex: 0 }}
-            >
-              {doctor.name}
-            </Pill>
-          ))}
-        </Group>
-      )}
-      <Textarea
-        mt="md"
-        label="Message"
-        placeholder="What do you want the doctor to know?"
-        rows={4}
-        value={message}
-        onChange={event => setMessage(event.target.value)}
-      />
+        {found.slice(0, SHOWN).map(doctor => (
+          <DoctorRow
+            key={doctor.id}
+            doctor={doctor}
+            duty={dutyOf(doctor)}
+            isChosen={isChosen(doctor)}
+            onToggle={toggle}
+          />
+        ))}
+        {search.trim() !== '' && found.length === 0 && (
+          <Text size="sm" mt={6}>
+            {directory.data
+              ? `No doctor here matches “${search.trim()}”.`
+              : directory.loading
+                ? 'The list of doctors is loading…'
+                : 'The list of doctors could not be loaded.'}
+          </Text>
+        )}
+        {found.length > SHOWN && (
+          <Text size="sm" c="dimmed" mt={6}>
+            {found.length - SHOWN} more match. Type a little more to narrow it down.
+          </Text>
+        )}
+        {chosen.length > 0 && (
+          <Group gap={6} mt="sm">
+            {chosen.map(doctor => (
+              <Pill
+                key={doctor.id}
+                withRemoveButton
+                onRemove={() => toggle(doctor)}
+                removeButtonProps={{
+                  'aria-label': `Remove ${doctor.name}`,
+                  'aria-hidden': false,
+                  tabIndex: 0,
+                }}
+              >
+                {doctor.name}
+              </Pill>
+            ))}
+          </Group>
+        )}
+        <Textarea
+          mt="md"
+          label="Message"
+          placeholder="What do you want the doctor to know?"
+          rows={4}
+          value={message}
+          onChange={event => setMessage(event.target.value)}
+        />
+      </Below>
     </Dialog>
   );
 }
