@@ -38,7 +38,11 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
     first: EMPTY_IMAGING,
     save: async values => {
       if (!patientId) throw new Error('Patient ID is required to place an imaging order.');
-      await ask(imagingDoubts(values, allergies, earlier.data ?? [], record.data?.pregnancy), {
+      // A colleague may have ordered the same while this was filled in.
+      const before = await imagingRequestsService
+        .getPatientRequests(patientId)
+        .catch(() => earlier.data ?? []);
+      await ask(imagingDoubts(values, allergies, before, record.data?.pregnancy), {
         title: `Order this examination for ${patientName(patient)} anyway?`,
         confirmLabel: 'Order it',
       });

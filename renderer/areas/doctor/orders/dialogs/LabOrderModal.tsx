@@ -25,11 +25,9 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
   const [search, setSearch] = useState('');
   const tests = useLoaded({ load: loadTests });
   const patientId = idOf(patient);
-  const earlier = useLoaded({
-    choice: [patientId],
-    when: patientId !== '',
-    load: async signal => orderedBefore((await loadLabOrders(patientId, signal)).orders),
-  });
+  const loadEarlier = async (signal?: AbortSignal) =>
+    orderedBefore((await loadLabOrders(patientId, signal)).orders);
+  const earlier = useLoaded({ choice: [patientId], when: patientId !== '', load: loadEarlier });
   const ask = useDoubts();
   const draft = useDraft({
     first: EMPTY,
@@ -38,9 +36,11 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
       if (!patientId) throw new Error('Patient ID is required to place a lab order.');
       const testCodes = [...new Set(chosen.map(({ code }) => code).filter(Boolean))];
       if (testCodes.length === 0) throw new Error('Selected tests have no codes. Please contact support.');
-      const again = chosen.filter(({ code }) => earlier.data?.has(code));
+      // A colleague may have ordered the same while this was filled in.
+      const before = await loadEarlier().catch(() => earlier.data);
+      const again = chosen.filter(({ code }) => before?.has(code));
       await ask(
-        again.map(({ name, code }) => `${name}: ${earlier.data?.get(code)}.`),
+        again.map(({ name, code }) => `${name}: ${before?.get(code)}.`),
         {
           title: `Order ${again.map(({ name }) => name).join(', ')} a second time?`,
           confirmLabel: 'Order again',
