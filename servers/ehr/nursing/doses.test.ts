@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { shiftAround } from '#servers/shared/doseTimes';
 
 let world: TestWorld;
 let ask: (path: string, body?: object) => Promise<{ status: number; code?: string; data: unknown }>;
@@ -215,6 +216,20 @@ test('a recorded dose stays in sight when its order gets other times', async () 
   expect(await inShift()).toHaveLength(1);
   await world.put('ehr', 'orders', [{ ...row, status: 'discontinued', doseTimes: [] }]);
   expect(await inShift()).toHaveLength(1);
+});
+
+test('a dose that nobody has recorded stays open in later shifts, until the next one of its order has come', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const left = new Date(shiftAround(Date.now()).from - 10 * 3_600_000).toISOString();
+  const open = async (...doseTimes: string[]) => {
+    await world.put('ehr', 'orders', [{ ...row, doseTimes }]);
+    const { data } = await ask('/medications/patients/mary/mar');
+    const { medications } = data as { medications: { doseSlots: { scheduledTime: string }[] }[] };
+    return medications.flatMap(each => each.doseSlots.map(slot => slot.scheduledTime));
+  };
+  expect(await open(left)).toEqual([left]);
+  const next = minutesAgo(1);
+  expect(await open(left, next)).toEqual([next]);
 });
 
 test('a single dose stands in the round until it was given, and then its order is over', async () => {

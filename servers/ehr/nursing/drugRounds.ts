@@ -28,6 +28,20 @@ export function dosesToGive(call: Call, order: Row, from: number, to: number): D
   return doseTimes(order as Row & { _id: string }, from, to, zoneOf(call)).filter(({ at }) => isMeant(at));
 }
 
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+
+/**
+ * The same in a shift, with what those before have left. A dose that nobody recorded waits until the next one of its
+ * order has come: the tablet of the morning must not leave all lists at the afternoon's change of shift.
+ */
+export function dosesOfShift(call: Call, order: Row, from: number, to: number): DoseTime[] {
+  const now = Date.now();
+  const slots = dosesToGive(call, order, from - DAY, to);
+  const isReplaced = ({ at }: DoseTime) => slots.some(each => each.at > at && each.at <= now);
+  return slots.filter(slot => slot.at >= from - 4 * HOUR || !isReplaced(slot));
+}
+
 const tasks = (call: Call) => call.table('clinical-tasks');
 const isOpen = (task: Row) => OPEN_TASK_STATUSES.includes(String(task.status));
 const clock = (call: Call, at: number) => onTheWall(call, new Date(at)).toTimeString().slice(0, 5);

@@ -33,7 +33,7 @@ import { olderAllergiesOf } from '#servers/shared/namesakes';
 import { notify } from '#servers/shared/notifications';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
 import { bodyOf, takenBy, warningsOf } from '../pharmacy/prescribing';
-import { closeDrugRounds, dosesToGive, isOver } from './drugRounds';
+import { closeDrugRounds, dosesOfShift, dosesToGive, isOver } from './drugRounds';
 
 interface Administration {
   medicationOrderId: string;
@@ -108,8 +108,9 @@ function shiftView(call: Call<'patientId'>) {
     const first = own.filter(each => !each.secondOf);
     const bySlot = new Map(first.map(each => [each.slotId, each]));
     const hasEnded = isOver(call, order);
-    const since = day ? from : from - 4 * HOUR;
-    const toGive = new Set(dosesToGive(call, order, since, to).map(({ slotId }) => slotId));
+    const since = day ? from : from - DAY;
+    const open = day ? dosesToGive(call, order, from, to) : dosesOfShift(call, order, from, to);
+    const toGive = new Set(open.map(({ slotId }) => slotId));
     const slots = doseTimes(order as Row & { _id: string }, since, to, zoneOf(call))
       // Of the shift before only what nobody had recorded then, and of an order that has ended only what was.
       .filter(({ slotId, at }) => {

@@ -14,7 +14,7 @@ import { pregnancyNow, presentEncounter, wardOf } from '#servers/shared/patientN
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { placeInDelivery } from '#servers/shared/shownPatient';
 import { awayNow } from '#servers/shared/whereNow';
-import { dosesToGive } from './drugRounds';
+import { dosesOfShift } from './drugRounds';
 import { ofNurse, shiftHours, withoutBed } from './nurseWardAssignments';
 
 const HOUR = 3_600_000;
@@ -37,7 +37,7 @@ export function openDoses(
     .table('orders')
     .by('patientId', patientId)
     .filter(order => order.kind === 'medication' && isMeant(order))
-    .flatMap(order => dosesToGive(call, order, from - 4 * HOUR, to))
+    .flatMap(order => dosesOfShift(call, order, from, to))
     .filter(slot => !recorded.has(slot.slotId))
     .map(slot => slot.at)
     .sort((a, b) => a - b);

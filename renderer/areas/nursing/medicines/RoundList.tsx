@@ -18,6 +18,9 @@ type StopState = 'unknown' | 'open' | 'unsure' | 'done' | 'quiet';
 const unsureDoses = ({ recorded }: PatientDoses) =>
   recorded.filter(({ record }) => record?.state === 'unclear' || record?.state === 'refused').length;
 
+/** Two nurses may have given the same dose, one of them without a line. */
+const isEnteredTwice = ({ recorded }: PatientDoses) => recorded.some(({ record }) => record?.other);
+
 /** Whether somebody waits for a medicine, got all of them, or has none at this hour. */
 function stateOf(doses: PatientDoses | undefined): StopState {
   if (!doses) return 'unknown';
@@ -53,6 +56,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   const here = (doses?.toGive.length ?? 0) - atPharmacy;
   const open = [here > 0 && `${here} to give`, atPharmacy > 0 && `${atPharmacy} at the pharmacy`];
   const next = doses?.later[0];
+  const isTwice = doses !== undefined && isEnteredTwice(doses);
   const texts: Record<StopState, string> = {
     unknown: loaded.error ? 'could not be loaded' : '…',
     open: open.filter(Boolean).join(', '),
@@ -73,9 +77,12 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
     >
       <span>{bed}</span>
       <strong>{nameWithMark(patientName(patient), patient)}</strong>
-      <small>{[patientAge(patient), patient.away, texts[state]].filter(Boolean).join(' · ')}</small>
+      <small>
+        {[patientAge(patient), patient.away, texts[state]].filter(Boolean).join(' · ')}
+        {isTwice && <span className="mr-late"> · given twice?</span>}
+      </small>
       {late > 0 && <small className="mr-late">{late} late</small>}
-      {state === 'done' && <IconCircleCheckFilled size={14} aria-hidden />}
+      {state === 'done' && !isTwice && <IconCircleCheckFilled size={14} aria-hidden />}
     </UnstyledButton>
   );
 }
