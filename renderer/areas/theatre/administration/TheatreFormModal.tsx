@@ -1,4 +1,4 @@
-import { List, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { type InputWrapperProps, List, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { getCurrency } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -39,6 +39,9 @@ interface TheatreFormModalProps {
   onSuccess: () => void;
   onClose: () => void;
 }
+
+/** Side by side the boxes stand in line, however long each is explained below. */
+const FIELD_FIRST: InputWrapperProps['inputWrapperOrder'] = ['label', 'input', 'description', 'error'];
 
 /** Adds a theatre, or changes what is known of one. */
 export function TheatreFormModal({ editTheatre, onSuccess, onClose }: TheatreFormModalProps) {
@@ -89,6 +92,7 @@ export function TheatreFormModal({ editTheatre, onSuccess, onClose }: TheatreFor
         <Select
           label="Category"
           required
+          inputWrapperOrder={FIELD_FIRST}
           description="Determines which board section this theatre appears under: Emergency, General, or Specialized."
           data={THEATRE_CATEGORIES.options}
           allowDeselect={false}
@@ -96,6 +100,7 @@ export function TheatreFormModal({ editTheatre, onSuccess, onClose }: TheatreFor
         />
         <Select
           label="Status"
+          inputWrapperOrder={FIELD_FIRST}
           description="Only active theatres are offered for bookings."
           data={THEATRE_STATUSES.options}
           allowDeselect={false}
@@ -104,6 +109,7 @@ export function TheatreFormModal({ editTheatre, onSuccess, onClose }: TheatreFor
         <NumberField
           label="Daily Available Minutes"
           withAsterisk
+          inputWrapperOrder={FIELD_FIRST}
           description="Total minutes this theatre is available for bookings each day (e.g. 480 = 8 hours)"
           min={1}
           decimals={0}
@@ -112,6 +118,7 @@ export function TheatreFormModal({ editTheatre, onSuccess, onClose }: TheatreFor
         <NumberField
           label="Maintenance Buffer (minutes)"
           withAsterisk
+          inputWrapperOrder={FIELD_FIRST}
           description="Minimum turnaround/cleaning gap enforced between consecutive bookings in this theatre."
           min={0}
           decimals={0}
