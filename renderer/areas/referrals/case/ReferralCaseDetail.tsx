@@ -123,7 +123,16 @@ export function ReferralCaseDetail(props: ReferralCaseDetailProps) {
   const title = asText(referral?.referralNumber) || 'Referral';
   return (
     <Dialog
-      title={referral ? <PatientTitle title={title} patient={patient} allergies={allergies} /> : title}
+      title={
+        referral ? (
+          <PatientTitle title={title} patient={patient} allergies={allergies} />
+        ) : (
+          // As high as with the patient's line.
+          <span className="pt-title">
+            {title} <span className="pt-line">…</span>
+          </span>
+        )
+      }
       size={1120}
       onClose={onClose}
       // Its sections hold forms of their own.
