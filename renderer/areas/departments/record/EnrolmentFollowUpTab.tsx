@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatPhoneForDisplay } from '#core/display/phones';
 import { formatDateTime, formatDay, today } from '#core/kit/dates';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -158,7 +159,9 @@ export function EnrolmentFollowUpTab(props: RecordTabProps) {
           )}
         </Loaded>
       </Part>
-      <ContactLog {...props} canEdit={mayCall} />
+      <Below of={[followUps]}>
+        <ContactLog {...props} canEdit={mayCall} />
+      </Below>
     </>
   );
 }
