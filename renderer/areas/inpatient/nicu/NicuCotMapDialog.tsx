@@ -2,6 +2,7 @@ import { Alert, Button, Select, SimpleGrid, Text } from '@mantine/core';
 import { useEffect, useRef, useState } from 'react';
 import { registryService } from '#areas/registries/services/registryService';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -77,7 +78,9 @@ export function NicuCotMapDialog(props: NicuCotMapDialogProps) {
       >
         {rows => <Cots cots={rows} admission={admission} />}
       </Loaded>
-      <CareTeam {...props} />
+      <Below of={[cots]}>
+        <CareTeam {...props} />
+      </Below>
     </Dialog>
   );
 }

@@ -1,6 +1,7 @@
 import type { NicuCapacity } from '#areas/registries/services/nicuCalls';
 import { waitingWrites } from '#core/http/waitingWrites';
 import { inside } from '#core/kit/answers';
+import { inCapitals } from '#core/kit/words';
 import type { Bed, Ward } from '../services/bedManagementService';
 import type { NicuAdmission } from '../services/nicuAdmission';
 
@@ -44,7 +45,7 @@ export async function withoutPromisedCots(capacity: NicuCapacity): Promise<NicuC
 
 export function cotText({ status, patientId, patientName }: Bed): string {
   if (patientId || patientName) return patientName || 'Occupied';
-  return status === 'available' ? 'Free' : status.replaceAll('_', ' ');
+  return status === 'available' ? 'Free' : inCapitals(status);
 }
 
 /** "Cot NIC-04 · Special Care Nursery · Paediatrics" */

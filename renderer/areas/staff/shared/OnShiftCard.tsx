@@ -65,7 +65,8 @@ export function PresenceTag({ status, isByHours }: { status: string; isByHours?:
 export function OnShiftCard(props: OnShiftCardProps) {
   const { row, member, isByHours, onMessage, onProfile, onAssignTask, onEdit, onDelete } = props;
   const name = row.name || member?.name || 'Unknown';
-  const hours = `${formatTime(row.startTime, '??:??')}–${formatTime(row.endTime, '??:??')}`;
+  // One word: no line ends with half of it.
+  const hours = `${formatTime(row.startTime, '??:??')}–\u2060${formatTime(row.endTime, '??:??')}`;
   const act = (label: string, run: ((member: StaffMember) => void) | undefined) =>
     run && (
       <Button
