@@ -112,7 +112,7 @@ function Chart(props: DoctorPatientChartProps) {
   return (
     <>
       <ChartHeader chart={chart} onBack={onBack && leave}>
-        {props.actions}
+        {/* First in the line, which ends at the right: as its words grow, no button moves. */}
         {!isDead && (
           <ConditionPicker
             patientId={patientId}
@@ -123,6 +123,7 @@ function Chart(props: DoctorPatientChartProps) {
             onEscalate={props.onEscalate}
           />
         )}
+        {props.actions}
         {!readOnly && !isDead && patientId && (
           <>
             {RequestConsultation && (

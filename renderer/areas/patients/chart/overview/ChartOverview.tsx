@@ -54,8 +54,9 @@ export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps
       isPartly,
     ],
   ];
+  // Known later than the others, which stay where they are.
   if (visit?.began)
-    facts.unshift([
+    facts.push([
       visit.type === 'inpatient' ? 'Admitted' : 'Arrived',
       formatDateTime(visit.began, 'short'),
       false,
