@@ -46,6 +46,12 @@ const WARMTH: Bands = [
   [39.1, 2],
 ];
 
+const MEASURED = ['respiratoryRate', 'oxygenSaturation', 'bloodPressure', 'heartRate', 'temperature'];
+const takenAt = (reading: unknown): string[] => {
+  const { recordedAt } = (reading ?? {}) as Fields;
+  return typeof recordedAt === 'string' ? [recordedAt] : [];
+};
+
 const inside = (value: unknown): unknown =>
   typeof value === 'object' && value !== null ? (value as Fields).value : value;
 
@@ -83,6 +89,8 @@ interface EarlyWarning {
   score: number;
   /** Parts of it are not known: on wards commonly oxygen, and how awake somebody is. */
   isLeast: boolean;
+  /** When the oldest of its readings was taken. */
+  measuredAt?: string;
   riskLevel: 'low' | 'medium' | 'high';
   /** Without what is given and wanted in intensive care: oxygen, and sleep. */
   isHighByReadings: boolean;
@@ -124,6 +132,7 @@ export function news2(call: Call, latest: Fields, patient: Person): EarlyWarning
   return {
     score,
     isLeast: each.includes(undefined),
+    measuredAt: MEASURED.flatMap(list => takenAt(latest[list])).sort()[0],
     riskLevel: score >= HIGH ? 'high' : isMedium ? 'medium' : 'low',
     isHighByReadings: sumOf(measured) >= HIGH,
     ...(isAwake === false && { notAlertAt: since }),

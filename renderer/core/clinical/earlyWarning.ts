@@ -1,3 +1,5 @@
+import { momentText } from '#core/kit/dates';
+
 /** The Glasgow coma score of somebody who is awake, and the one below which it is a coma. */
 export const COMA_SCORE = { awake: 15, coma: 9 };
 
@@ -18,6 +20,8 @@ export interface EarlyWarningScore {
   score: number;
   /** Parts of it are not known, and each of them can only add to it. */
   isLeast?: boolean;
+  /** When the oldest of its readings was taken. */
+  measuredAt?: string;
 }
 
 /** "at least 5" where parts are not known, else "5"; every score is at least 0. */
@@ -28,6 +32,18 @@ export const scoreText = ({ score, isLeast }: EarlyWarningScore): string =>
 export const scoreSign = ({ score, isLeast }: EarlyWarningScore): string =>
   isLeast && score > 0 ? `≥\u00A0${score}` : String(score);
 
+/** ", yesterday 12:06" behind the number: a calm score of the morning says nothing of the night. */
+export const scoreTime = ({ measuredAt }: Pick<EarlyWarningScore, 'measuredAt'>): string => {
+  const time = momentText(measuredAt);
+  return time && `, ${time}`;
+};
+
 /** What stands behind the number. */
-export const scoreHelp = ({ isLeast }: EarlyWarningScore): string =>
-  `Latest NEWS2 score${isLeast ? '; some of its parts are not recorded' : ''}`;
+export const scoreHelp = ({ isLeast, measuredAt }: EarlyWarningScore): string =>
+  [
+    'Latest NEWS2 score',
+    measuredAt && 'by the time of its oldest reading',
+    isLeast && 'some of its parts are not recorded',
+  ]
+    .filter(Boolean)
+    .join('; ');

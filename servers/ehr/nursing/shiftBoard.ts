@@ -75,6 +75,7 @@ export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): F
     glucoseTestType: (latest.glucose as Fields | undefined)?.testType,
     news2Score: warning?.score,
     news2IsLeast: warning?.isLeast,
+    news2MeasuredAt: warning?.measuredAt,
   };
 }
 

@@ -2,7 +2,7 @@ import { Alert, Button, Group, Select, Skeleton, Text, Textarea } from '@mantine
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { useState, useSyncExternalStore } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
-import { scoreText } from '#core/clinical/earlyWarning';
+import { scoreText, scoreTime } from '#core/clinical/earlyWarning';
 import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
@@ -379,7 +379,7 @@ function PatientSummary({ bed, summary, loading, untaken, isGiven, note, onNote 
           {[
             isGiven && 'Handed over',
             asText(bed.patient?.mrn),
-            news2?.score !== undefined && `NEWS2 ${scoreText({ ...news2, score: news2.score })}`,
+            news2?.score !== undefined && `NEWS2 ${scoreText({ ...news2, score: news2.score })}${scoreTime(news2)}`,
           ]
             .filter(Boolean)
             .join(' · ')}

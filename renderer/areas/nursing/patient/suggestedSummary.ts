@@ -1,4 +1,4 @@
-import { scoreText } from '#core/clinical/earlyWarning';
+import { scoreText, scoreTime } from '#core/clinical/earlyWarning';
 import { isRecord } from '#core/kit/answers';
 import type { HandoverAutoSummary } from '../services/handoverService';
 
@@ -24,7 +24,7 @@ export function suggestedSummary(answer: HandoverAutoSummary | string): Suggeste
   const lines = [
     score !== undefined &&
       score !== null &&
-      `NEWS2: ${scoreText({ ...news2, score })}${news2?.riskLevel ? ` (${news2.riskLevel} risk)` : ''}`,
+      `NEWS2: ${scoreText({ ...news2, score })}${scoreTime(news2 ?? {})}${news2?.riskLevel ? ` (${news2.riskLevel} risk)` : ''}`,
     titles.length > 0 && `Outstanding tasks: ${titles.join(', ')}`,
     medicines.length > 0 && `Recent medications: ${medicines.join(', ')}`,
   ].filter(Boolean);

@@ -62,7 +62,9 @@ export interface ActiveShift {
 
 function warningIn(vitals: Fields | undefined): EarlyWarningScore | undefined {
   const score = asNumber(vitals?.news2Score);
-  return score === undefined ? undefined : { score, isLeast: vitals?.news2IsLeast === true };
+  if (score === undefined) return undefined;
+  const measuredAt = asText(vitals?.news2MeasuredAt) || undefined;
+  return { score, isLeast: vitals?.news2IsLeast === true, measuredAt };
 }
 
 function bedOnBoard(bed: Fields): ShiftBed {

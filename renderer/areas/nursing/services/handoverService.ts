@@ -45,7 +45,7 @@ export interface Handover extends Fields {
 /** What the server says of a patient by itself. */
 export interface HandoverAutoSummary extends Fields {
   aiNarrative?: string;
-  news2?: { score?: number; isLeast?: boolean; riskLevel?: string };
+  news2?: { score?: number; isLeast?: boolean; measuredAt?: string; riskLevel?: string };
   outstandingTasks?: { title?: string }[];
   medications?: { medicationDisplay?: string; status?: string }[];
   diagnosis?: string;

@@ -410,11 +410,14 @@ function withOtherDoses(dose: MarDose, given: readonly GivenMedicine[], now: num
   };
 }
 
-/** A course that is over at midnight leaves the doses of the evening to be given. */
-const isToGive = (order: MedicationOrder, scheduledTime: string): boolean => {
+/** By which an order counts for a dose: a course that is over at midnight leaves those of the evening to be given. */
+export function dayOfDose(scheduledTime: string | undefined): string | undefined {
   const at = parseMoment(scheduledTime);
-  return isCurrentMedicine(order, at && toIsoDay(at));
-};
+  return at && toIsoDay(at);
+}
+
+const isToGive = (order: MedicationOrder, scheduledTime: string): boolean =>
+  isCurrentMedicine(order, dayOfDose(scheduledTime));
 
 /** Every dose of a patient in its place: none stands in two, and none is offered that somebody has recorded. */
 export function arrangeDoses(

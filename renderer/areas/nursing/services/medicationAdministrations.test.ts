@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { toIsoDay } from '#core/kit/dates';
 import { device, openPage } from '#core/offline/testing/device';
 import { openWorld } from '#servers/kit/testWorld';
 import { SAMPLE_PIN } from '#servers/sample/people';
@@ -37,6 +38,31 @@ test('a medicine that was ordered long ago is still given, however much was orde
   const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
   const { toGive } = arrangeDoses(orders, { ...sources, noted: [] }, PATIENT, Date.now());
   expect(toGive.map(({ row }) => [row.medicationName, row.isDispensed])).toEqual([['amlodipine', true]]);
+  page.close();
+  await device.clear();
+  await world.close();
+});
+
+test('the last dose of a course that was over at midnight is not taken for one of a stopped medicine', async () => {
+  const world = await openWorld();
+  const nurse = await world.signIn('nurse');
+  const { facilityId } = nurse;
+  const due = new Date(Date.now() - 86_400_000);
+  const course = { status: 'dispensed', endDate: toIsoDay(due), doseTimes: [due.toISOString()] };
+  const order = { _id: 'course', kind: 'medication', medicationName: 'amoxicillin', dosage: '500 mg' };
+  await world.put('ehr', 'patients', [{ _id: PATIENT, firstName: 'Mary', lastName: 'Kila', facilityId }]);
+  await world.put('ehr', 'orders', [{ ...order, ...course, patientId: PATIENT, facilityId }]);
+  const page = await openPage(world.settings);
+  page.signIn(nurse);
+  const { loadPatientMedicines, newsOfDose } = await import('./medicationAdministrations');
+  const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
+  const [dose] = arrangeDoses(orders, { ...sources, noted: [] }, PATIENT, Date.now()).toGive;
+  const news = () => page.in(() => newsOfDose(dose!, Date.now()));
+  expect(await news()).toBeUndefined();
+  await world.put('ehr', 'orders', [
+    { ...order, ...course, status: 'discontinued', patientId: PATIENT, facilityId },
+  ]);
+  expect(await news()).toMatchObject({ code: 'ORDER_ENDED' });
   page.close();
   await device.clear();
   await world.close();

@@ -24,6 +24,7 @@ import {
   type DoseKey,
   type DoseOutcome,
   type DoseSources,
+  dayOfDose,
   type MarDose,
   type MarDoseRow,
   type NotedDose,
@@ -242,7 +243,7 @@ export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError |
       status: 409,
       code: 'DOSE_ALREADY_RECORDED',
     });
-  const state = order && medicineState(order);
+  const state = order && medicineState(order, dayOfDose(dose.scheduledTime));
   if (state === 'past' || state === 'paused')
     return new ApiError(`${facts.name} was ${state === 'past' ? 'stopped' : 'paused'}: don't give it`, {
       status: 409,

@@ -8,7 +8,7 @@ import {
 import { allowedTaskActions, type TaskActionKey } from '#areas/tasks/services/taskActions';
 import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
-import { type EarlyWarningScore, scoreHelp, scoreSign } from '#core/clinical/earlyWarning';
+import { type EarlyWarningScore, scoreHelp, scoreSign, scoreTime } from '#core/clinical/earlyWarning';
 import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
@@ -84,6 +84,7 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
             {news2 && isOpen && (
               <Tag className="nt-news2" color={news2Color(news2.score)} title={scoreHelp(news2)}>
                 NEWS2 {scoreSign(news2)}
+                {scoreTime(news2)}
               </Tag>
             )}{' '}
             {doctorName}

@@ -7,7 +7,7 @@ import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTa
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { taskSeenState } from '#areas/tasks/shared/taskSeenState';
 import { TASK_TYPES } from '#areas/tasks/vocabulary';
-import { scoreText } from '#core/clinical/earlyWarning';
+import { scoreText, scoreTime } from '#core/clinical/earlyWarning';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { BoardChips } from '#ui/board/Board';
@@ -183,7 +183,7 @@ function patientFacts(beds: readonly ShiftBed[], task: ClinicalTask, doctor: str
     ? [
         ['Condition', <ConditionTag key="condition" of={bed} />],
         ['Diagnosis', asText(bed.patient?.diagnosis)],
-        ['NEWS2 Score', bed.news2 && scoreText(bed.news2)],
+        ['NEWS2 Score', bed.news2 && `${scoreText(bed.news2)}${scoreTime(bed.news2)}`],
         ['Latest Vitals', measured ? formatDateTime(measured) : 'None'],
       ]
     : [];

@@ -3,10 +3,10 @@ import { bedManagementService } from '#areas/inpatient/services/bedManagementSer
 import { bedStatusLabel, bedStatusOf } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { scoreHelp, scoreSign } from '#core/clinical/earlyWarning';
+import { scoreHelp, scoreSign, scoreTime } from '#core/clinical/earlyWarning';
 import { counted } from '#core/display/counts';
 import { asText, firstOf } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
+import { formatTime, momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
@@ -83,7 +83,12 @@ const columns: Column<ShiftBed>[] = [
       if (tiles.length === 0) return null;
       return (
         <TimedVitals tiles={tiles} snapshot={snapshot}>
-          {bed.news2 && <span title={scoreHelp(bed.news2)}>NEWS2 {scoreSign(bed.news2)}</span>}
+          {bed.news2 && (
+            <span title={scoreHelp(bed.news2)}>
+              NEWS2 {scoreSign(bed.news2)}
+              {scoreTime(bed.news2)}
+            </span>
+          )}
         </TimedVitals>
       );
     },
@@ -95,7 +100,7 @@ const columns: Column<ShiftBed>[] = [
     cell: bed =>
       bed.nextDoseAt ? (
         <span className="nt-due" data-late={hasLateMedicine(bed) || undefined}>
-          {formatTime(bed.nextDoseAt)}
+          {momentText(bed.nextDoseAt)}
           {bed.dosesDue > 0 && ` · ${bed.dosesDue} due`}
           {hasLateMedicine(bed) && ', late'}
         </span>
