@@ -8,6 +8,7 @@ import {
   whileAsShown,
 } from '#areas/frontdesk/services/appointmentsService';
 import { patientService } from '#areas/patients/services/patientService';
+import { openDangersOf } from '#areas/patients/shared/openDangers';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
 import { inOtherWords } from '#core/http/ApiError';
 import { type Fields, idOf } from '#core/kit/answers';
@@ -32,7 +33,6 @@ import { PersonAvatar } from '#ui/people/PersonAvatar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import { wordsOf } from '../home/homeRules';
-import { openDangersOf } from '../shared/openDangers';
 import { AppointmentSchedulingForm } from './AppointmentSchedulingForm';
 import { AppointmentState, appointmentColumns } from './appointmentColumns';
 import {

@@ -1,10 +1,10 @@
 import { appointmentsService, whileAsShown } from '#areas/frontdesk/services/appointmentsService';
 import { scheduleEventsService } from '#areas/frontdesk/services/scheduleEventsService';
+import { isVisitEndMeant, VISIT_STAYS_OPEN } from '#areas/patients/shared/openDangers';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
-import { isVisitEndMeant, VISIT_STAYS_OPEN } from '../shared/openDangers';
 import type { CalendarEvent } from './calendarEvents';
 
 const is =
@@ -147,7 +147,7 @@ const APPOINTMENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
     submit: 'Submit',
     done: 'Appointment completed',
     send: async ({ id, patientId, patientName }, answers) => {
-      if (patientId && !(await isVisitEndMeant(patientId, patientName || 'the patient')))
+      if (!(await isVisitEndMeant(patientId, patientName || 'the patient')))
         throw new Error(VISIT_STAYS_OPEN);
       return worded('complete', appointmentsService.complete(id, answers));
     },

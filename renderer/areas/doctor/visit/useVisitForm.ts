@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
+import { isVisitEndMeant, VISIT_STAYS_OPEN } from '#areas/patients/shared/openDangers';
 import { countMeasures, enteredMeasures, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
@@ -17,7 +18,6 @@ import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { patientName } from '#ui/people/patientFacts';
 import { lacksConnection, takeSignature } from '../prescribing/prescribeAndSign';
 import { usePrescriptions } from '../prescribing/usePrescriptions';
-import { isVisitEndMeant, VISIT_STAYS_OPEN } from '../shared/openDangers';
 import { endAppointmentOf } from './appointmentsToEnd';
 import type { OpenVisit, OutpatientVisitFormProps } from './OutpatientVisitForm';
 import { saveVisit, type VisitProgress } from './saveVisit';

@@ -1,4 +1,5 @@
 import { isNobodyElse } from '#areas/patients/shared/OtherRecords';
+import { isVisitEndMeant } from '#areas/patients/shared/openDangers';
 import type { Question } from '#ui/dialogs/usePrompt';
 import { duplicateQuery } from '../booking/callInRules';
 import { type Appointment, appointmentsService, whileAsShown } from '../services/appointmentsService';
@@ -46,7 +47,10 @@ function movedBack(appointment: Appointment): string {
 export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
   checkIn: step(appointmentsService.checkIn, 'checked_in', 'check in'),
   start: step(appointmentsService.start, 'in_progress', 'start'),
-  complete: step(appointmentsService.complete, 'completed', 'complete'),
+  complete: {
+    ...step(appointmentsService.complete, 'completed', 'complete'),
+    isMeant: appointment => isVisitEndMeant(appointment.patientId, resolvePatientName(appointment)),
+  },
   notAvailable: {
     call: id => appointmentsService.requeue(id),
     shows: () => ({ status: 'scheduled', requeuedAt: new Date().toISOString() }),

@@ -90,6 +90,30 @@ test('a list that cannot be loaded says so and is no empty day; who comes second
   await expect.element(row).toHaveTextContent('In Progress');
 });
 
+test('the desk sends nobody home unasked whose last reading was dangerous', async () => {
+  const inHospital = (await world.records('ehr', 'encounters')).filter(({ status }) => status === 'active');
+  const { _id: patientId, fullName } = (await world.records('ehr', 'patients')).find(
+    ({ _id, isDeceased }) => !isDeceased && !inHospital.some(each => each.patientId === _id),
+  )!;
+  const low = { kind: 'oxygen-saturation', value: 82, saturation: 82, unit: '%' };
+  const recordedAt = new Date().toISOString();
+  await world.put('ehr', 'patient-vitals', [{ ...low, _id: 'low', patientId, recordedAt }]);
+  await world.put('ehr', 'appointments', [
+    { _id: 'ada', patientId, patientName: fullName, status: 'in_progress' },
+  ]);
+  await open();
+  await show('Day');
+  await page.getByRole('searchbox').fill(String(fullName));
+  await page
+    .getByRole('row')
+    .filter({ hasText: String(fullName) })
+    .click();
+  await page.getByRole('button', { name: 'Complete', exact: true }).click();
+  await expect.element(page.getByRole('dialog').getByText(/SpO₂ 82 %/)).toBeVisible();
+  await button('Go on with it').click();
+  expect((await held('ada'))?.status).toBe('in_progress');
+});
+
 test('an appointment whose doctor has left gets another one', async () => {
   await world.put('ehr', 'appointments', [{ _id: 'ada', doctorName: '', providerId: '', doctorId: '' }]);
   const doctor = (await world.records('ehr', 'staff')).find(each => each.role === 'Doctor')!;

@@ -18,7 +18,8 @@ type Vitals = Readonly<Record<string, string | undefined>>;
  * beside its own limits, and says nothing of the others.
  */
 export async function openDangersOf(patientId: string, measured: Vitals = {}): Promise<string[]> {
-  const patient = await patientService.getById(patientId).catch(() => undefined);
+  // A caller who was booked without a record has none.
+  const patient = patientId ? await patientService.getById(patientId).catch(() => undefined) : undefined;
   if (!patient || ['IPD', 'ED'].includes(patient.visit.type.toUpperCase())) return [];
   const anew = Object.entries(SIGNS).flatMap(([sign, label]) => (measured[sign]?.trim() ? label : []));
   const isOutdated = ({ kind, text }: PatientWarning) =>
