@@ -21,6 +21,8 @@ test.each([
     { type: 'IPD', admission: { _id: 'a1' } },
     { type: 'IPD', admissionId: 'a1' },
   ],
+  [{ type: 'IPD', status: 'active' }, { state: 'Admitted' }],
+  [{ type: 'OPD', status: 'active' }, { state: 'active' }],
   [{ patient: { deceasedDate: '2026-01-02' } }, { isDeceased: true, deceasedDate: '2026-01-02' }],
   [{ deceasedDate: null, patient: { deceasedDate: '2026-01-02' } }, { isDeceased: true }],
   [{ pendingItems: 'labs' }, { pendingItems: ['labs'] }],

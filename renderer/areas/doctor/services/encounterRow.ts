@@ -107,6 +107,12 @@ const JUDGED = /stable|warn|crit|serious|guard|fair|good|moder|deterior|high|urg
 const judgedCondition = ({ condition, status }: Fields): string =>
   text(condition) || (JUDGED.test(text(status)) ? text(status) : '');
 
+/** Some servers say "Admitted" of who lies in the hospital, others only that the stay is active. */
+function stateOf({ state, admissionStatus, status }: Fields, kind: string): string {
+  const found = text(state, admissionStatus, status) || 'N/A';
+  return kind === 'IPD' && found.toLowerCase() === 'active' ? 'Admitted' : found;
+}
+
 /** Census rows, worklist entries, stays, visits and patients as one kind of row. It never fails. */
 export function normalizeDashboardPatient(source: Fields): EncounterRow {
   const encounter = inside(source.encounter);
@@ -133,7 +139,7 @@ export function normalizeDashboardPatient(source: Fields): EncounterRow {
     // A row that leaves the day empty must not bring somebody back to life.
     isDeceased: person.isDeceased || Boolean(patient.deceasedDate),
     deceasedDate: textOrNull(person.deceasedDate, patient.deceasedDate),
-    state: text(source.state, source.admissionStatus, source.status) || 'N/A',
+    state: stateOf(source, kind),
     avatar: person.profilePhoto || null,
     city: person.city || person.village,
     gender: person.gender,

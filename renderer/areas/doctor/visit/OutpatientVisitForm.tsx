@@ -1,12 +1,13 @@
 import { Alert, Button, Text, Textarea, UnstyledButton } from '@mantine/core';
 import { IconAlertCircle, IconCircleCheck, IconCircleDashed } from '@tabler/icons-react';
 import { useRef } from 'react';
-import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { PatientFormsBar, useFormsBarReady } from '#areas/forms/shared/PatientFormsBar';
 import { PatientView } from '#areas/patients/shared/patientParts';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { asText, idOf } from '#core/kit/answers';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientBar } from '#ui/people/PatientBar';
@@ -80,6 +81,7 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
   const ageDays = ageDaysOf(patient);
   const isDead = patientDeath(patient) !== '';
   const vitals = useRef<HTMLDivElement>(null);
+  const bar = useFormsBarReady();
   /** A weight that can hardly be waits for its answer: the doses of this visit go by it. */
   const save = (keepOpen: boolean) => {
     if (!vitals.current || !holdsRefusedEntry(vitals.current)) form.save(keepOpen);
@@ -136,74 +138,77 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
           patient={patient}
           encounterId={props.openVisit?.id}
           encounterType="OPD"
+          onReady={bar.onReady}
         />
       )}
-      <div className="vs-sheet">
-        <fieldset disabled={isRecorded}>
-          <div id="visit-complaint">
-            <PageCard title="Complaint" tools={<ToldAtDesk patientId={idOf(patient)} />}>
-              <Textarea
-                aria-label="Chief complaint"
-                autosize
-                minRows={2}
-                mb="xs"
-                value={notes.complaint}
-                onChange={event => change({ complaint: event.currentTarget.value })}
-              />
-              <ChipChoice
-                label="Category"
-                options={words.categories}
-                chosen={notes.categories}
-                onChange={categories => change({ categories })}
-              />
-              <Text size="sm" fw={600} mt="sm" mb={6}>
-                Symptoms
-              </Text>
-              <ChipChoice
-                label="Symptoms"
-                options={words.symptoms}
-                chosen={notes.symptoms}
-                onChange={symptoms => change({ symptoms })}
-              />
-            </PageCard>
-          </div>
-          <div id="visit-vitals" ref={vitals}>
-            <PageCard title="Vital signs">
-              <MeasureFields {...form.vitals} />
-              <MeasuredBefore patient={patient} />
-              {ageDays === undefined && (
-                <Text size="xs" c="dimmed">
-                  {limitsNote(ageDays)}
+      <Below of={isDead ? [] : [bar.ready]}>
+        <div className="vs-sheet">
+          <fieldset disabled={isRecorded}>
+            <div id="visit-complaint">
+              <PageCard title="Complaint" tools={<ToldAtDesk patientId={idOf(patient)} />}>
+                <Textarea
+                  aria-label="Chief complaint"
+                  autosize
+                  minRows={2}
+                  mb="xs"
+                  value={notes.complaint}
+                  onChange={event => change({ complaint: event.currentTarget.value })}
+                />
+                <ChipChoice
+                  label="Category"
+                  options={words.categories}
+                  chosen={notes.categories}
+                  onChange={categories => change({ categories })}
+                />
+                <Text size="sm" fw={600} mt="sm" mb={6}>
+                  Symptoms
                 </Text>
-              )}
-            </PageCard>
-          </div>
-          <div id="visit-notes">
-            <PageCard title="Notes">
-              <div className="vs-notes">
-                {NOTES.map(([name, label]) => (
-                  <Textarea
-                    key={name}
-                    label={label}
-                    autosize
-                    minRows={2}
-                    value={notes[name]}
-                    onChange={event => change({ [name]: event.currentTarget.value })}
-                  />
-                ))}
-              </div>
-            </PageCard>
-          </div>
-        </fieldset>
-        <div>
-          <fieldset disabled={isRecorded} id="visit-diagnoses">
-            <DiagnosisCard notes={notes} change={change} usual={words.diagnoses} />
+                <ChipChoice
+                  label="Symptoms"
+                  options={words.symptoms}
+                  chosen={notes.symptoms}
+                  onChange={symptoms => change({ symptoms })}
+                />
+              </PageCard>
+            </div>
+            <div id="visit-vitals" ref={vitals}>
+              <PageCard title="Vital signs">
+                <MeasureFields {...form.vitals} />
+                <MeasuredBefore patient={patient} />
+                {ageDays === undefined && (
+                  <Text size="xs" c="dimmed">
+                    {limitsNote(ageDays)}
+                  </Text>
+                )}
+              </PageCard>
+            </div>
+            <div id="visit-notes">
+              <PageCard title="Notes">
+                <div className="vs-notes">
+                  {NOTES.map(([name, label]) => (
+                    <Textarea
+                      key={name}
+                      label={label}
+                      autosize
+                      minRows={2}
+                      value={notes[name]}
+                      onChange={event => change({ [name]: event.currentTarget.value })}
+                    />
+                  ))}
+                </div>
+              </PageCard>
+            </div>
           </fieldset>
-          <div id="visit-prescriptions">
-            <PrescriptionCard form={form} patientId={idOf(patient)} />
+          <div>
+            <fieldset disabled={isRecorded} id="visit-diagnoses">
+              <DiagnosisCard notes={notes} change={change} usual={words.diagnoses} />
+            </fieldset>
+            <div id="visit-prescriptions">
+              <PrescriptionCard form={form} patientId={idOf(patient)} />
+            </div>
           </div>
         </div>
-      </div>
+      </Below>
     </>
   );
 }
