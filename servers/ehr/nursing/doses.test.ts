@@ -230,6 +230,10 @@ test('a dose that nobody has recorded stays open in later shifts, until the next
   expect(await open(left)).toEqual([left]);
   const next = minutesAgo(1);
   expect(await open(left, next)).toEqual([next]);
+  // Who was admitted since has had it at home.
+  const stay = { _id: 's1', type: 'IPD', status: 'active', facilityId: row!.facilityId };
+  await world.put('ehr', 'encounters', [{ ...stay, patientId: 'mary', startedAt: next }]);
+  expect(await open(left)).toEqual([]);
 });
 
 test('a single dose stands in the round until it was given, and then its order is over', async () => {

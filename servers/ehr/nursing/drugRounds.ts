@@ -7,6 +7,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, onTheWall, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { type DoseTime, doseTimes, onceSlotOf } from '#servers/shared/doseTimes';
 import { isDispensed, stateOfMedicine } from '#servers/shared/medicines';
+import { presentEncounter } from '#servers/shared/patientNow';
 import { ofNurse, patientsOf, shiftHours } from './nurseWardAssignments';
 
 /**
@@ -38,8 +39,18 @@ const DAY = 24 * HOUR;
 export function dosesOfShift(call: Call, order: Row, from: number, to: number): DoseTime[] {
   const now = Date.now();
   const slots = dosesToGive(call, order, from - DAY, to);
-  const isReplaced = ({ at }: DoseTime) => slots.some(each => each.at > at && each.at <= now);
-  return slots.filter(slot => slot.at >= from - 4 * HOUR || !isReplaced(slot));
+  const isReplaced = (at: number) => slots.some(each => each.at > at && each.at <= now);
+  // Whoever took it at home this morning, or had it paused, does not wait for it.
+  const wasMeant = (at: number) =>
+    [presentEncounter(call, order.patientId)?.startedAt, order.goesOnSince].every(
+      since => !since || at >= Date.parse(String(since)),
+    );
+  return slots.filter(
+    ({ at, slotId }) =>
+      at >= from - 4 * HOUR ||
+      slotId === onceSlotOf(order as Row & { _id: string }) ||
+      (!isReplaced(at) && wasMeant(at)),
+  );
 }
 
 const tasks = (call: Call) => call.table('clinical-tasks');

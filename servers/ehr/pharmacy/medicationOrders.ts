@@ -109,7 +109,8 @@ export default routes('patient:read', ehr => {
     refuseDangers(call, again);
     // What the pharmacy had not handed out yet is its work again.
     const status = order.pausedFrom ?? (order.isDispensed ? 'active' : 'pending');
-    const goingOn = { ...changes, status, pausedFrom: undefined };
+    const goesOnSince = new Date().toISOString();
+    const goingOn = { ...changes, status, goesOnSince, pausedFrom: undefined };
     if (!again.overriddenByName) return changeOrder(call, order, goingOn);
     // The pharmacist has read another reason than this one.
     const unread = { overrideAcknowledgedAt: undefined, overrideAcknowledgedBy: undefined };
