@@ -379,7 +379,8 @@ function PatientSummary({ bed, summary, loading, untaken, isGiven, note, onNote 
           {[
             isGiven && 'Handed over',
             asText(bed.patient?.mrn),
-            news2?.score !== undefined && `NEWS2 ${scoreText({ ...news2, score: news2.score })}${scoreTime(news2)}`,
+            news2?.score !== undefined &&
+              `NEWS2 ${scoreText({ ...news2, score: news2.score })}${scoreTime(news2)}`,
           ]
             .filter(Boolean)
             .join(' · ')}
