@@ -32,7 +32,7 @@ export const LEVEL_CHANGE_SOURCES = vocabulary({
 
 /** Which facilities the authority lists. */
 export const LEVEL_AUTHORITY_TYPE_FILTERS = [
-  { value: 'all', label: 'All (Hospitals & CLinics)', types: ['hospital', 'clinic'] },
+  { value: 'all', label: 'All (Hospitals & Clinics)', types: ['hospital', 'clinic'] },
   { value: 'hospital', label: 'Hospitals', types: ['hospital'] },
   { value: 'clinic', label: 'Clinics', types: ['clinic'] },
   { value: 'pharmacy', label: 'Pharmacies', types: ['pharmacy'] },

@@ -52,6 +52,9 @@ export const PREDICTIVE_RISK_LEVELS = [
 export const predictiveRiskLevel = (score: number) =>
   PREDICTIVE_RISK_LEVELS.find(({ from }) => score >= from) ?? PREDICTIVE_RISK_LEVELS[3];
 
+/** The colour of a level, dark enough to be read on its tint. */
+export const readable = (color: string) => `color-mix(in srgb, ${color} 55%, #000)`;
+
 export const SCENARIO_MODES: Readonly<Record<string, string>> = {
   'Base Case': 'base',
   'Dengue Outbreak': 'outbreak',

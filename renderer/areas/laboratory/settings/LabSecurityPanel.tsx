@@ -91,14 +91,11 @@ export function LabSecurityPanel() {
           )
         )}
       </PageCard>
-      <SessionsCard
-        load={loadSessions}
-        end={lisAuthService.revokeSession}
-        empty="No active sessions found."
-      />
-      <PageCard title="Sign-in preferences">
-        <DeviceSignInRows records="lab workstations" />
-      </PageCard>
+      <SessionsCard load={loadSessions} end={lisAuthService.revokeSession} empty="No active sessions found.">
+        <PageCard title="Sign-in preferences">
+          <DeviceSignInRows records="lab workstations" />
+        </PageCard>
+      </SessionsCard>
     </div>
   );
 }

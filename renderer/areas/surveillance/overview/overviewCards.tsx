@@ -1,8 +1,8 @@
-import { Text } from '@mantine/core';
 import type { CSSProperties } from 'react';
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
 import { PageCard } from '#ui/page/PageCard';
+import { predictiveRiskLevel } from '../vocabulary';
 import '../facilities/facilities.css';
 import { slicePath } from './chartPaths';
 import { type ActivityBar, type Coverage, percentOf, shortCount } from './overviewRules';
@@ -121,8 +121,6 @@ export function DiseaseDistributionCard({ data }: { data?: readonly Fields[] }) 
   );
 }
 
-const riskColor = (score: number) => (score >= 70 ? '#EF4444' : score >= 40 ? '#F59E0B' : '#10B981');
-
 /** Where an outbreak is likely; the bars are as long as their score is beside the highest. */
 export function OutbreakRiskByDistrictCard({ data }: { data?: readonly Fields[] }) {
   if (!data?.length) return null;
@@ -133,27 +131,24 @@ export function OutbreakRiskByDistrictCard({ data }: { data?: readonly Fields[] 
   }));
   const highest = Math.max(...rows.map(({ score }) => score), 1);
   return (
-    <PageCard
-      title="Outbreak Risk by District"
-      tools={
-        <Text size="xs" c="gray.7">
-          Red from 70%, amber from 40%
-        </Text>
-      }
-      flush
-    >
-      {rows.slice(0, 8).map(({ label, score, note }) => (
-        <div key={`${label} ${note}`} className="so-risk">
-          <div>
-            <b>{label}</b>
-            {note && <small>{note}</small>}
+    <PageCard title="Outbreak Risk by District" flush>
+      {rows.slice(0, 8).map(({ label, score, note }) => {
+        const level = predictiveRiskLevel(score);
+        return (
+          <div key={`${label} ${note}`} className="so-risk">
+            <div>
+              <b>{label}</b>
+              {note && <small>{note}</small>}
+            </div>
+            <span>
+              <i style={filled(level.color, { width: `${(score / highest) * 100}%` })} />
+            </span>
+            <em>
+              {score}%<small>{level.label}</small>
+            </em>
           </div>
-          <span>
-            <i style={filled(riskColor(score), { width: `${(score / highest) * 100}%` })} />
-          </span>
-          <em>{score}%</em>
-        </div>
-      ))}
+        );
+      })}
     </PageCard>
   );
 }

@@ -7,7 +7,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { IndexChart } from '../shared/IndexChart';
 import { type ChartBox, linePath } from '../shared/indexChartRules';
 import { useGeoScope } from '../shared/useGeoScope';
-import { FACILITY_TYPE_FILTERS, SURVEILLANCE_PERIODS } from '../vocabulary';
+import { FACILITY_TYPE_FILTERS, predictiveRiskLevel, readable, SURVEILLANCE_PERIODS } from '../vocabulary';
 import { areaPath } from './areaPath';
 import {
   type CauseRow,
@@ -413,12 +413,7 @@ export function CommunicableSurveillanceChart({
   );
 }
 
-const bandOf = (value: number) => {
-  if (value >= 30) return { label: 'High', color: '#B91C1C', background: '#FEF2F2', bar: '#EF4444' };
-  if (value >= 15) return { label: 'Medium', color: '#92400E', background: '#FFFBEB', bar: '#F59E0B' };
-  return { label: 'Low', color: '#065F46', background: '#DCFCE7', bar: '#3B82F6' };
-};
-const UNTOLD = { label: 'not reported', color: '#475569', background: '#F1F5F9', bar: '#94A3B8' };
+const UNTOLD = { label: 'not reported', color: '#64748B', background: '#F1F5F9' };
 const spaced = (text: string) => text.replaceAll('_', ' ');
 const TRENDS: Readonly<Record<string, [sign: string, color: string, arrow: string]>> = {
   rising: ['▲', '#dc2626', '↑'],
@@ -441,12 +436,12 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
       <div className="sp-risks">
         {risks.map(risk => {
           const { label, programme, further, total, value, trend, baselineMean } = risk;
-          const band = risk.isUntold ? UNTOLD : bandOf(value);
+          const band = risk.isUntold ? UNTOLD : predictiveRiskLevel(value);
           const [sign, signColor, arrow] = TRENDS[trend ?? ''] ?? ['—', '#64748B', '→'];
           const more = (
             <>
               {programme && <b>{spaced(programme)}</b>}
-              <div>{risk.riskLevel ? risk.riskLevel.replace('_', ' ').toUpperCase() : `${value}%`} Risk</div>
+              <div>{risk.isUntold ? `${value}%` : band.label.toUpperCase()} Risk</div>
               {total > 0 && <div>{grouped(total)} cases this period</div>}
               {baselineMean !== undefined && <div>Baseline avg: {baselineMean}/day</div>}
               {risk.zScore !== undefined && <div>Z-score: {risk.zScore}</div>}
@@ -469,11 +464,11 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
                       {sign}
                     </span>
                   )}
-                  <em style={{ color: band.color, background: band.background }}>{band.label}</em>
-                  <strong style={{ color: band.color }}>{value}%</strong>
+                  <em style={{ color: readable(band.color), background: band.background }}>{band.label}</em>
+                  <strong style={{ color: readable(band.color) }}>{value}%</strong>
                 </p>
                 <div>
-                  <i style={{ width: `${Math.min(100, value)}%`, background: band.bar }} />
+                  <i style={{ width: `${Math.min(100, value)}%`, background: band.color }} />
                 </div>
                 {total > 0 && (
                   <small>

@@ -282,7 +282,6 @@ export interface RiskScoreRow {
   further?: string;
   total: number;
   value: number;
-  riskLevel?: string;
   trend?: string;
   zScore?: number;
   baselineMean?: number;
@@ -304,7 +303,6 @@ export function riskRows(answer: unknown): RiskScoreRow[] {
     value: Math.round(
       asNumber(firstOf(row.riskScorePercent, row.riskScore, row.score, row.value, row.percentage)) ?? 0,
     ),
-    riskLevel: asText(row.riskLevel) || undefined,
     trend: asText(row.trend) || undefined,
     zScore: asNumber(row.zScore),
     baselineMean: asNumber(row.baselineMean),

@@ -9,6 +9,7 @@ import {
   type InsightLevel,
   PREDICTIVE_RISK_PERIODS,
   predictiveRiskLevel,
+  readable,
 } from '../vocabulary';
 import { DayRange, type Days } from './DayRange';
 import './predictive-cards.css';
@@ -56,9 +57,6 @@ export function PredictiveKpiCard(props: PredictiveKpiCardProps) {
     </article>
   );
 }
-
-/** The colour of a level, dark enough to be read on its tint. */
-const readable = (color: string) => `color-mix(in srgb, ${color} 55%, #000)`;
 
 const trendColorOf = ({ value, trend }: PredictiveCard) =>
   value === 'High' ? '#B91C1C' : trend.startsWith('+') ? '#15803D' : '#64748B';

@@ -73,17 +73,18 @@ export function AccountSecurityPanel() {
         />
         {reasonOf('twoFactorEnabled')}
       </PageCard>
-      <SessionsCard />
-      <PageCard title="Sign-in preferences">
-        <SwitchRow
-          label="Alert me to new sign-ins"
-          detail="Email whenever your account is used on an unfamiliar device."
-          name="Toggle login alerts"
-          {...switchOf('loginAlertsEnabled')}
-        />
-        {reasonOf('loginAlertsEnabled')}
-        <DeviceSignInRows records="workstations" />
-      </PageCard>
+      <SessionsCard>
+        <PageCard title="Sign-in preferences">
+          <SwitchRow
+            label="Alert me to new sign-ins"
+            detail="Email whenever your account is used on an unfamiliar device."
+            name="Toggle login alerts"
+            {...switchOf('loginAlertsEnabled')}
+          />
+          {reasonOf('loginAlertsEnabled')}
+          <DeviceSignInRows records="workstations" />
+        </PageCard>
+      </SessionsCard>
     </div>
   );
 }

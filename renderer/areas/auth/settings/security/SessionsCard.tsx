@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -13,6 +14,8 @@ interface SessionsCardProps {
   load?: () => Promise<ActiveSession[]>;
   end?: (id: string) => Promise<unknown>;
   empty?: string;
+  /** Stands below the card, which has another height once the sessions have come. */
+  children?: ReactNode;
 }
 
 async function loadSessions(): Promise<ActiveSession[]> {
@@ -25,6 +28,7 @@ export function SessionsCard({
   load = loadSessions,
   end = userSettingsService.revokeSessionById,
   empty = 'No other active sessions.',
+  children,
 }: SessionsCardProps) {
   const loaded = useLoaded({ load });
   const [ended, setEnded] = useState<string[]>([]);
@@ -41,7 +45,7 @@ export function SessionsCard({
   });
   const isEnding = (session: ActiveSession) => revoke.running?.[0].includes(session) ?? false;
 
-  return (
+  const card = (
     <PageCard
       title="Active sessions"
       tools={
@@ -99,5 +103,11 @@ export function SessionsCard({
         </Text>
       )}
     </PageCard>
+  );
+  return (
+    <>
+      {card}
+      {children && <Below of={[loaded]}>{children}</Below>}
+    </>
   );
 }
