@@ -1,4 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
+import type { Patient } from '#areas/patients/services/patient';
+import { patientService } from '#areas/patients/services/patientService';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import {
   type FormularyEntry,
   getFormularyContext,
@@ -18,6 +21,7 @@ import { asText, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
+import { patientName } from '#ui/people/patientFacts';
 import type { MedicationFavorite } from '../services/medicationFavorites';
 import type { OrderPatient } from '../shared/orderTypes';
 import { suggestionToDraft } from './assist/medicineSuggestions';
@@ -59,6 +63,8 @@ async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   if (isUnknown) return line;
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
 }
+
+const isInpatient = ({ visit }: Patient) => visit.type.toUpperCase() === 'IPD';
 
 const tellLeft = (medicines: readonly string[]) => {
   if (medicines.length === 0) return;
@@ -124,6 +130,10 @@ export function usePrescriptions(
   /** The orders that whoever writes here has been told of. */
   const told = useRef<Set<string>>(undefined);
   if (taken && !taken.isMissing) told.current ??= new Set(taken.orders.map(({ _id }) => _id));
+  const record = usePatientRecord(patientId).data;
+  /** Whether they lay in a ward when this was begun, and whoever writes here has not heard that they left it. */
+  const isOfWard = useRef<boolean>(undefined);
+  if (record) isOfWard.current ??= isInpatient(record);
   const others = otherOrders(
     taken?.orders.filter(({ _id }) => !own.has(_id)),
     beside,
@@ -357,6 +367,16 @@ export function usePrescriptions(
         }
         throw new Error(
           `${against.data.drug}: ${heard[at]![0]!.message} This was recorded after the medicine was written. Remove it, or edit it to say why it is given anyway.`,
+        );
+      }
+      // A nurse may have discharged them while this was written.
+      const now = isOfWard.current
+        ? await patientService.getById(patientId).catch(() => undefined)
+        : undefined;
+      if (now && !isInpatient(now)) {
+        isOfWard.current = false;
+        throw new Error(
+          `${patientName(now)} has left the ward meanwhile: no nurse there will give this. Save again if it is meant for home.`,
         );
       }
       // Two who see the same patient would each order it.
