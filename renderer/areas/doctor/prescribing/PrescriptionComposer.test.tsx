@@ -123,6 +123,25 @@ test('an allergy that was recorded after the medicine was written is asked about
   await expect.poll(ordered).toMatchObject([{ allergyOverrideReason: 'Only a bad taste' }]);
 });
 
+test('an order for somebody who was discharged from their ward meanwhile is asked about', async () => {
+  const patients = await world.records<Held & OrderPatient>('ehr', 'patients');
+  const adults = new Map(patients.filter(each => each.dateOfBirth! < '1990').map(each => [each._id, each]));
+  const stay = (await world.records('ehr', 'encounters')).find(
+    ({ type, status, patientId }) => type === 'IPD' && status === 'active' && adults.has(String(patientId)),
+  )!;
+  await screen.unmount();
+  screen = await open(adults.get(String(stay.patientId)));
+  await write('zinc', /^zinc/, '20', 'Once daily');
+  await button('Add In Rx').click();
+  await button('Sign electronically').click();
+  await world.put('ehr', 'encounters', [{ _id: stay._id, status: 'completed' }]);
+  await button('Continue').click();
+  await expect.element(page.getByText(/has left the ward meanwhile/)).toBeVisible();
+  expect(onPrescribed).not.toHaveBeenCalled();
+  await button('Continue').click();
+  await expect.poll(() => onPrescribed.mock.calls.length).toBe(1);
+});
+
 test('of the similar medicines in stock none is offered that the patient is allergic to', async () => {
   // The page has read its list before the stock changes.
   await searchPrescribableDrugs('metf');
