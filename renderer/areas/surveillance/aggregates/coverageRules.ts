@@ -6,9 +6,9 @@ import { type Freshness, facilityFreshness } from '../vocabulary';
 
 /** How this section draws and explains each freshness. */
 export const COVERAGE_STATUSES = {
-  fresh: { description: '< 2 days', text: '#10B981', fill: '#F0FDF4', border: '#A7F3D0' },
-  stale: { description: '2 – 7 days', text: '#F59E0B', fill: '#FFFBEB', border: '#FDE68A' },
-  offline: { description: '> 7 days', text: '#EF4444', fill: '#FEF2F2', border: '#FECACA' },
+  fresh: { description: '< 24 hours', text: '#10B981', fill: '#F0FDF4', border: '#A7F3D0' },
+  stale: { description: '24 – 72 hours', text: '#F59E0B', fill: '#FFFBEB', border: '#FDE68A' },
+  offline: { description: '> 72 hours', text: '#EF4444', fill: '#FEF2F2', border: '#FECACA' },
 } as const satisfies Record<Freshness, object>;
 export type CoverageCounts = Record<Freshness, number>;
 

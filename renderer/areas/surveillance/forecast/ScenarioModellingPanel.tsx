@@ -71,7 +71,7 @@ export function ScenarioModellingPanel(props: ScenarioModellingPanelProps) {
   const isKnown = firstOf(risk.score, risk.level) !== undefined;
   // What nobody told must not look like "all is well".
   const tone = isKnown ? (RISK_COLORS[asText(risk.level)] ?? '#22C55E') : '#64748B';
-  const days = (at: number) => points[at]?.date?.slice(5) ?? '';
+  const days = (at: number) => chartDay(points[at]?.date);
 
   return (
     <ChartFrame

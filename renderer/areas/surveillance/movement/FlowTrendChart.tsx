@@ -2,7 +2,7 @@ import { useId } from 'react';
 import { parseMoment } from '#core/kit/dates';
 import { countText } from '../shared/counts';
 import { IndexChart } from '../shared/IndexChart';
-import { type ChartBox, type ChartScale, linePath } from '../shared/indexChartRules';
+import { type ChartBox, type ChartScale, chartDay, linePath } from '../shared/indexChartRules';
 import { datedPoints, FLOW_LABELS, FLOW_SERIES, type FlowPoint, type FlowSeries } from './movementRules';
 
 interface FlowTrendChartProps {
@@ -49,7 +49,7 @@ export function FlowTrendChart({ points, visibleSeries }: FlowTrendChartProps) {
       count={points.length}
       range={{ from: 0, to: most }}
       parts={4}
-      dayOf={at => points[at]?.date.slice(5) ?? ''}
+      dayOf={at => chartDay(points[at]?.date)}
       labelled={datedPoints(points.length)}
       reported={points.map(({ presenting }) => presenting)}
       endsOn={points[last]?.date}
