@@ -52,15 +52,19 @@ export function sickQuestion(
     beds,
   }: { isWorking?: boolean; hadShift?: boolean; beds?: number } = {},
 ): string {
+  // Those of a night that nobody rostered stay hers when she gives up the morning after it.
+  const handOver =
+    beds && !isWorking ? ` You have ${counted(beds, 'bed')} now: hand your patients over before you go.` : '';
   if (count !== undefined && count > 1)
-    return 'The shifts that you choose are freed, and the charge nurse is alerted.';
+    return `The shifts that you choose are freed, and the charge nurse is alerted.${handOver}`;
   if (count === undefined)
-    return `Your shifts could not be loaded. Whatever of yours begins on ${dateLabel(day)} is freed, and the charge nurse is alerted.`;
+    return `Your shifts could not be loaded. Whatever of yours begins on ${dateLabel(day)} is freed, and the charge nurse is alerted.${handOver}`;
   if (count === 0 && isWorking) return 'No other shift of yours is freed. This still records the absence.';
   // A ward gives beds to whoever is there, on its roster or not.
   if (count === 0 && beds)
     return `You have ${counted(beds, 'bed')} now, and give them up with this: hand your patients over first. The charge nurse is alerted.`;
-  if (count > 0) return `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.`;
+  if (count > 0)
+    return `This frees ${count} shift(s) you are rostered on today and alerts the charge nurse.${handOver}`;
   const notRostered = `You are not rostered today${hadShift ? ' any more' : ''}`;
   return beds === 0
     ? `${notRostered}, so nothing needs covering — this still records the absence.`
