@@ -1,4 +1,4 @@
-import { COMA_SCORE } from '#core/clinical/earlyWarning';
+import { COMA_SCORE } from '#core/clinical/consciousness';
 import {
   contextOf,
   isDangerousMeanPressure,

@@ -1,12 +1,11 @@
-import { COMA_SCORE, isComaScore } from '#core/clinical/earlyWarning';
+import { COMA_SCORE, consciousnessIn, isComaScore, UNCONSCIOUS } from '#core/clinical/consciousness';
 import { asNumber, asText, entriesIn, inside, recordsIn } from '#core/kit/answers';
-import { capital } from '#core/kit/words';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { isCalmSince } from './condition';
 import { versionsOfEntry } from './formMoments';
-import { numbersInForms } from './formNumbers';
+import { answersInForms, numbersInForms } from './formNumbers';
 import { presentEncounter } from './patientNow';
 import { isIntensive } from './units';
 
@@ -52,11 +51,50 @@ function found(at: unknown, word: unknown, score?: number): Awareness[] {
   ];
 }
 
+interface Written {
+  id: string;
+  at: string;
+  word?: string;
+  score?: number;
+}
+
+/** Whoever answers not even to pain is worse than before. */
+const scoreOfWord = (word?: string) => (word === 'unresponsive' ? 3 : coma - 1);
+
 /** An entry that is corrected alarms anew. */
-function inForm(id: string, at: unknown, word?: unknown, score?: number): Awareness[] {
-  const text = score === undefined ? capital(asText(word)) : `GCS ${score}`;
-  const formEntry = { id: `${id} ${text}`, text, score: score ?? coma - 1 };
+function inForm({ id, at, word = '', score }: Written): Awareness[] {
+  const grave = UNCONSCIOUS[word];
+  const isByScore = score !== undefined && (score < coma || !grave);
+  const text = isByScore ? `GCS ${score}` : (grave ?? '');
+  const formEntry = { id: `${id} ${text}`, text, score: isByScore ? score : scoreOfWord(word) };
   return found(at, word, score).map(each => ({ ...each, formEntry }));
+}
+
+/** One line of a sheet may hold both a score and a word: the graver of them counts. */
+function writtenInForms(call: Call, patientId: string): Awareness[] {
+  const moment = ({ id, at }: { id: string; at: number }) => ({ id, at: new Date(at).toISOString() });
+  const written: Written[] = [
+    ...call
+      .table<Row>('ehr:custom-form-entries')
+      .by('patientId' as '_id', patientId)
+      .filter(({ current, status }) => current !== false && status !== 'entered_in_error')
+      .flatMap(entry => {
+        const score = asNumber(recordsIn(entry.scores).find(isComaScore)?.total);
+        const id = versionsOfEntry(call, entry).at(-1)!._id;
+        return score === undefined ? [] : [{ id, at: asText(entry.submittedAt), score }];
+      }),
+    ...numbersInForms(call, patientId, 'comaScore').map(each => ({
+      ...moment(each),
+      score: each.answers[0],
+    })),
+    ...answersInForms(call, patientId, { asked: 'consciousness', read: consciousnessIn }).map(each => ({
+      ...moment(each),
+      word: each.answers[0],
+    })),
+  ];
+  const entries = new Map<string, Written>();
+  for (const each of written) entries.set(each.id, { ...entries.get(each.id), ...each });
+  return [...entries.values()].flatMap(inForm);
 }
 
 /** What triage, intensive care, recovery and forms say of how awake somebody was, oldest first; wards measure nothing of it. */
@@ -81,18 +119,7 @@ export function awarenessOf(call: Call, patientId: string): Awareness[] {
         found(recordedAt, consciousnessLevel).map(each => ({ ...each, isAfterOperation: true })),
       ),
     ),
-    ...own('clinical-form-entries').flatMap(({ _id, entryDate, createdAt, state }) =>
-      inForm(_id, entryDate ?? createdAt, inside(state).consciousness),
-    ),
-    ...own('custom-form-entries')
-      .filter(({ current, status }) => current !== false && status !== 'entered_in_error')
-      .flatMap(entry => {
-        const score = asNumber(recordsIn(entry.scores).find(isComaScore)?.total);
-        return inForm(versionsOfEntry(call, entry).at(-1)!._id, entry.submittedAt, undefined, score);
-      }),
-    ...numbersInForms(call, patientId, 'comaScore').flatMap(({ id, at, numbers }) =>
-      inForm(id, new Date(at).toISOString(), undefined, numbers[0]),
-    ),
+    ...writtenInForms(call, patientId),
   ].sort((a, b) => a.at.localeCompare(b.at));
 }
 

@@ -18,10 +18,10 @@ const ONE_BIRTH = 14 * DAY;
 
 function lossesOf(call: Call, patientId: string): Loss[] {
   const read = (asked: 'bloodLoss' | 'lossInAll') =>
-    numbersInForms(call, patientId, asked).map(({ id, at, numbers }) => ({
+    numbersInForms(call, patientId, asked).map(({ id, at, answers }) => ({
       id,
       at,
-      millilitres: numbers.reduce((sum, each) => sum + each, 0),
+      millilitres: answers.reduce((sum, each) => sum + each, 0),
       isInAll: asked === 'lossInAll',
     }));
   const losses: Loss[] = [];

@@ -70,6 +70,40 @@ test('a coma in a form alarms for a day, or until somebody has judged how the pa
   expect(await told()).toEqual(['GCS 7']);
 });
 
+test('a coma that a hospital asks for in words alarms, whatever stands beside it', async () => {
+  const sections = [
+    { key: 'now', title: 'Observation' },
+    { key: 'past', title: 'Before the fall' },
+  ];
+  const options = ['Alert', 'Responds to voice', 'Responds to pain', 'Unresponsive'].map((label, at) => ({
+    value: `${at}`,
+    label,
+  }));
+  const fields = [
+    { code: 'avpu', label: 'Consciousness', type: 'radio', options, section: 'now' },
+    { code: 'gcs', label: 'GCS', type: 'number', section: 'now' },
+    { code: 'was', label: 'Consciousness', type: 'radio', options, section: 'past' },
+  ];
+  const formCode = 'CF_FALL';
+  await world.put('ehr', 'custom-forms', [
+    { _id: 'form', formCode, versions: [{ version: 1, sections, fields }] },
+  ]);
+  const after = async (hours: number, data: object) => {
+    const entry = { patientId: _id, facilityId, formCode, version: 1, submittedAt: hoursAgo(hours), data };
+    await world.put('ehr', 'custom-form-entries', [{ ...entry, _id: `${hours}` }]);
+    return told();
+  };
+  expect(await after(5, { avpu: '0', was: '3' })).toEqual([]);
+  expect(await after(4, { avpu: '2' })).toEqual(['Answers to pain only']);
+  expect(await after(3, { avpu: '3' })).toEqual(['Unresponsive']);
+  expect(await after(2, { avpu: '1', gcs: 8 })).toEqual(['GCS 8']);
+  expect(await after(1, { avpu: '1' })).toEqual([]);
+  const admission = { patientId: _id, facilityId, formCode: 'NURSING_ADMISSION', createdAt: hoursAgo(0.5) };
+  const state = { consciousness: 'unconscious' };
+  await world.put('ehr', 'clinical-form-entries', [{ ...admission, _id: 'admission', state }]);
+  expect(await told()).toEqual(['Unconscious']);
+});
+
 test('a sheet that is filled each hour alarms when somebody is worse, not with each line', async () => {
   const alerts = async () =>
     (await apiClient.get<{ data: { id: string; title: string }[] }>(`/dashboard/alerts/user/${doctorId}`))

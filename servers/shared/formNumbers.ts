@@ -1,6 +1,6 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
 import { readColumnBindings } from '#areas/forms/services/formRules';
-import { isComaScore } from '#core/clinical/earlyWarning';
+import { asksForConsciousness, isComaScore, isOfBefore } from '#core/clinical/consciousness';
 import { asksForBloodLoss, asksForFetalHeart, asksForLossInAll } from '#core/clinical/pregnancy';
 import { asNumber, type Fields, inside, recordsIn } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
@@ -13,12 +13,15 @@ const ASKS = {
   bloodLoss: asksForBloodLoss,
   lossInAll: asksForLossInAll,
   fetalHeart: (field: FormField) => asksForFetalHeart(field),
-  comaScore: (field: FormField) => field.type === 'number' && isComaScore(field),
+  comaScore: (field: FormField, _: readonly FormField[], section = '') =>
+    field.type === 'number' && isComaScore(field) && !isOfBefore(section),
+  consciousness: (field: FormField, _: readonly FormField[], section = '') =>
+    asksForConsciousness(field) && !isOfBefore(section),
 } as const;
 type Asked = keyof typeof ASKS;
 
 interface Question {
-  code: string;
+  field: FormField;
   asked: Asked;
   /** The repeating section whose rows hold its answers. */
   rowsIn?: string;
@@ -32,39 +35,46 @@ function questionsIn(definition: ClinicalFormDefinition): readonly Question[] {
   if (before) return before;
   const found = definition.fields.flatMap(field => {
     const beside = definition.fields.filter(({ section }) => section === field.section);
-    const isRows = definition.sections.some(({ key, repeating }) => repeating && key === field.section);
+    const section = definition.sections.find(({ key }) => key === field.section);
     return (Object.keys(ASKS) as Asked[])
-      .filter(asked => ASKS[asked](field, beside))
-      .map(asked => ({ code: field.code, asked, ...(isRows && { rowsIn: field.section }) }));
+      .filter(asked => ASKS[asked](field, beside, section?.title))
+      .map(asked => ({ field, asked, ...(section?.repeating && { rowsIn: section.key }) }));
   });
   known.set(definition, found);
   return found;
 }
 
-export interface FormNumbers {
+export interface FoundInForm<Answer> {
   id: string;
   at: number;
   /** Of twins each has its own. */
-  numbers: readonly number[];
+  answers: readonly Answer[];
 }
 
-const numbersOf = (questions: readonly Question[], answers: Fields) =>
-  questions.flatMap(({ code }) => asNumber(answers[code]) ?? []);
+type Read<Answer> = (answer: unknown, field: FormField) => Answer | undefined;
+
+interface Search<Answer> {
+  asked: Asked;
+  read: Read<Answer>;
+}
+
+const answersTo = <Answer>(questions: readonly Question[], given: Fields, read: Read<Answer>): Answer[] =>
+  questions.flatMap(({ field }) => read(given[field.code], field) ?? []);
 
 /** The built-in sheets keep a record for each line. */
-function inBuiltIn(call: Call, entry: Row, asked: Asked): FormNumbers[] {
+function inBuiltIn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>): FoundInForm<Answer>[] {
   const form = BUILT_IN_FORMS.find(({ formCode }) => formCode === entry.formCode);
   const questions = form ? questionsIn(form).filter(each => each.asked === asked) : [];
   if (questions.length === 0) return [];
-  const answers = { ...inside(entry.data), ...readColumnBindings(form, entry) };
-  return [{ id: entry._id, at: observedIn(call, entry), numbers: numbersOf(questions, answers) }];
+  const given = { ...inside(entry.data), ...readColumnBindings(form, entry) };
+  return [{ id: entry._id, at: observedIn(call, entry), answers: answersTo(questions, given, read) }];
 }
 
 /**
  * A hospital's own forms keep the lines of a sheet in one entry, the newest last. A correction is an entry of its own: what stood
  * there before keeps its name, so that nobody hears of it anew, and a line that it adds is as old as the correction.
  */
-function inOwn(call: Call, entry: Row, asked: Asked): FormNumbers[] {
+function inOwn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>): FoundInForm<Answer>[] {
   const form = call.table<OwnForm>('ehr:custom-forms').first('formCode', String(entry.formCode));
   const definition = form?.versions.find(({ version }) => version === entry.version);
   const questions = definition ? questionsIn(definition).filter(each => each.asked === asked) : [];
@@ -75,16 +85,17 @@ function inOwn(call: Call, entry: Row, asked: Asked): FormNumbers[] {
   const alone = questions.filter(({ rowsIn }) => !rowsIn);
   const sheets = new Set(questions.flatMap(({ rowsIn }) => rowsIn ?? []));
   return [
-    { id, at: Date.parse(String(submittedAt)), numbers: numbersOf(alone, data) },
+    { id, at: Date.parse(String(submittedAt)), answers: answersTo(alone, data, read) },
     ...[...sheets].flatMap(key =>
       recordsIn(data[key]).map((row, place) => {
         const written = versions.find(each => recordsIn(inside(each.data)[key]).length > place);
         return {
           id: `${id} ${key} ${place}`,
           at: Date.parse(String(written?.amendedAt ?? submittedAt)) + place,
-          numbers: numbersOf(
+          answers: answersTo(
             questions.filter(({ rowsIn }) => rowsIn === key),
             row,
+            read,
           ),
         };
       }),
@@ -93,18 +104,25 @@ function inOwn(call: Call, entry: Row, asked: Asked): FormNumbers[] {
 }
 
 /** What this hospital has written down of a patient in any form that asks for it, oldest first. */
-export function numbersInForms(call: Call, patientId: string, asked: Asked): FormNumbers[] {
+export function answersInForms<Answer>(
+  call: Call,
+  patientId: string,
+  search: Search<Answer>,
+): FoundInForm<Answer>[] {
   const own = (table: string) =>
     call
       .table<Row>(`ehr:${table}`)
       .by('patientId' as '_id', patientId)
       .filter(({ facilityId }) => facilityId === call.facilityId);
   return [
-    ...own('clinical-form-entries').flatMap(entry => inBuiltIn(call, entry, asked)),
+    ...own('clinical-form-entries').flatMap(entry => inBuiltIn(call, entry, search)),
     ...own('custom-form-entries')
       .filter(({ current, status }) => current !== false && status !== 'entered_in_error')
-      .flatMap(entry => inOwn(call, entry, asked)),
+      .flatMap(entry => inOwn(call, entry, search)),
   ]
-    .filter(({ at, numbers }) => numbers.length > 0 && !Number.isNaN(at))
+    .filter(({ at, answers }) => answers.length > 0 && !Number.isNaN(at))
     .sort((a, b) => a.at - b.at);
 }
+
+export const numbersInForms = (call: Call, patientId: string, asked: Asked): FoundInForm<number>[] =>
+  answersInForms(call, patientId, { asked, read: asNumber });

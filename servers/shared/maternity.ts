@@ -113,8 +113,8 @@ export function latestFetalHeart(
   call: Call,
   { patientId, isTwins }: Pick<Pregnancy, 'patientId' | 'isTwins'>,
 ): FetalHeart | undefined {
-  const counts = numbersInForms(call, patientId, 'fetalHeart').flatMap(({ numbers, ...count }) =>
-    numbers.map(perMinute => ({ ...count, perMinute })),
+  const counts = numbersInForms(call, patientId, 'fetalHeart').flatMap(({ answers, ...count }) =>
+    answers.map(perMinute => ({ ...count, perMinute })),
   );
   const newest = counts.at(-1)?.id;
   // Twins stand on one line or on two, as the sheet is made: whoever is in danger.

@@ -47,10 +47,13 @@ const isAwakeSince = (call: Call, patientId: string, seenAt: string): boolean =>
 
 const NOT_ASKED = { avpu: undefined, gcs: undefined };
 
-/** "Answers to pain only, 01:59": what triage saw, though all readings may be normal. */
-export function triageSignsOf(call: Call, patientId: string): string[] {
-  const visit = visitOfNow(call, patientId);
-  if (!visit) return [];
+interface Signs {
+  signs: string[];
+  seenAt: string;
+}
+
+/** What triage saw in a visit and still holds, though all readings may be normal. */
+function signsNow(call: Call, visit: Encounter, stayBegan = visit.startedAt): Signs {
   const triages = call.table<EmergencyTriage>('ehr:emergency-triages').by('emergencyVisitId', visit._id);
   const signsIn = (some: readonly EmergencyTriage[]) => {
     const [triageVitals, triageAssessment] = [newestVitals(some) ?? {}, newestAssessment(some) ?? {}];
@@ -61,14 +64,24 @@ export function triageSignsOf(call: Call, patientId: string): string[] {
     return { all: signsAtTriage({ triageVitals, triageAssessment }), others };
   };
   const { all, others } = signsIn(triages);
-  if (all.length === 0) return [];
+  if (all.length === 0) return { signs: [], seenAt: '' };
   // Whoever looked again at something else has not seen it then.
   const seen = triages.filter(each => signsIn([each]).all.length > 0).map(({ recordedAt }) => recordedAt);
   const seenAt = seen.sort().at(-1) ?? visit.startedAt;
-  const { startedAt = '' } = encounterWhereServed(call, patientId) ?? {};
-  const patient = call.table<Patient>('ehr:patients').get(patientId) ?? {};
-  if (!isPresentReading(seenAt, startedAt) || isCalmSince(patient, seenAt, startedAt)) return [];
-  const signs = isAwakeSince(call, patientId, seenAt) ? others : all;
+  const patient = call.table<Patient>('ehr:patients').get(visit.patientId) ?? {};
+  const isOver = !isPresentReading(seenAt, stayBegan) || isCalmSince(patient, seenAt, stayBegan);
+  return { signs: isOver ? [] : isAwakeSince(call, visit.patientId, seenAt) ? others : all, seenAt };
+}
+
+/** For the boards of the emergency department; of a visit that is over, triage tells how it was. */
+export const signsOfVisit = (call: Call, visit: Encounter): string[] | undefined =>
+  visit.status === 'active' ? signsNow(call, visit).signs : undefined;
+
+/** "Answers to pain only, 01:59", for everybody who has the patient before them. */
+export function triageSignsOf(call: Call, patientId: string): string[] {
+  const visit = visitOfNow(call, patientId);
+  if (!visit) return [];
+  const { signs, seenAt } = signsNow(call, visit, encounterWhereServed(call, patientId)?.startedAt);
   if (signs.length === 0) return [];
   return [`${signs.join(', ')}, ${momentText(onTheWall(call, new Date(seenAt)), onTheWall(call))}`];
 }

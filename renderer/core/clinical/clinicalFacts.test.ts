@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { COMA_SCORE } from './consciousness';
 import { DOSES } from './doseTable';
-import { COMA_SCORE } from './earlyWarning';
 import { HIV_DOSES, INFANT_DOSES } from './hivDoses';
 import { INTERACTIONS } from './interactions';
 import { IN_PREGNANCY } from './medicineChecks';

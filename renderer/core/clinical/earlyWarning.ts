@@ -1,20 +1,5 @@
 import { momentText } from '#core/kit/dates';
 
-/** The Glasgow coma score of somebody who is awake, and the one below which it is a coma. */
-export const COMA_SCORE = { awake: 15, coma: 9 };
-
-/** Other scores from Glasgow judge a bleeding, a pancreas or an outcome, where 1 may be the best. */
-const NAMES_COMA_SCORE = /glasgow[ _]coma|(?<![a-z])gcs(?![a-z])/i;
-/** Its parts are small numbers, and what was found before is not of now. */
-const NOT_OF_NOW =
-  /eye|verbal|speech|motor|movement|gcs[ _-][evm](?![a-z0-9]| ?[+/])|lowest|worst|scene|before|usual/i;
-
-/** Whether a question or a score of a form tells how awake somebody is. */
-export const isComaScore = ({ code, label }: { code?: unknown; label?: unknown }): boolean => {
-  const name = `${String(code)} ${String(label)}`;
-  return NAMES_COMA_SCORE.test(name) && !NOT_OF_NOW.test(name);
-};
-
 /** The early warning score NEWS2, as servers reckon it. */
 export interface EarlyWarningScore {
   score: number;

@@ -19,7 +19,7 @@ import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { stayNumber } from '#servers/shared/registerNumbers';
 import { presentStay } from '#servers/shared/stays';
-import { newestAssessment, newestVitals } from '#servers/shared/triageSigns';
+import { newestAssessment, newestVitals, signsOfVisit } from '#servers/shared/triageSigns';
 import { isIntensive } from '#servers/shared/units';
 
 type Visit = Encounter & Row;
@@ -101,6 +101,7 @@ function shown(call: Call, visit: Visit, departmentId: string): Fields {
     triageVitals: newestVitals(triagesOf(call, visit)),
     latestVitals: visit.status === 'active' ? vitalsSince(call, visit) : undefined,
     triageAssessment: newestAssessment(triagesOf(call, visit)),
+    triageSigns: signsOfVisit(call, visit),
     chiefComplaint: visit.reasonForVisit,
     presentingSymptoms: visit.presentingSymptoms,
     provisionalDiagnosis: visit.status === 'active' ? undefined : visit.diagnosis,
@@ -172,6 +173,7 @@ const hasCriticalValues = (row: Fields): boolean =>
     triageVitals: (row.triageVitals ?? {}) as Fields,
     latestVitals: (row.latestVitals ?? {}) as Fields,
     triageAssessment: (row.triageAssessment ?? {}) as Fields,
+    triageSigns: row.triageSigns as string[] | undefined,
     triageTime: String(row.triageTime ?? ''),
     patient: row,
     criticalResults: row.criticalResults as string[],

@@ -29,7 +29,7 @@ import { register } from '#servers/shared/referrals/steps';
 import { newStayId } from '#servers/shared/registerNumbers';
 import { endingWithDeath, presentStay } from '#servers/shared/stays';
 import { tellOperating } from '#servers/shared/theatre';
-import { newestAssessment, newestVitals } from '#servers/shared/triageSigns';
+import { newestAssessment, newestVitals, signsOfVisit } from '#servers/shared/triageSigns';
 import { awayNow } from '#servers/shared/whereNow';
 
 type Visit = Encounter & Row;
@@ -68,6 +68,7 @@ function shown(call: Call, visit: Visit): Fields {
     triageVitals: newestVitals(triages),
     latestVitals: visit.status === 'active' ? vitalsSince(call, visit) : undefined,
     triageAssessment: newestAssessment(triages),
+    triageSigns: signsOfVisit(call, visit),
     mewsScore: triage?.mewsScore,
   };
 }

@@ -1,4 +1,4 @@
-import { COMA_SCORE } from '#core/clinical/earlyWarning';
+import { COMA_SCORE, UNCONSCIOUS } from '#core/clinical/consciousness';
 import { checkMeasure, type MeasureField, type MeasureTexts } from '#core/clinical/measureRules';
 import { findingInShort, warningInWords } from '#core/clinical/patientWarnings';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
@@ -17,11 +17,6 @@ export const criticalIn = (fields: readonly MeasureField[], texts: MeasureTexts)
 export const measureText = ({ label, unit }: MeasureField, text: string) =>
   `${label} ${unit.startsWith('/') ? `${text}${unit}` : withUnit(text, unit)}`;
 
-const UNCONSCIOUS: Readonly<Record<string, string>> = {
-  pain: 'Answers to pain only',
-  unresponsive: 'Unresponsive',
-};
-
 /** What triage saw and nobody may wait with, though each number may be normal. */
 export function criticalSigns(found: TriageAssessment, graveSigns = GRAVE_SIGNS): string[] {
   // Servers send null for what nobody entered.
@@ -37,14 +32,19 @@ export function criticalSigns(found: TriageAssessment, graveSigns = GRAVE_SIGNS)
   ].filter(Boolean);
 }
 
-/** Those of the newest triage of a visit. */
+type Triaged = Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment'> &
+  Partial<Pick<EmergencyVisit, 'triageSigns'>>;
+
+/** Those of the newest triage of a visit, without what somebody has seen otherwise since. */
 export const signsAtTriage = ({
+  triageSigns,
   triageVitals,
   triageAssessment: { avpu, gcs, clinicalSigns },
-}: Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment'>): string[] =>
-  criticalSigns({ avpu: triageVitals.consciousnessLevel ?? avpu, gcs, clinicalSigns });
+}: Triaged): string[] =>
+  triageSigns ?? criticalSigns({ avpu: triageVitals.consciousnessLevel ?? avpu, gcs, clinicalSigns });
 
-type Found = Pick<EmergencyVisit, 'triageVitals' | 'triageAssessment' | 'triageTime' | 'patient'> &
+type Found = Triaged &
+  Pick<EmergencyVisit, 'triageTime' | 'patient'> &
   Partial<Pick<EmergencyVisit, 'criticalResults' | 'latestVitals'>>;
 
 /** What is critical, whatever category somebody chose: "Potassium 6.9 mmol/L", "Unresponsive", "SpO₂ 82 %". */

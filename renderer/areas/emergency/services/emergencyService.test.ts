@@ -79,6 +79,31 @@ test('the board follows what was measured after triage, by whomever', async () =
   expect(await critical()).toEqual(['Heart rate 28\u00a0bpm']);
 });
 
+test('the board forgets a coma of triage once a form says that the patient is awake, until triage finds one again', async () => {
+  await world.put('ehr', 'patients', [{ _id: 'p1', dateOfBirth: '1980-01-01' }]);
+  await emergencyService.create({ patientId: 'p1', chiefComplaint: 'Fall', priority: 'level_3' });
+  const { _id } = (await emergencyService.getOpenVisit('p1'))!;
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const triage = (consciousnessLevel: string, minutes: number) =>
+    emergencyService.recordTriage(_id, {
+      priority: 'level_3',
+      vitals: { consciousnessLevel },
+      triageAssessment: { clinicalSigns: { circulatory: ['Heavy bleeding'] } },
+      recordedAt: minutesAgo(minutes),
+    });
+  const found = async () => criticalFindings(await emergencyService.getById(_id));
+  await triage('pain', 10);
+  expect(await found()).toEqual(['Answers to pain only', 'Heavy bleeding']);
+  const scores = [{ code: 'gcs', label: 'Glasgow coma score', total: 15 }];
+  await world.put('ehr', 'custom-form-entries', [
+    { _id: 'f', patientId: 'p1', scores, submittedAt: minutesAgo(5) },
+  ]);
+  expect(await found()).toEqual(['Heavy bleeding']);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await triage('unresponsive', 0);
+  expect(await found()).toContain('Unresponsive');
+});
+
 test('measuring somebody who had just arrived does not set back whom a doctor treats by now', async () => {
   await world.put('ehr', 'patients', [{ _id: 'p1' }]);
   await emergencyService.create({ patientId: 'p1', chiefComplaint: 'Fall', priority: 'level_3' });

@@ -133,6 +133,7 @@ export const emergencyService = {
         triageTime: triage.recordedAt,
         triageVitals: triage.vitals,
         latestVitals: triage.vitals,
+        triageSigns: null,
         ...(triage.triageAssessment && { triageAssessment: triage.triageAssessment }),
       },
     }),

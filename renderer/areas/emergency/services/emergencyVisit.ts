@@ -38,6 +38,10 @@ const [complaint, symptoms] = [text('chiefComplaint'), text('presentingSymptoms'
 export const complaintOf = (visit: Fields): string =>
   [complaint(visit), symptoms(visit)].filter(Boolean).join(': ');
 
+/** What triage saw and still holds, as the server judges it; nothing after a triage that waits on this device. */
+export const triageSignsIn = ({ triageSigns }: Fields): string[] | undefined =>
+  Array.isArray(triageSigns) ? triageSigns.map(String) : undefined;
+
 /** What screens know of an attendance at the emergency department, and under which names servers send it. */
 export const emergencyVisitOf = recordReader('visit', {
   _id: text('_id', 'id', 'emergencyId'),
@@ -70,6 +74,7 @@ export const emergencyVisitOf = recordReader('visit', {
   /** Of each thing the newest since they came, also what was measured without a triage. */
   latestVitals: (visit): TriageVitals => inside(visit.latestVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
+  triageSigns: triageSignsIn,
   mewsScore: number('mewsScore'),
   /** Who must not be left alone, whatever they came for. */
   suicideWarnings: texts('suicideWarnings'),

@@ -2,6 +2,7 @@ import {
   complaintOf,
   type TriageAssessment,
   type TriageVitals,
+  triageSignsIn,
 } from '#areas/emergency/services/emergencyVisit';
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
 import { code, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
@@ -36,6 +37,7 @@ const visitOf = recordReader('visit', {
   triageVitals: (visit): TriageVitals => inside(visit.triageVitals),
   latestVitals: (visit): TriageVitals => inside(visit.latestVitals),
   triageAssessment: (visit): TriageAssessment => inside(visit.triageAssessment),
+  triageSigns: triageSignsIn,
   chiefComplaint: complaintOf,
   provisionalDiagnosis: text('provisionalDiagnosis'),
   condition: code('condition'),

@@ -1,0 +1,87 @@
+/** The Glasgow coma score of somebody who is awake, and the one below which it is a coma. */
+export const COMA_SCORE = { awake: 15, coma: 9 };
+
+/** What nobody may wait with, as every screen names it. */
+export const UNCONSCIOUS: Readonly<Record<string, string>> = {
+  pain: 'Answers to pain only',
+  unresponsive: 'Unresponsive',
+  unconscious: 'Unconscious',
+};
+
+/** A checklist before an operation or a transfer asks how somebody is now. */
+const OF_BEFORE =
+  /lowest|worst|scene|(?<!un)usual|previous|when found|(?:before|prior to)(?![ _](?:the[ _])?(?:leaving|going|discharge|transfer|transport|referral|surgery|operation|theatre|an?esth|procedure|transfusion|medic|dose))/i;
+
+/** Whether a question, or the part of a form in which it stands, asks how somebody was before. */
+export const isOfBefore = (name: string): boolean => OF_BEFORE.test(name);
+
+interface Named {
+  code?: unknown;
+  label?: unknown;
+}
+const nameOf = ({ code, label }: Named) => `${String(code)} ${String(label)}`;
+
+/** Other scores from Glasgow judge a bleeding, a pancreas or an outcome, where 1 may be the best. */
+const NAMES_COMA_SCORE = /glasgow[ _]coma|(?<![a-z])gcs(?![a-z])/i;
+/** Its parts are small numbers. */
+const PART_OF_SCORE = /eye|verbal|speech|motor|movement|gcs[ _-][evm](?![a-z0-9]| ?[+/])/i;
+
+/** Whether a question or a score of a form tells how awake somebody is. */
+export const isComaScore = (asked: Named): boolean => {
+  const name = nameOf(asked);
+  return NAMES_COMA_SCORE.test(name) && !PART_OF_SCORE.test(name) && !isOfBefore(name);
+};
+
+type Level = 'alert' | 'voice' | 'pain' | 'unresponsive' | 'unconscious';
+
+/** "P – Pain", "2 Pain" */
+const CODE_BEFORE = /^(?:\d+|[acvpu])\W+(?=\w)/;
+const OVER_BY_NOW = /\b(?:earlier|before|brief|briefly|minutes?|now (?:alert|awake))\b/;
+/** Not after "no" or "not" in the same part of the sentence. */
+const saying = (words: string) =>
+  new RegExp(`(?<!(?:\\b(?:no|not|never|without|was)\\b|n[’']t\\b)[^,;]*)(?:${words})`);
+const SLEEPY = saying('^[cv]$|confus|disorient|drows|sleepy|letharg|obtund|semi-?conscious');
+const AWAKE =
+  /^(?:a$|(?:fully |wide )?(?:alert|awake|conscious|normal|orient(?:at)?ed)\b(?! (?:to|by|on|when|only)\b))/;
+
+const LEVELS: readonly [Level, RegExp][] = [
+  ['voice', saying('voice|verbal|speech|sound|call|command')],
+  ['pain', saying('^p$|pain|noxious|stupor')],
+  ['unresponsive', saying('^u$|unresponsive|una?rous|\\bcoma')],
+  [
+    'unresponsive',
+    /^(?:(?:does|is) )?(?:no|not|non|doesn[’']t)\b(?!.*\b(?:fully|always)\b).*(?:respon|react)/,
+  ],
+  ['unconscious', saying('(?<!semi-?)unconscious')],
+  ['voice', SLEEPY],
+];
+
+/** What the words of a choice say of how awake somebody is; nothing of "Not assessed" or "Sedated". */
+function levelIn(words: string): Level | undefined {
+  const text = words.trim().toLowerCase().replace(CODE_BEFORE, '');
+  if (OVER_BY_NOW.test(text)) return undefined;
+  if (AWAKE.test(text) && !SLEEPY.test(text)) return 'alert';
+  return LEVELS.find(([, says]) => says.test(text))?.[0];
+}
+
+const NAMES_CONSCIOUSNESS = /(?<![a-z])ac?vpu(?![a-z])|conscious|responsive/i;
+const OF_AN_ATTACK =
+  /los[st]\b.*conscious|during[ _](?:the[ _])?(?:fall|seizure|fit|convulsion|attack|episode|event|faint)/i;
+
+interface Asked extends Named {
+  type: string;
+  options?: readonly { value: string; label: string }[];
+}
+
+/** Whether a hospital's own choice tells how awake somebody is: "Pain" alone may be a reason to come. */
+export function asksForConsciousness(field: Asked): boolean {
+  const name = nameOf(field);
+  if (!['radio', 'select'].includes(field.type) || isOfBefore(name) || OF_AN_ATTACK.test(name)) return false;
+  const levels = new Set(field.options?.map(({ label }) => levelIn(label)));
+  const isWhole = levels.has('voice') && levels.has('pain') && levels.has('unresponsive');
+  const isGrave = levels.has('pain') || levels.has('unresponsive') || levels.has('unconscious');
+  return levels.has('alert') && isGrave && (isWhole || NAMES_CONSCIOUSNESS.test(name));
+}
+
+export const consciousnessIn = (answer: unknown, { options = [] }: Pick<Asked, 'options'>) =>
+  levelIn(options.find(({ value }) => value === answer)?.label ?? '');
