@@ -244,16 +244,14 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
           ]}
         />
       ) : (
-        // Without a word of its own: the list beside it says why there is no ward.
-        <div>
-          {state.wards.loading && (
-            <PageCard title="Beds">
-              <Loaded from={state.wards} failed="">
-                {() => null}
-              </Loaded>
-            </PageCard>
-          )}
-        </div>
+        // The list beside it says why there is no ward: what waits for somebody takes its place.
+        state.wards.loading && (
+          <PageCard title="Beds">
+            <Loaded from={state.wards} failed="">
+              {() => null}
+            </Loaded>
+          </PageCard>
+        )
       )}
       {/* Shown once the beds above are there: they would push it away under the pointer. */}
       <div className="bw-queues" data-waits={state.wards.loading || state.beds.loading || undefined}>
