@@ -22,11 +22,12 @@ test.each([
       'Awake but confused',
       'Responds only to pain, not to voice',
       'No response to pain',
+      'Unresponsive to voice and pain',
       'Deeply unconscious',
       'Was unconscious, now awake',
       'Not assessed',
     ],
-    ['alert', 'voice', 'pain', 'unresponsive', 'unconscious', undefined, undefined],
+    ['alert', 'voice', 'pain', 'unresponsive', 'unresponsive', 'unconscious', undefined, undefined],
   ],
 ])('%s tells how awake somebody is', (label, words, levels) => {
   const field = choice(label, ...words);

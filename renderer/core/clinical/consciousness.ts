@@ -39,13 +39,15 @@ const CODE_BEFORE = /^(?:\d+|[acvpu])\W+(?=\w)/;
 const OVER_BY_NOW = /\b(?:earlier|before|brief|briefly|minutes?|now (?:alert|awake))\b/;
 /** Not after "no" or "not" in the same part of the sentence. */
 const saying = (words: string) =>
-  new RegExp(`(?<!(?:\\b(?:no|not|never|without|was)\\b|n[’']t\\b)[^,;]*)(?:${words})`);
+  new RegExp(
+    `(?<!(?:\\b(?:no|non|not|never|without|was|unable|unresponsive)\\b|n[’']t\\b)[^,;]*)(?:${words})`,
+  );
 const SLEEPY = saying('^[cv]$|confus|disorient|drows|sleepy|letharg|obtund|semi-?conscious');
 const AWAKE =
   /^(?:a$|(?:fully |wide )?(?:alert|awake|conscious|normal|orient(?:at)?ed)\b(?! (?:to|by|on|when|only)\b))/;
 
 const LEVELS: readonly [Level, RegExp][] = [
-  ['voice', saying('voice|verbal|speech|sound|call|command')],
+  ['voice', saying('voice|verbal|speech|sound|\\bcall|command')],
   ['pain', saying('^p$|pain|noxious|stupor')],
   ['unresponsive', saying('^u$|unresponsive|una?rous|\\bcoma')],
   [
