@@ -1,6 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconCheck } from '@tabler/icons-react';
 import { type KeyboardEvent, useRef } from 'react';
+import { kept } from '#ui/page/Rows';
 import './emergency.css';
 
 interface Level {
@@ -18,7 +19,7 @@ const MOST_VALUES = 5;
 export const CriticalValues = ({ of: values }: { of: readonly string[] }) =>
   values.length > 0 && (
     <span className="em-critical" title={values.join(', ')}>
-      {values.slice(0, MOST_VALUES).join(', ')}
+      {kept(values.slice(0, MOST_VALUES).join(', '))}
       {values.length > MOST_VALUES && ` +${values.length - MOST_VALUES}`}
     </span>
   );

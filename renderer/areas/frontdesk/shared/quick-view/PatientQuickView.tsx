@@ -2,6 +2,7 @@ import { Button, Skeleton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useMemo } from 'react';
 import { awaited, usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
 import { type PresentVisit, whereNow } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
@@ -54,6 +55,7 @@ export function PatientQuickView({
   const id = patientIdOfRow(row, list);
   const known = useMemo(() => ({ ...row, _id: id }), [row, id]);
   const patient = useWholePatient(known);
+  const warnings = usePatientRecord(id);
   const visit = usePresentVisit(id, row);
   const loaded = useLoaded({
     choice: [id],
@@ -117,7 +119,7 @@ export function PatientQuickView({
         <PatientWarningTags patient={patient} />
       </div>
       {record ? (
-        <Below of={[awaited(allergies)]}>
+        <Below of={[awaited(allergies), warnings]}>
           <section className="qv-vitals" aria-label="Last vital signs">
             <Signs of={record} owner={{ ...patient, stayBegan: visit?.began }} />
           </section>

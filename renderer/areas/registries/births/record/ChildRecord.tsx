@@ -14,6 +14,7 @@ import { type DateValue, formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -122,6 +123,8 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
     changes: ['immunization'],
   });
   const growth = useGrowth(patientId);
+  // Buttons of the bar stand behind what these tell, and would move under the pointer.
+  const isSettled = useAllThere(awaited(allergies), registration, reactions, growth);
   const stay =
     stays.find(each => patientId !== '' && each.patientId === patientId) ??
     (birth && findActiveNicuAdmissionForBirth(birth, stays));
@@ -182,7 +185,8 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
             .filter(Boolean)
             .join(' · ')}
           badge={
-            stay && (
+            stay &&
+            isSettled && (
               <Button
                 size="compact-xs"
                 variant="light"
@@ -193,7 +197,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
               </Button>
             )
           }
-          actions={certificateButton}
+          actions={isSettled && certificateButton}
         >
           {reactions.data && <Reactions of={reactions.data} />}
           {Boolean(reactions.error) && !reactions.data && (
