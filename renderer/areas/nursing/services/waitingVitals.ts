@@ -16,3 +16,15 @@ export async function waitingReadings(): Promise<WaitingReadings> {
   }
   return found;
 }
+
+/** How many doses of each patient were recorded here and not sent yet: the ward's board still counts them as due. */
+export async function waitingDoses(): Promise<ReadonlyMap<string, number>> {
+  const { changes } = await waitingWrites();
+  const found = new Map<string, number>();
+  for (const { collection, kind, fields, refused } of changes) {
+    if (collection !== 'medication-administrations' || kind !== 'new' || refused) continue;
+    const key = patientKey(fields.confirmedPatientId);
+    found.set(key, (found.get(key) ?? 0) + 1);
+  }
+  return found;
+}

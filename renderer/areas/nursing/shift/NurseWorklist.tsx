@@ -92,6 +92,7 @@ const columnsOf = (
     cell: row => (
       <DueOfRow
         work={row.work}
+        waiting={row.waitingDoses}
         isHers={row.shiftBed !== undefined || (isRosterKnown ? false : undefined)}
         isLoading={isLoading}
         onDo={work => onDo(work, row)}

@@ -13,6 +13,7 @@ import {
   vitalsSnapshotOf,
 } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
+import { counted } from '#core/display/counts';
 import { asText, isRecord, listOf } from '#core/kit/answers';
 import { momentText, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -183,6 +184,8 @@ const ICONS: Record<WorkKind, typeof IconPill> = {
 
 interface DueProps {
   work: PatientWork;
+  /** Doses that were recorded here, and that the board does not know of. */
+  waiting?: number;
   /** False for patients of other nurses: their doses are not on this nurse's board. Undefined where nobody knows. */
   isHers: boolean | undefined;
   /** Her doses are on their way. */
@@ -191,7 +194,7 @@ interface DueProps {
 }
 
 /** What is due, as the button that does it. */
-export function DueOfRow({ work: { due, more }, isHers, isLoading, onDo }: DueProps) {
+export function DueOfRow({ work: { due, more }, waiting = 0, isHers, isLoading, onDo }: DueProps) {
   if (!due && isLoading) return <span className="ns-quiet ns-none">…</span>;
   if (!due && isHers === undefined) return <span className="ns-asked ns-none">Doses not known</span>;
   if (!due) return <span className="ns-quiet ns-none">{isHers ? 'Nothing due' : 'Not in your beds'}</span>;
@@ -210,6 +213,9 @@ export function DueOfRow({ work: { due, more }, isHers, isLoading, onDo }: DuePr
       <span>
         <strong>{due.what}</strong>
         <small>{workTimeText(due, more)}</small>
+        {waiting > 0 && due.kind === 'medicines' && (
+          <small>{counted(waiting, 'dose')} recorded here, not sent yet</small>
+        )}
       </span>
     </UnstyledButton>
   );

@@ -15,7 +15,7 @@ import {
   patientListNotice,
   readActivePatients,
 } from '../services/patientPages';
-import { waitingReadings } from '../services/waitingVitals';
+import { waitingDoses, waitingReadings } from '../services/waitingVitals';
 import { useMyPatients } from '../shared/useMyPatients';
 import { usePatientPages } from '../shared/usePatientPages';
 import { keyOfRow } from './worklistRow';
@@ -64,11 +64,18 @@ export function useShiftWorklist(user: StoredSessionUser) {
     changes: ['patient-vitals'],
   });
 
+  const doses = useLoaded({
+    remember: 'nursing.waitingDoses',
+    load: waitingDoses,
+    changes: ['medication-administrations'],
+  });
+
   const list = active.pages?.list;
   const { data } = mine;
   const others = fallback.data;
   const listed = overview?.rows;
   const unsent = waiting.data;
+  const unsentDoses = doses.data;
   const rows = useMemo(
     () =>
       joinWorklist({
@@ -78,9 +85,14 @@ export function useShiftWorklist(user: StoredSessionUser) {
         careTeam: data?.careTeamPatients ?? [],
       }).map(row => {
         const measuredHere = unsent?.get(keyOfRow(row));
-        return measuredHere ? { ...row, waitingReadings: measuredHere } : row;
+        const waitingDoses = unsentDoses?.get(keyOfRow(row));
+        return {
+          ...row,
+          ...(measuredHere && { waitingReadings: measuredHere }),
+          ...(waitingDoses && { waitingDoses }),
+        };
       }),
-    [list, others, listed, data, unsent],
+    [list, others, listed, data, unsent, unsentDoses],
   );
 
   const view = overview?.view ?? 'assigned';

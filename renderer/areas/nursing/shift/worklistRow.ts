@@ -24,6 +24,8 @@ export interface NurseRow extends ListedPatient {
   isCareAssignedOnly: boolean;
   /** Measured here, and not sent yet. */
   waitingReadings?: readonly Fields[];
+  /** Recorded here, and not sent yet. */
+  waitingDoses?: number;
   /** In a bed that she covers in this shift. */
   shiftBed?: ShiftBed;
 }
