@@ -67,11 +67,17 @@ export function OverviewTab(props: ReportTabProps) {
 }
 
 /** Arrow and change alone: the page's head says against what. */
-const change = (section: AnalyticsSection<Fields>, value: number | null, before: number | null) => {
+const change = (
+  section: AnalyticsSection<Fields>,
+  value: number | null,
+  before: number | null,
+  unit: string,
+): Partial<PriorComparison> | null => {
   const compared = section.data && compareWithPrior(value, before, { higherIsBetter: false });
   if (!compared) return null;
   const { label, ...delta } = compared;
-  return delta as Partial<PriorComparison>;
+  // From 2 % of the beds to 40 % would else read as 1900 %.
+  return unit === '%' ? { ...delta, label: `${Math.abs(Math.round(value! - before!))} points` } : delta;
 };
 
 function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
@@ -120,7 +126,7 @@ function OverviewTiles({ period, onSwitchTab, onOpenReport }: ReportTabProps) {
         error={section.data ? undefined : section.error}
         onRetry={section.retry}
         empty={value === null}
-        delta={former && change(former, value, numberOf(former.data, ...names))}
+        delta={former && change(former, value, numberOf(former.data, ...names), more.unit)}
         bar={{ value, most: more.most, limits: standing?.limits }}
         tone={standing?.tone}
         state={[

@@ -4,7 +4,16 @@ import { momentColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { AuditEntry } from '../services/researchRecords';
-import { AUDIT_EVENTS } from '../vocabulary';
+import { AUDIT_EVENTS, RESEARCH_STAGES } from '../vocabulary';
+
+/** "Screening to screen failed", in the words that the pipeline has over its columns. */
+const detailOf = ({ event, detail }: AuditEntry): string => {
+  if (event !== 'stage_changed') return detail;
+  return detail
+    .split(' to ')
+    .map(stage => RESEARCH_STAGES.label(stage.replaceAll(' ', '_')))
+    .join(' → ');
+};
 
 const columns: Column<AuditEntry>[] = [
   momentColumn('at', 'When', entry => entry.at, { width: 160 }),
@@ -33,7 +42,7 @@ const columns: Column<AuditEntry>[] = [
     title: 'Trial and study ID',
     value: entry => [entry.protocolNumber, entry.studyCode].filter(Boolean).join(' · '),
   },
-  { id: 'detail', title: 'Detail', whole: true, value: entry => entry.detail },
+  { id: 'detail', title: 'Detail', whole: true, value: detailOf },
 ];
 
 interface ResearchAuditListProps {
@@ -53,7 +62,7 @@ export function ResearchAuditList({ items, compact }: ResearchAuditListProps) {
         title: AUDIT_EVENTS.label(entry.event),
         at: entry.at,
         who: entry.actorName,
-        detail: entry.studyCode || entry.detail,
+        detail: entry.studyCode || detailOf(entry),
         color: entry.flagged ? 'critical' : undefined,
       }))}
     />
