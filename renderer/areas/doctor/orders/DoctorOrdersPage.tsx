@@ -204,7 +204,7 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
                 setTyped(text);
                 search(text);
               }}
-              placeholder="Patient, number or order"
+              placeholder="Patient or order"
               width={230}
             />
             <ViewTabs
