@@ -10,6 +10,7 @@ import { serverNow } from '#core/http/serverTime';
 import { asNumber, writtenRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -215,44 +216,46 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
           </span>
         }
         tools={
-          <div className="vx-tools">
-            {FILTERS.filter(([name]) => figures[name] > 0).map(([name, color]) => (
-              <Button
-                key={name}
-                variant={filter === name ? 'filled' : 'light'}
-                color={color}
-                size="compact-sm"
-                aria-pressed={filter === name}
-                title={filter === name ? 'Show all doses' : `Show only the ${name} doses`}
-                onClick={() => setFilter(filter === name ? undefined : name)}
-              >
-                {figures[name]} {name}
-              </Button>
-            ))}
-            {extraActions}
-            {mayPrescribe && (
-              <Button variant="default" size="compact-sm" onClick={() => open({ what: 'prescribe' })}>
-                + Prescribe a vaccine
-              </Button>
-            )}
-            {mayGive && !mayPrescribe && plan.length > 0 && (
-              <Button variant="default" size="compact-sm" onClick={() => open({ what: 'add' })}>
-                + Add a dose
-              </Button>
-            )}
-            {!filter && givenCount > 0 && (
-              <Checkbox
-                label={`Hide given doses (${givenCount})`}
-                checked={hidesGiven}
-                onChange={event => setHidesGiven(event.currentTarget.checked)}
-              />
-            )}
-            {mayGive && figures.dueNow.length > 0 && (
-              <Button size="compact-md" onClick={() => open({ what: 'give', doses: figures.dueNow })}>
-                Give due doses ({figures.dueNow.length})
-              </Button>
-            )}
-          </div>
+          <Below of={[loaded, recorded]}>
+            <div className="vx-tools">
+              {FILTERS.filter(([name]) => figures[name] > 0).map(([name, color]) => (
+                <Button
+                  key={name}
+                  variant={filter === name ? 'filled' : 'light'}
+                  color={color}
+                  size="compact-sm"
+                  aria-pressed={filter === name}
+                  title={filter === name ? 'Show all doses' : `Show only the ${name} doses`}
+                  onClick={() => setFilter(filter === name ? undefined : name)}
+                >
+                  {figures[name]} {name}
+                </Button>
+              ))}
+              {extraActions}
+              {mayPrescribe && (
+                <Button variant="default" size="compact-sm" onClick={() => open({ what: 'prescribe' })}>
+                  + Prescribe a vaccine
+                </Button>
+              )}
+              {mayGive && !mayPrescribe && plan.length > 0 && (
+                <Button variant="default" size="compact-sm" onClick={() => open({ what: 'add' })}>
+                  + Add a dose
+                </Button>
+              )}
+              {!filter && givenCount > 0 && (
+                <Checkbox
+                  label={`Hide given doses (${givenCount})`}
+                  checked={hidesGiven}
+                  onChange={event => setHidesGiven(event.currentTarget.checked)}
+                />
+              )}
+              {mayGive && figures.dueNow.length > 0 && (
+                <Button size="compact-md" onClick={() => open({ what: 'give', doses: figures.dueNow })}>
+                  Give due doses ({figures.dueNow.length})
+                </Button>
+              )}
+            </div>
+          </Below>
         }
       >
         <Loaded
