@@ -10,6 +10,8 @@ export interface IdentifiedPatient extends PatientLike {
   isDeceased?: unknown;
   /** What others must know, as servers send it with the record. */
   warnings?: unknown;
+  /** What is dangerous now, as lists have it. */
+  criticalFindings?: unknown;
   /** As servers send it with the record. */
   pregnancy?: unknown;
 }

@@ -11,13 +11,20 @@ export const PATIENT_RECORD = 'patient record';
 /** Silence would read as "nothing to know of". */
 export const NOT_LOADED: PatientWarning = { kind: 'unknown', text: 'Warnings not loaded', isUrgent: false };
 
+/** Until the record has come, the list from which it was opened knows what is dangerous. */
+function knownBefore({ warnings, criticalFindings }: IdentifiedPatient): PatientWarning[] {
+  const sent = warningsIn(warnings);
+  if (sent.length > 0 || !Array.isArray(criticalFindings)) return sent;
+  return warningsIn(criticalFindings.map(text => ({ kind: 'result', text, isUrgent: true })));
+}
+
 /** What the record says to everybody. It was loaded with the allergies, so that no screen asks for it. */
 export function usePatientWarnings(patient: IdentifiedPatient): readonly PatientWarning[] {
   useDisplayPreferences();
   const { data, error, fromCache } = useKnown<{ warnings?: readonly PatientWarning[] }>(PATIENT_RECORD, [
     idOf(patient),
   ]);
-  const told = (data?.warnings ?? warningsIn(patient.warnings)).map(each => ({
+  const told = (data?.warnings ?? knownBefore(patient)).map(each => ({
     ...each,
     text: warningInWords(each.text),
   }));

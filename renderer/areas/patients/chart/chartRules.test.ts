@@ -146,7 +146,7 @@ test('diagnosis and procedure come from the newest record that names one', () =>
     { diagnosis: 'Gout', visitDate: '2024-03-05' },
   ].map(patientVisitOf);
   expect(primaryDiagnosisText(records)).toBe('Malaria');
-  expect(primaryDiagnosisText(records.slice(2))).toBe('Gout · 5 Mar 2024');
+  expect(primaryDiagnosisText(records.slice(2))).toBe('Gout · 5\u00a0Mar\u00a02024');
   expect(recentProcedureText(records)).toBe('Lumbar puncture');
   // Why somebody came is nothing that was done for them.
   expect(recentProcedureText([patientVisitOf({ reason: 'Back pain' })])).toBe('');

@@ -50,7 +50,9 @@ export function medicationListText({ orders = [], visits = [] }: MedicationSourc
 function newestSaid(visits: readonly PatientVisit[], name: 'diagnosis' | 'reason' | 'procedure'): string {
   const visit = visits.find(each => each[name]);
   if (!visit) return '';
-  return visit.at && !isToday(visit.at) ? `${visit[name]} · ${formatDay(visit.at)}` : visit[name];
+  if (!visit.at || isToday(visit.at)) return visit[name];
+  // The day stays in one line.
+  return `${visit[name]} · ${formatDay(visit.at).replaceAll(' ', '\u00a0')}`;
 }
 
 /** The newest diagnosis that the patient's visits name. */

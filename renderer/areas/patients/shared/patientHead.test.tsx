@@ -13,8 +13,8 @@ import { useWholePatient } from './useWholePatient';
 
 const ana = { _id: 'a0b7cfa1-0000-4000-8000-000000000001', firstName: 'Ana', lastName: 'Vagi' };
 
-function Head() {
-  const patient = useWholePatient(ana);
+function Head({ row = ana }: { row?: typeof ana & { criticalFindings?: string[] } }) {
+  const patient = useWholePatient(row);
   return <PatientBar patient={patient} {...usePatientAllergies(patient)} />;
 }
 
@@ -51,4 +51,20 @@ test('while somebody tries again a head says it as well', async () => {
   await expect.poll(() => queryClient.isFetching({ queryKey: [PATIENT_RECORD] })).toBe(1);
   await expect.element(missing).toBeVisible();
   await world.heal();
+});
+
+test('until the record has come, a head names the dangers that the list knew', async () => {
+  const { world, facilityId } = await startWork('doctor', { sample: false });
+  await world.put('ehr', 'patients', [{ ...ana, facilityId }]);
+  await world.fail({ server: 'ehr', mode: 'slow', path: `/patients/${ana._id}` });
+  await render(
+    <VeltoProvider>
+      <Head row={{ ...ana, criticalFindings: ['Haemoglobin 5.9 g/dL'] }} />
+    </VeltoProvider>,
+  );
+  const finding = page.getByText('Haemoglobin 5.9 g/dL');
+  await expect.element(finding).toBeVisible();
+  await world.heal();
+  await queryClient.refetchQueries({ queryKey: [PATIENT_RECORD] });
+  await expect.element(finding).not.toBeInTheDocument();
 });

@@ -11,7 +11,7 @@ export function AlertChips({ chart }: { chart: PatientChartData }) {
   const vitals = chips.filter(({ kind }) => kind === 'vital');
   return (
     <div className="pt-alerts pd-alerts">
-      <CriticalResultTags from={criticals} />
+      <CriticalResultTags from={criticals} of={chart.patient} />
       {vitals.length > 0 && (
         <ul aria-label="Vitals">
           {vitals.map(chip => (

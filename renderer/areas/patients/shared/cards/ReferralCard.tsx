@@ -3,11 +3,12 @@ import { referralStatusStyle } from '#areas/referrals/vocabulary';
 import { firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { firstRaised, keyOf } from './cardVocabulary';
 import { VisitCard } from './VisitCard';
 
 /** Only these are said: the others wait their turn. */
-const URGENT: Record<string, string> = { emergency: 'critical', urgent: 'warning' };
+const URGENT = ['emergency', 'urgent'];
 
 interface ReferralCardProps {
   referral: Referral;
@@ -39,7 +40,11 @@ export function ReferralCard({ referral, onOpen }: ReferralCardProps) {
     >
       <p className="pc-line">
         To: <b>{to ?? 'N/A'}</b>{' '}
-        {URGENT[priority] && <Tag color={URGENT[priority]}>{firstRaised(priority)}</Tag>}
+        {URGENT.includes(priority) && (
+          <Tag color={status.color === 'neutral' ? 'neutral' : usualColor(priority)}>
+            {firstRaised(priority)}
+          </Tag>
+        )}
       </p>
     </VisitCard>
   );

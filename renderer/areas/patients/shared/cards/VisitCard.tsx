@@ -1,6 +1,7 @@
 import { IconCalendarEvent } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { isOver } from '../orders/orderTab';
 import { firstRaised, keyOf } from './cardVocabulary';
@@ -67,10 +68,10 @@ interface PriorityTagProps {
 export function PriorityTag({ of, status, critical }: PriorityTagProps) {
   const priority = keyOf(of);
   if (!priority || priority === 'routine') return null;
-  const color = isOver(status) ? 'neutral' : critical.includes(priority) ? 'critical' : 'warning';
+  const urgency = critical.includes(priority) ? 'critical' : (usualColor(priority) ?? 'warning');
   return (
     <div className="pc-tags">
-      <Tag color={color}>{firstRaised(of)} Priority</Tag>
+      <Tag color={isOver(status) ? 'neutral' : urgency}>{firstRaised(of)} Priority</Tag>
     </div>
   );
 }

@@ -1,8 +1,11 @@
 import { Text } from '@mantine/core';
 import type { CriticalResult, CriticalResults } from '#areas/laboratory/services/criticalResults';
+import { findingInShort, warningsIn } from '#core/clinical/patientWarnings';
+import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import type { LoadedState } from '#ui/data/useLoaded';
+import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import './critical-results.css';
 
 const SHORT = 40;
@@ -18,19 +21,34 @@ const missingText = ({ missing }: CriticalResults) =>
     ? `Critical results: ${new Intl.ListFormat('en').format(missing)} could not be asked`
     : '';
 
+/** What the list knew from which the patient was opened, but for what their warnings say. */
+function foundBefore({ criticalFindings, warnings }: IdentifiedPatient): string[] {
+  const told = warningsIn(warnings).flatMap(({ kind, text }) => (kind === 'result' ? [] : [text]));
+  return (Array.isArray(criticalFindings) ? criticalFindings.map(asText) : [])
+    .filter(text => text && !told.includes(text))
+    .map(findingInShort);
+}
+
+interface CriticalResultTagsProps {
+  from: LoadedState<CriticalResults>;
+  /** As they were opened: what a list has said of them stays in sight until the results have come. */
+  of?: IdentifiedPatient;
+}
+
 /** In the patient's bar: what somebody has to act on now. */
-export function CriticalResultTags({ from }: { from: LoadedState<CriticalResults> }) {
+export function CriticalResultTags({ from, of = {} }: CriticalResultTagsProps) {
   const { data, error } = from;
+  const found = data ? data.open.map(criticalInShort) : foundBefore(of);
   const trouble = data ? missingText(data) : error ? 'Critical results could not be loaded' : '';
-  if (!data?.open.length && !trouble) return null;
+  if (found.length === 0 && !trouble) return null;
   return (
     <div className="pt-criticals">
-      {data && data.open.length > 0 && (
+      {found.length > 0 && (
         <ul aria-label="Critical results">
-          {data.open.map((result, at) => (
+          {found.map((text, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: one result may hold several values
             <li key={at}>
-              <Tag color="critical">{criticalInShort(result)}</Tag>
+              <Tag color="critical">{text}</Tag>
             </li>
           ))}
         </ul>
