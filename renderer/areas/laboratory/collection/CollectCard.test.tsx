@@ -14,13 +14,19 @@ test('whoever takes the next patient while a sample is saved goes on with that o
   );
   const waiting = page.getByRole('row').getByRole('button', { name: /^Collect / });
   await expect.element(waiting.first()).toBeVisible();
-  const saved = waiting.first().element().getAttribute('aria-label')!;
+  // The same patient may wait for another sample.
+  const saved = waiting
+    .first()
+    .element()
+    .closest('tr')!
+    .textContent.match(/LAB-\d+/)![0];
   await waiting.first().click();
   await world.fail({ server: 'lis', mode: 'slow', path: 'collect-sample' });
   await page.getByRole('button', { name: 'Collect Sample' }).click();
   await waiting.nth(1).click();
   await page.getByLabelText('Notes').fill('Difficult vein');
   await world.heal();
-  await expect.element(page.getByRole('button', { name: saved })).not.toBeInTheDocument();
+  const row = page.getByRole('row').filter({ hasText: saved });
+  await expect.element(row.getByRole('button', { name: /^Collect / })).not.toBeInTheDocument();
   await expect.element(page.getByLabelText('Notes')).toHaveValue('Difficult vein');
 });
