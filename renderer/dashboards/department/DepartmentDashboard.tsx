@@ -1,6 +1,6 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import {
   departmentTargetStore,
   type ReturnRole,
@@ -54,7 +54,9 @@ export function DepartmentDashboard({ user, onLogout, onUserUpdate }: SignedInPe
   const { navigate } = views;
   const departments = mine.data?.departments;
   const begun = useRef(false);
-  useEffect(() => {
+  // Its screens stand in the sidebar at once: coming with the first of them, they would push the others down.
+  const [awaited, setAwaited] = useState<string>();
+  useLayoutEffect(() => {
     if (begun.current || !departments) return;
     begun.current = true;
     const { tab, ...first } =
@@ -62,7 +64,9 @@ export function DepartmentDashboard({ user, onLogout, onUserUpdate }: SignedInPe
         target: departmentTargetStore.read(),
         tab: departmentTargetStore.takeTab(),
       }) ?? {};
-    if (first.departmentId) navigate('departmentScreen', { ...first, asked: tab ? { view: tab } : {} });
+    if (!first.departmentId) return;
+    setAwaited(first.departmentId);
+    navigate('departmentScreen', { ...first, asked: tab ? { view: tab } : {} });
   }, [departments, navigate]);
 
   const chosen = (options.departmentScreen ?? {}) as DepartmentPlace;
@@ -74,7 +78,9 @@ export function DepartmentDashboard({ user, onLogout, onUserUpdate }: SignedInPe
   }, [isGone, navigate]);
   const openId = isInside ? department?._id : undefined;
   useEffect(() => {
-    if (openId) departmentTargetStore.set(openId);
+    if (!openId) return;
+    departmentTargetStore.set(openId);
+    setAwaited(undefined);
   }, [openId]);
 
   const waiting = useWaitingForHead(isInside ? department : undefined);
@@ -92,7 +98,7 @@ export function DepartmentDashboard({ user, onLogout, onUserUpdate }: SignedInPe
     <RoleDashboardShell
       user={user}
       roleLabel="Department"
-      navItems={departmentEntries(departments ?? [], openId, waiting)}
+      navItems={departmentEntries(departments ?? [], openId ?? awaited, waiting)}
       selectedNav={view}
       activeNavId={isDepartment && view !== 'settings' ? navIdOf(chosen) : view}
       onNavClick={choose}
