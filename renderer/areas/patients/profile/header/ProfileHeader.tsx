@@ -37,7 +37,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
         onBack={onBack}
         resultsBelow
         place={!isDead && whereNow(view, visit)}
-        alerts={<CriticalResultTags from={criticals} />}
+        alerts={<CriticalResultTags from={criticals} of={view} />}
         badge={
           <>
             {!isDead && type && <Tag color={usualColor(type)}>{type}</Tag>}{' '}
