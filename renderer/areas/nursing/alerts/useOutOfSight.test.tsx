@@ -39,4 +39,11 @@ test('an alarm that comes where nobody sees it stands over the header until it w
   await expect.poll(toasts).toEqual(['Glucose 2.1']);
   await rerender(view(false, 'Pulse 190', 'Glucose 2.1'));
   await expect.poll(toasts).toEqual([]);
+  main.scrollTop = 600;
+  await rerender(view(false, 'Pulse 190', 'Glucose 2.1', 'SpO₂ 71 %', 'Breathing 4'));
+  await expect.poll(toasts).toEqual(['SpO₂ 71 %\nBreathing 4']);
+  await page.getByRole('button', { name: 'Dismiss' }).click();
+  expect(main.scrollTop).toBeGreaterThan(500);
+  await rerender(view(false, 'Pulse 190', 'Glucose 2.1', 'SpO₂ 71 %', 'Breathing 4', 'Pulse 30'));
+  await expect.poll(toasts).toEqual(['Pulse 30']);
 });

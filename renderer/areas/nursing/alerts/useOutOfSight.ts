@@ -4,6 +4,8 @@ import type { DashboardAlert } from '../services/dashboardAlerts';
 
 const STAYS = 0;
 const LOOK_MS = 500;
+/** More would cover the head of a dialog. */
+const NAMED = 3;
 
 /** Neither scrolled away nor behind a dialog or a patient's bar. */
 function isInSight(icon: Element): boolean {
@@ -16,10 +18,15 @@ function isInSight(icon: Element): boolean {
 export function useOutOfSight(alerts: readonly DashboardAlert[]): (bar: HTMLElement | null) => void {
   const [bar, setBar] = useState<HTMLElement | null>(null);
   const [seen, setSeen] = useState<readonly string[]>([]);
-  const [first, ...others] = alerts.filter(({ id }) => !seen.includes(id));
-  const text =
-    first &&
-    [first.text, first.patientName, others.length > 0 && `${others.length} more`].filter(Boolean).join(' · ');
+  const unseen = alerts.filter(({ id }) => !seen.includes(id));
+  const more = unseen.length - NAMED;
+  // The newest come last, and none of them hides behind a number.
+  const text = [
+    ...unseen
+      .slice(-NAMED)
+      .map(alert => [alert.text, alert.patientName].filter(part => part !== '').join(' · ')),
+    ...(more > 0 ? [`${more} more`] : []),
+  ].join('\n');
   const see = useEffectEvent(() => setSeen(alerts.map(({ id }) => id)));
   useEffect(() => {
     if (!text) return;
@@ -30,7 +37,12 @@ export function useOutOfSight(alerts: readonly DashboardAlert[]): (bar: HTMLElem
       if (isInSight(newest)) return see();
       if (toast) return;
       toast = Toast.error(text, STAYS);
-      toast.addEventListener('click', () => bar?.scrollIntoView({ block: 'end' }));
+      toast.addEventListener('click', ({ target }) => {
+        // Whoever only closes it stays where they were writing.
+        const isClosed = target instanceof Element && target.closest('.toast-close') !== null;
+        if (!isClosed) bar?.scrollIntoView({ block: 'end' });
+        see();
+      });
     }, LOOK_MS);
     return () => {
       clearInterval(timer);
