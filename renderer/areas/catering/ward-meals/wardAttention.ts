@@ -58,7 +58,8 @@ export function wardAttentionItems(
   meal: string,
   { zone, now }: { zone?: string; now: number },
 ): AttentionItem[] {
-  const moment = (text: string) => `${formatOpsDay(text, zone)}, ${formatOpsTime(text, zone)}`;
+  const moment = (text: string) =>
+    `${formatOpsDay(text, zone).replaceAll(' ', '\u00a0')}, ${formatOpsTime(text, zone)}`;
   return lines.flatMap(line => {
     const { patientId, patientName, bedLabel, allergies, theatre } = line;
     const items: AttentionItem[] = [];

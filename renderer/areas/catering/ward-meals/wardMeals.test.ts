@@ -60,7 +60,7 @@ test('a fast is named once its operation is over, and one that only a nurse ends
   const over = { id: 't', at: at('09:00'), endedAt: at('11:20') };
   expect(texts({ theatre: over })).toEqual([
     [
-      ' has fasted for 10 hours and gets no dinner. The operation was over Wed 4 Mar, 11:20.',
+      ' has fasted for 10 hours and gets no dinner. The operation was over Wed\u00a04\u00a0Mar, 11:20.',
       'Restart the diet',
     ],
   ]);
@@ -69,7 +69,9 @@ test('a fast is named once its operation is over, and one that only a nurse ends
   expect(texts(waits)[0]?.[0]).toContain('for 1 hour and gets no dinner. No operation is planned any more.');
   expect(texts({ ...waits, theatre: { id: 't', at: at('17:00') } })).toEqual([]);
   const tomorrow = { id: 't', at: '2026-03-05T09:00:00Z' };
-  expect(texts({ theatre: tomorrow })[0]?.[0]).toContain('The operation is planned for Thu 5 Mar, 09:00.');
+  expect(texts({ theatre: tomorrow })[0]?.[0]).toContain(
+    'The operation is planned for Thu\u00a05\u00a0Mar, 09:00.',
+  );
   expect(texts({ fastingUntilMode: 'open' })[0]?.[1]).toBe('Restart the diet');
   expect(texts({ fastingUntil: at('17:00') })).toEqual([]);
   const unknown = { fastingFrom: null };

@@ -21,7 +21,7 @@ test('the earliest is due, what follows is next, and doses are late only after a
     next: { what: 'Vital signs', kind: 'vitals', isLate: true },
     more: 1,
   });
-  expect(workTimeText(work.next!, 0, now)).toBe('09:30, 30 min late');
+  expect(workTimeText(work.next!, 0, now)).toBe('09:30, 30\u00a0min\u00a0late');
   expect(patientWork(bed(1, at(8)), [], now).due).toMatchObject({ isLate: true, what: 'Medicines, 1 dose' });
   expect(patientWork(undefined, [task('Later', at(12))], now)).toMatchObject({ due: undefined, more: 0 });
 });

@@ -69,7 +69,8 @@ export function patientWork(
 /** "09:30, 26 min late" or "10:00 · 1 more due". */
 export function workTimeText({ at, isLate }: Work, more = 0, now = serverNow().getTime()): string {
   const time = momentText(at, now);
-  const late = isLate ? `${time}, ${lengthText((now - at) / 60_000)} late` : time;
+  const length = lengthText((now - at) / 60_000).replaceAll(' ', '\u00a0');
+  const late = isLate ? `${time}, ${length}\u00a0late` : time;
   return more > 0 ? `${late} · ${more} more due` : late;
 }
 

@@ -29,7 +29,7 @@ test('a question names the unit and the patient', () => {
     transfusionRequest: { patientNameSnapshot: 'Mary Kila' },
     bloodUnit: { unitNumber: 'BU-1' },
   };
-  expect(questionOf('start', record)).toBe('Start transfusing unit BU-1 for Mary Kila?');
+  expect(questionOf('start', record)).toBe('Start transfusing unit BU\u20111 for Mary Kila?');
   expect(questionOf('start', {})).toBe('Start transfusing this unit?');
   const blood = { bloodUnit: { bloodGroup: 'O_NEG', component: 'packed_red_cells' } };
   expect(bloodText(blood, 'A+')).toBe('Unit: O- Packed Red Cells · Patient: A+');

@@ -44,7 +44,8 @@ const patientOf = ({ transfusionRequest }: BloodIssueRecord) =>
 
 /** "Start transfusing unit BU-5100 for Mary Kila?" */
 export function questionOf(step: TransfusionStep, record: BloodIssueRecord): string {
-  const unit = unitName(record);
+  // A unit's number is not parted at its hyphen.
+  const unit = unitName(record).replaceAll('-', '\u2011');
   const patient = patientOf(record);
   const forWhom = patient && ` for ${patient}`;
   switch (step) {
