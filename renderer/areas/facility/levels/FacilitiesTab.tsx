@@ -5,7 +5,6 @@ import { levelAuthorityService } from '#core/access/policyServices';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
-import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
 import { twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
@@ -119,16 +118,18 @@ export function FacilitiesTab(props: ConsoleViewProps) {
         failed="The facilities could not be loaded."
         empty="No facilities in the countries you govern."
       >
-        <ViewTabs
-          label="Type"
+        <Select
+          aria-label="Type"
+          className="la-narrow"
+          allowDeselect={false}
+          data={LEVEL_AUTHORITY_TYPE_FILTERS.map(({ value, label }) => ({ value, label }))}
           value={register.filters.type}
-          onChange={type => register.set({ type })}
-          options={LEVEL_AUTHORITY_TYPE_FILTERS}
+          onChange={type => register.set({ type: type ?? 'all' })}
         />
         <Select
           aria-label="Country"
+          className="la-narrow"
           placeholder="All countries"
-          w={190}
           searchable
           clearable
           data={governedCountries(countries, scope).map(({ code }) => ({

@@ -222,7 +222,8 @@ export function RevenueTrendChart({ data }: { data: readonly { x: string; revenu
         dotProps: { r: 3 },
         activeDotProps: { r: 5 },
         ...(mean > 0 && {
-          referenceLines: [mark(mean, 'Mean', CHART_THEME.secondary)],
+          // The present month has only begun: its curve falls through whatever stands at the right.
+          referenceLines: [mark(mean, 'Mean', CHART_THEME.secondary, 'insideBottomLeft')],
         }),
       }}
     />
