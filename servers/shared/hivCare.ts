@@ -500,12 +500,16 @@ export function endOfInfant(call: Call, infant: ExposedInfantRow, child = record
   };
 }
 
+const isHighLoad = ({ belowLimit, valueNum }: HivLabRow): boolean =>
+  !belowLimit && (valueNum ?? 0) >= SUPPRESSED_BELOW;
+
 /** The last load before a birth, or, where that is an old one, the first of the weeks after it. */
 function loadAtBirth(loads: readonly HivLabRow[], born: string): HivLabRow | undefined {
   const before = loads.find(({ sampleDate }) => sampleDate <= born);
   if (before && before.sampleDate >= addDays(born, -6 * WEEK)) return before;
-  const isSoonAfter = ({ sampleDate }: HivLabRow) =>
-    sampleDate > born && sampleDate <= addDays(born, 6 * WEEK);
+  // Treatment brings a high one down within weeks: then only the first days tell how it was at the birth.
+  const days = before && isHighLoad(before) ? WEEK : 6 * WEEK;
+  const isSoonAfter = ({ sampleDate }: HivLabRow) => sampleDate > born && sampleDate <= addDays(born, days);
   return loads.findLast(isSoonAfter) ?? before;
 }
 
@@ -535,10 +539,7 @@ export function shownInfant(
   const isUnprotected = !since || ranOut !== undefined || addDays(since, 28) > infant.dob;
   const reasons = [
     isUnprotected && 'mother on ART for less than four weeks at birth',
-    atBirth &&
-      !atBirth.belowLimit &&
-      (atBirth.valueNum ?? 0) >= SUPPRESSED_BELOW &&
-      'mother’s viral load 1000 or more',
+    atBirth && isHighLoad(atBirth) && 'mother’s viral load 1000 or more',
   ].filter(Boolean);
   const child = recordOfInfant(call, infant);
   const hasDied = child?.isDeceased === true;

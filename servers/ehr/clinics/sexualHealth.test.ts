@@ -663,6 +663,9 @@ test('the card of a breastfed infant says that the mother’s viral load is high
     clinic.addHivLab(art, enrolmentId, { test: 'viral_load', sampleDate: addDays(today(), -days), value });
   await measured(200, '90000');
   expect((await card()).schedule.alert).toBe('');
+  // What has fallen weeks after the birth was high at it.
+  await measured(60, '<20');
+  expect((await card()).risk.reasons).toContain('mother’s viral load 1000 or more');
   await measured(10, '12000');
   expect((await card()).schedule.alert).toContain('(12,000 copies/mL');
   expect((await card()).schedule.alert).toContain('take a PCR now');
