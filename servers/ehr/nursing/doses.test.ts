@@ -234,6 +234,11 @@ test('a dose that nobody has recorded stays open in later shifts, until the next
   const stay = { _id: 's1', type: 'IPD', status: 'active', facilityId: row!.facilityId };
   await world.put('ehr', 'encounters', [{ ...stay, patientId: 'mary', startedAt: next }]);
   expect(await open(left)).toEqual([]);
+  await world.put('ehr', 'encounters', [{ _id: 's1', status: 'completed' }]);
+  expect(await open(left)).toEqual([left]);
+  // The next one was given a little before its time.
+  await give(1, { slotId: 'o1.1' });
+  expect(await open(left)).not.toContain(left);
 });
 
 test('a single dose stands in the round until it was given, and then its order is over', async () => {

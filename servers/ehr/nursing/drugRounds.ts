@@ -39,7 +39,13 @@ const DAY = 24 * HOUR;
 export function dosesOfShift(call: Call, order: Row, from: number, to: number): DoseTime[] {
   const now = Date.now();
   const slots = dosesToGive(call, order, from - DAY, to);
-  const isReplaced = (at: number) => slots.some(each => each.at > at && each.at <= now);
+  // Also by one that was given early.
+  const isReplaced = (at: number) =>
+    slots.some(each => each.at > at && each.at <= now) ||
+    call
+      .table('medication-administrations')
+      .by('medicationOrderId', order._id)
+      .some(({ status, actualTime }) => status === 'given' && Date.parse(String(actualTime)) > at);
   // Whoever took it at home this morning, or had it paused, does not wait for it.
   const wasMeant = (at: number) =>
     [presentEncounter(call, order.patientId)?.startedAt, order.goesOnSince].every(
