@@ -1,5 +1,6 @@
-// Pacific names are written with and without their glottal marks, accents and macrons.
-const MARKS = /[\p{M}'‘’‛ʻʼʽʾʿ`´′]/gu;
+// Pacific names are written with and without their glottal marks, accents and macrons. A long one that is copied from a
+// screen holds the soft hyphens at which it may part.
+const MARKS = /[\p{M}\u00AD'‘’‛ʻʼʽʾʿ`´′]/gu;
 const HYPHENS = /[-‐-―]/g;
 
 /** A text as searches compare it: "Tu'ipulotu", "Tuʻipulotu" and "Tuipulotu" are one name. */

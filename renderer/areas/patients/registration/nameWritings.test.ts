@@ -9,6 +9,7 @@ const WRITINGS: [firstName: string, lastName: string, typed: string, isFound: bo
   ["Sela'", "Tu'ipulotu", 'sela tuipulotu', true],
   ['Sela', 'Tuipulotu', 'Tu’ipulotu', true],
   ['Sēla', 'Tuʻipulotu', 'sela tu`ipulotu', true],
+  ['Ana', 'Ratuvukicakaunisiga', 'Ratu\u00ADvu\u00ADki\u00ADca\u00ADkau\u00ADni\u00ADsiga', true],
   ['Sela', 'Tu‘ipulotu', 'SÉLA', true],
   ['Mary-Ann', 'Kila', 'kila mary ann', true],
   ['Mary Ann', 'Kila', 'mary-ann', true],
