@@ -9,12 +9,16 @@ import { DoctorTheatreBookingsPage } from './DoctorTheatreBookingsPage';
 test('whoever ends a caesarean in the list is asked for the baby, as in its record', async () => {
   const { world, user } = await startWork('doctor');
   localStorage.setItem('velto_birth_management', 'true');
-  const [running] = (await world.records('ehr', 'theatre-bookings')).filter(
-    ({ status, surgeonId }) => status === 'in_progress' && surgeonId === idOf(user),
+  // One runs at any hour, but whose it is changes with the day.
+  const running = (await world.records('ehr', 'theatre-bookings')).filter(
+    ({ status }) => status === 'in_progress',
   );
-  await world.put('ehr', 'theatre-bookings', [
-    { _id: running!._id, procedureNameSnapshot: 'Caesarean section' },
-  ]);
+  const procedureNameSnapshot = 'Caesarean section';
+  await world.put(
+    'ehr',
+    'theatre-bookings',
+    running.map(({ _id }, at) => ({ _id, procedureNameSnapshot, surgeonId: at ? 'other' : idOf(user) })),
+  );
   await render(
     <VeltoProvider>
       <DoctorTheatreBookingsPage user={user} onNavigate={() => {}} onLogout={() => {}} />
