@@ -74,8 +74,12 @@ export function withNews(doubt: string, news: string): string {
 }
 
 /** What is confirmed with a doubt: the same as long as nothing but time passes. */
-export const doubtAbout = (doubt: string, { lastGivenAt, elsewhere }: MarDose): string =>
-  doubt && [doubt.replace(/\d+ (min|h|d)\b ?/g, ''), lastGivenAt, elsewhere?.at].join();
+export function doubtAbout(doubt: string, { lastGivenAt, elsewhere }: MarDose): string {
+  const { at = '', isTimeUnknown } = elsewhere ?? {};
+  // "Before 10:32" moves on with the clock as long as the operation goes on.
+  const asked = isTimeUnknown ? doubt.replace(momentText(at), '') : doubt;
+  return asked && [asked.replace(/\d+ (min|h|d)\b ?/g, ''), lastGivenAt, isTimeUnknown ? '' : at].join();
+}
 
 /** What was given in the last day where a dose makes it too much; else empty. */
 export const dayTotalNote = ({ dayTotal }: MarDose): string =>

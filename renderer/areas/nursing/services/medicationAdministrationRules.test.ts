@@ -255,6 +255,18 @@ test('a confirmation holds for the doubt that was read, however long that takes'
   expect(missingInEntry(marDose(), entry, entryAt(NOW, at(-1)))).toBeDefined();
 });
 
+test('a confirmation also holds while the operation goes on in which a dose was given at no known time', () => {
+  const view = { medications: [{ medicationOrderId: 'o1', doseSlots: [open] }] };
+  const askedAt = (now: number) => {
+    const given = { name: 'Paracetamol IV', dose: '1 g', at: new Date(now).toISOString() };
+    const doses = { ...NOTHING, view, inTheatre: [{ ...given, isTimeUnknown: true }] };
+    const [dose] = arrangeDoses([medicationOrderOf(order)], doses, 'p1', now).toGive;
+    return doubtAbout(doubtfulTime(dose!, now), dose!);
+  };
+  expect(askedAt(NOW)).toContain('in theatre');
+  expect(askedAt(NOW + 60_000)).toBe(askedAt(NOW));
+});
+
 test.each([
   ['', 5500],
   ['2 h late', 5500],

@@ -259,7 +259,10 @@ export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError |
         code: CHANGED_MEANWHILE,
       },
     );
-  const sources = { ...found.sources, noted: getNotedDoses(), inTheatre: dosesInTheatre(operations) };
+  // Given "by now" in an operation that goes on: that time has passed since the form was drawn is no news.
+  const known = dose.elsewhere?.isTimeUnknown ? new Date(dose.elsewhere.at) : undefined;
+  const inTheatre = dosesInTheatre(operations, undefined, known);
+  const sources = { ...found.sources, noted: getNotedDoses(), inTheatre };
   const { nextFrom, lastGivenAt, elsewhere, dayTotal } =
     openDosesOf(arrangeDoses(found.orders, sources, patientId, now)).find(({ key }) => key === dose.key) ??
     {};

@@ -59,12 +59,13 @@ export function recentOperations(bookings: readonly TheatreBooking[], now = Date
 export const dosesInTheatre = (
   operations: readonly TheatreMedicines[],
   hourOfDay?: HourOfDay,
+  now: Date = serverNow(),
 ): TheatreDose[] =>
   operations.flatMap(({ booking, agents = [] }) =>
     agents.flatMap(({ drug, dose, time }) => {
       const known = momentOfDose(time, booking, hourOfDay);
       const isRunning = booking.status === 'in_progress';
-      const at = known ?? (isRunning ? serverNow() : parseMoment(booking.actualEndTime));
+      const at = known ?? (isRunning ? now : parseMoment(booking.actualEndTime));
       if (!at) return [];
       return {
         name: drug,
