@@ -243,8 +243,8 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
         )}
         {openBedDays > 0 && (
           <Text size="sm" px="md" py="xs" c="yellow.8" role="status">
-            {formatMoney(openBedAmount)} for {counted(openBedDays, 'day')} in bed is not posted yet. It counts in
-            the running total, and the invoice will hold it.
+            {formatMoney(openBedAmount)} for {counted(openBedDays, 'day')} in bed is not posted yet. It counts
+            in the running total, and the invoice will hold it.
           </Text>
         )}
         <Loaded
