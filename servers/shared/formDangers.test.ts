@@ -64,6 +64,9 @@ test('a coma in a form alarms for a day, or until somebody has judged how the pa
   // Of a bleeding 1 is nearly the best, and whoever lay in a coma before the ambulance came may be awake.
   await write([{ 'Glasgow-Blatchford score': 1, 'GCS at the scene': 6, 'GCS E': 4 }]);
   expect(await told()).toEqual([]);
+  await write([{ 'GCS total (eye, verbal, motor)': 6 }]);
+  expect(await told()).toEqual(['GCS 6']);
+  await world.put('ehr', 'custom-form-entries', [{ _id: 'entry', data: {} }]);
   // A clinic's first visit is a form of the application.
   const intake = { patientId: _id, facilityId, formCode: 'NEUROLOGICAL_ASSESSMENT', entryDate: hoursAgo(2) };
   await world.put('ehr', 'clinical-form-entries', [{ ...intake, _id: 'intake', data: { gcs: 7 } }]);

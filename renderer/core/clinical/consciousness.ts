@@ -25,11 +25,13 @@ const nameOf = ({ code, label }: Named) => `${String(code)} ${String(label)}`;
 const NAMES_COMA_SCORE = /glasgow[ _]coma|(?<![a-z])gcs(?![a-z])/i;
 /** Its parts are small numbers. */
 const PART_OF_SCORE = /eye|verbal|speech|motor|movement|gcs[ _-][evm](?![a-z0-9]| ?[+/])/i;
+const ALL_PARTS = /eye.*(verbal|speech).*mo(tor|vement)/i;
 
 /** Whether a question or a score of a form tells how awake somebody is. */
 export const isComaScore = (asked: Named): boolean => {
   const name = nameOf(asked);
-  return NAMES_COMA_SCORE.test(name) && !PART_OF_SCORE.test(name) && !isOfBefore(name);
+  const isPart = PART_OF_SCORE.test(name) && !ALL_PARTS.test(name);
+  return NAMES_COMA_SCORE.test(name) && !isPart && !isOfBefore(name);
 };
 
 type Level = 'alert' | 'voice' | 'pain' | 'unresponsive' | 'unconscious';
