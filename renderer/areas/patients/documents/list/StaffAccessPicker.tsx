@@ -29,9 +29,11 @@ export function StaffAccessPicker(props: StaffAccessPickerProps) {
   const [chosen, setChosen] = useState<StaffFilter>({ kind: 'all' });
   const [search, setSearch] = useState('');
   const [isOpen, setIsOpen] = useState(false);
+  // Who has just lost the access stays in sight: a wrong press can be taken back.
+  const [atFirst] = useState(assigned);
   const offered = useMemo(
-    () => offeredStaff(staff, { currentUserId, showPrivileged }),
-    [staff, currentUserId, showPrivileged],
+    () => offeredStaff(staff, { currentUserId, showPrivileged, assigned: atFirst }),
+    [staff, currentUserId, showPrivileged, atFirst],
   );
   const categories = useMemo(() => staffCategories(offered), [offered]);
   const isKnown = chosen.kind !== 'role' || categories.some(({ role }) => role === chosen.role);

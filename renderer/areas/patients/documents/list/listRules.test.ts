@@ -46,9 +46,12 @@ test('staff are offered by category, each person once in a list', () => {
     { id: '4', name: 'Tom', roles: ['porter'] },
     { id: 'me', name: 'Me', roles: ['nurse'] },
   ].map(toStaffMember);
-  const offered = offeredStaff(people, { currentUserId: 'me', showPrivileged: false });
+  const asked = { currentUserId: 'me', showPrivileged: false, assigned: new Set<string>() };
+  const offered = offeredStaff(people, asked);
   expect(offered.map(each => each.displayName)).toEqual(['Ada', 'Ben']);
-  expect(offeredStaff(people, { currentUserId: 'me', showPrivileged: true })).toHaveLength(3);
+  expect(offeredStaff(people, { ...asked, showPrivileged: true })).toHaveLength(3);
+  const withAccess = offeredStaff(people, { ...asked, assigned: new Set(['4']) });
+  expect(withAccess.map(each => each.displayName)).toEqual(['Ada', 'Ben', 'Tom']);
   expect(staffCategories(offered)).toEqual([
     { role: 'nurse', count: 2 },
     { role: 'doctor', count: 1 },

@@ -61,15 +61,23 @@ export function toStaffMember(member: Fields): StaffMember {
   };
 }
 
-/** The people who are offered: colleagues with a clinical or desk role, in the order of their names. */
+/**
+ * The people who are offered, in the order of their names: colleagues with a clinical or desk role, and whoever has
+ * access already, which nobody could take away otherwise.
+ */
 export function offeredStaff(
   staff: readonly StaffMember[],
-  { currentUserId, showPrivileged }: { currentUserId: string; showPrivileged: boolean },
+  {
+    currentUserId,
+    showPrivileged,
+    assigned,
+  }: { currentUserId: string; showPrivileged: boolean; assigned: ReadonlySet<string> },
 ): StaffMember[] {
   const isPrivileged = ({ roles }: StaffMember) =>
     roles.some(role => PRIVILEGED.includes(normalizeRoleName(role)));
   return staff
-    .filter(member => member.id && member.id !== currentUserId && hasRoleGroup(member))
+    .filter(member => member.id && member.id !== currentUserId)
+    .filter(member => hasRoleGroup(member) || assigned.has(member.id))
     .filter(member => showPrivileged || !isPrivileged(member))
     .sort((a, b) => a.displayName.localeCompare(b.displayName, 'en'));
 }

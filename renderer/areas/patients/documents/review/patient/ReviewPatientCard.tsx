@@ -55,7 +55,8 @@ export const ReviewPatientCard = memo(function ReviewPatientCard(props: ReviewPa
         <Text fz="sm">The patient check needs a connection. Your edits are kept on this device.</Text>
       )}
       {online && check.loading && (
-        <Text fz="sm" c="dimmed" role="status">
+        // As high as the usual answer: the fields below stay where they are when it comes.
+        <Text fz="sm" c="dimmed" role="status" mih="calc(2lh + 8px)">
           Checking the patient…
         </Text>
       )}
