@@ -38,6 +38,26 @@ test('sorts by a click on a heading and pages through the order', async () => {
   await expect.element(page.getByText('21 to 30 of 30')).toBeVisible();
 });
 
+test('what an open menu had to wait with can be pressed once that is over', async () => {
+  const onClick = vi.fn();
+  const table = (disabled: boolean) => (
+    <VeltoProvider>
+      <DataTable
+        label="Patients"
+        rows={samplePatients(1)}
+        columns={columns}
+        actions={() => [{ label: 'Send again', disabled, onClick }]}
+      />
+    </VeltoProvider>
+  );
+  const { rerender } = await render(table(true));
+  await page.getByRole('button', { name: /^More actions/ }).click();
+  await expect.element(page.getByRole('menuitem')).toBeDisabled();
+  await rerender(table(false));
+  await page.getByRole('menuitem').click();
+  expect(onClick).toHaveBeenCalledOnce();
+});
+
 test('comes back from a page that no longer exists', async () => {
   function Shrinking() {
     const [count, setCount] = useState(11);

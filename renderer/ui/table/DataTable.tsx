@@ -99,15 +99,22 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     sort,
     onSort: sortBy,
   } = useShownRows({ ...props, rowKey });
-  const [menu, setMenu] = useState<OpenMenu>();
+  const [menu, setMenu] = useState<OpenMenu & { row: Row }>();
   const scroller = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLTableSectionElement>(null);
 
   const takesFocus = Boolean(onOpen || actions);
+  const offeredFor = (row: Row) => actions?.(row).filter(action => typeof action === 'object') ?? [];
   const openMenu = (row: Row, button: HTMLElement) => {
-    const offered = actions?.(row).filter(action => typeof action === 'object') ?? [];
-    if (offered.length > 0) setMenu({ button, actions: offered });
+    const offered = offeredFor(row);
+    if (offered.length > 0) setMenu({ button, actions: offered, row });
   };
+  // An open menu keeps what it offers, but what had to wait for something can be pressed once that is over.
+  const isReady = ({ label: wanted }: RowAction) =>
+    menu && offeredFor(menu.row).some(({ label: other, disabled }) => other === wanted && !disabled);
+  const menuNow = menu?.actions.some(({ disabled }) => disabled)
+    ? { ...menu, actions: menu.actions.map(each => ({ ...each, disabled: each.disabled && !isReady(each) })) }
+    : menu;
   const keys = useRowKeys({
     count: drawn.length,
     body,
@@ -239,7 +246,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         </table>
       </div>
       {shownPages && <TablePages {...shownPages} />}
-      <RowMenu open={menu} onClose={() => setMenu(undefined)} />
+      <RowMenu open={menuNow} onClose={() => setMenu(undefined)} />
     </FormerRows>
   );
 }
