@@ -24,8 +24,8 @@ export function TypePicker({ value, onChange }: TypePickerProps) {
   const pick = (type: string) => {
     onChange(type);
     store.closeDropdown();
-    // The search field had the focus, and is gone.
-    store.focusTarget();
+    // The search field had the focus, and is gone. At once: later it would be taken from the next field.
+    store.targetRef.current?.focus();
   };
   return (
     <Combobox store={store} onOptionSubmit={pick}>
