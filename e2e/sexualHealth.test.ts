@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
-import { begin, button } from './kit';
+import { begin, button, press } from './kit';
 
 const typeDay = (field: Locator, day: string) => field.fill(day.split('-').reverse().join(''));
 
@@ -76,7 +76,7 @@ test('somebody tests positive, starts treatment, names a partner and a child, an
     .getByText(/completed/)
     .first()
     .waitFor();
-  await button(session, 'Close').first().click();
+  await press(button(session, 'Close').first(), async () => !(await session.isVisible()));
   const tests = await records('hct-records');
   expect(tests.filter(each => each.patientId === patientId)).toMatchObject([
     { finalResult: 'positive', status: 'completed', referralId: expect.any(String) },
