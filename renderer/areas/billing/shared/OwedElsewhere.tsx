@@ -21,10 +21,10 @@ interface OwedElsewhereProps {
   here?: number;
 }
 
-/** What else a patient owes, for whoever sees them last: nothing where they owe nothing. */
 /** Under this name it is loaded once for whoever has to know that it is there. */
 export const OWED = 'owed elsewhere';
 
+/** What else a patient owes, for whoever sees them last: nothing where they owe nothing. */
 export function OwedElsewhere({ patientId, here }: OwedElsewhereProps) {
   const owed = useLoaded({
     shared: OWED,
