@@ -1,7 +1,8 @@
 import { patientFields, recordIdOf } from '#areas/patients/services/patient';
+import { childNameOf } from '#areas/registries/services/birth';
 import { readApgarScores } from '#areas/registries/services/birthRules';
-import { asNumber, asText, type Fields, idOf, inside } from '#core/kit/answers';
-import { flag, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
+import { asNumber, asText, type Fields, idOf, inside, isRecord } from '#core/kit/answers';
+import { code, flag, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
 const babyFields = recordReader('patient', {
   ...patientFields,
@@ -10,71 +11,84 @@ const babyFields = recordReader('patient', {
   isMultipleBirth: flag('isMultipleBirth'),
 });
 
-const statedId = reference('patientId', 'patient', 'patient.patientId');
+/** The baby's own record, and that of the birth, as far as the stay brings them along. */
+const babyIn = ({ patient, childPatient, newborn }: Fields): Fields =>
+  [patient, childPatient, newborn].find(isRecord) ?? {};
+const birthIn = ({ birthRegistry, birth }: Fields): Fields => [birthRegistry, birth].find(isRecord) ?? {};
+
+const statedId = reference(
+  ...['patientId', 'patient', 'childPatientId', 'childPatient', 'newborn', 'patient.patientId'],
+);
 /** Rows may carry the platform ID where the patient's own record has the identifier. */
 function patientId(stay: Fields): string {
   const stated = statedId(stay);
-  const own = { id: idOf(stay.patient), patientId: inside(stay.patient).patientId };
+  const baby = babyIn(stay);
+  const own = { id: idOf(baby), patientId: baby.patientId };
   return recordIdOf({ _id: stated, ...own }) || stated;
 }
 
-const statedName = text('name');
-const statedBirth = text('birthRegistry.dateOfBirth', 'dateOfBirth');
+const statedBirth = text('birthRegistry.dateOfBirth', 'birth.dateOfBirth', 'dateOfBirth', 'birthDate');
+const statedSex = code('gender', 'sex', 'birthRegistry.childGender', 'birth.childGender');
 
 const LEVELS = ['stable', 'warning', 'critical'] as const;
 export type NewbornLevel = (typeof LEVELS)[number];
 
 /** What screens know of a baby's stay in the newborn unit, and under which names servers send it. */
-export const nicuAdmissionOf = recordReader('admission', {
-  admissionNumber: text('admissionNumber'),
-  patientId,
-  /** Who it is, as bars and cells read it. Twins share their name: only birth and number tell them apart. */
-  patient: stay => {
-    const patient = babyFields(inside(stay.patient));
-    return {
-      ...patient,
-      _id: patientId(stay),
-      name: patient.name || statedName(stay),
-      dateOfBirth: patient.dateOfBirth || statedBirth(stay),
-    };
-  },
-  birthRegistryId: reference('birthRegistryId', 'birthRegistry'),
-  /** As the server has it, since a discharge is compared with that: `isActiveNicuAdmission` reads it. */
-  status: text('status'),
-  /** How the unit has judged the baby; nothing where nobody has. */
-  judged: ({ severity, nicuStatus, status }): NewbornLevel | undefined => {
-    const words = [severity, nicuStatus, status].map(word => asText(word).trim().toLowerCase());
-    return words.flatMap(word => LEVELS.filter(level => level === word))[0];
-  },
-  /** What was found and nobody has answered yet: "Glucose 1.4 mmol/L". */
-  criticalResults: texts('criticalResults'),
-  admissionDate: text('admittedAt', 'nicuAdmissionDate', 'admissionDate', 'createdAt', '_createdAt'),
-  /** What brought the baby in: "prematurity", "jaundice" … */
-  admissionReason: text('admissionReason'),
-  ongoingClinicalConcerns: text('ongoingClinicalConcerns'),
-  feedingMethod: text('feedingMethod'),
+export const nicuAdmissionOf = recordReader(
+  'admission',
+  {
+    admissionNumber: text('admissionNumber'),
+    patientId,
+    /** Who it is, as bars and cells read it. Twins share their name: only birth and number tell them apart. */
+    patient: stay => {
+      const patient = babyFields(babyIn(stay));
+      return {
+        ...patient,
+        _id: patientId(stay),
+        name: patient.name || childNameOf(stay),
+        dateOfBirth: patient.dateOfBirth || statedBirth(stay),
+        gender: patient.gender || statedSex(stay),
+      };
+    },
+    birthRegistryId: reference('birthRegistryId', 'birthRegistry', 'birth._id', 'birth.id'),
+    /** As the server has it, since a discharge is compared with that: `isActiveNicuAdmission` reads it. */
+    status: text('status'),
+    /** How the unit has judged the baby; nothing where nobody has. */
+    judged: ({ severity, nicuStatus, status }): NewbornLevel | undefined => {
+      const words = [severity, nicuStatus, status].map(word => asText(word).trim().toLowerCase());
+      return words.flatMap(word => LEVELS.filter(level => level === word))[0];
+    },
+    /** What was found and nobody has answered yet: "Glucose 1.4 mmol/L". */
+    criticalResults: texts('criticalResults'),
+    admissionDate: text('admittedAt', 'nicuAdmissionDate', 'admissionDate', 'createdAt', '_createdAt'),
+    /** What brought the baby in: "prematurity", "jaundice" … */
+    admissionReason: text('admissionReason'),
+    ongoingClinicalConcerns: text('ongoingClinicalConcerns'),
+    feedingMethod: text('feedingMethod'),
 
-  /** Admission or birth may say it; 0 weeks is a field that nobody filled in. */
-  gestationalAgeWeeks: ({ gestationalAgeWeeks, birthRegistry }): number | undefined =>
-    [gestationalAgeWeeks, inside(birthRegistry).gestationalAgeWeeks]
-      .map(asNumber)
-      .find(weeks => (weeks ?? 0) > 0),
-  birthWeightGrams: number('birthRegistry.birthWeightGrams', 'birthWeightGrams'),
-  admissionWeightGrams: number('admissionWeightGrams'),
-  apgar: readApgarScores,
-  /** The newest reading under the names in which it is sent, which `nicuVitalFields` knows; empty without any. */
-  latestVitals: ({ latestVitals }): Fields => inside(latestVitals),
+    /** Admission or birth may say it; 0 weeks is a field that nobody filled in. */
+    gestationalAgeWeeks: (stay): number | undefined =>
+      [stay.gestationalAgeWeeks, birthIn(stay).gestationalAgeWeeks, stay.gestationalAge]
+        .map(asNumber)
+        .find(weeks => (weeks ?? 0) > 0),
+    birthWeightGrams: number('birthRegistry.birthWeightGrams', 'birth.birthWeightGrams', 'birthWeightGrams'),
+    admissionWeightGrams: number('admissionWeightGrams'),
+    apgar: readApgarScores,
+    /** The newest reading under the names in which it is sent, which `nicuVitalFields` knows; empty without any. */
+    latestVitals: ({ latestVitals }): Fields => inside(latestVitals),
 
-  wardId: text('wardId'),
-  wardName: text('wardName'),
-  departmentName: text('departmentName'),
-  bedId: text('bedId'),
-  bedNumber: text('bedNumber'),
-  /** "Cot N-04" */
-  bedLabel: text('bedLabel'),
-  primaryNurseId: reference('primaryNurseId'),
-  attendingNeonatologistId: reference('attendingNeonatologistId'),
-});
+    wardId: text('wardId'),
+    wardName: text('wardName', 'ward.name', 'ward.wardName', 'ward', 'wardId.name', 'room.name', 'room'),
+    departmentName: text('departmentName'),
+    bedId: text('bedId'),
+    bedNumber: text('bedNumber'),
+    /** "Cot N-04" */
+    bedLabel: text('bedLabel'),
+    primaryNurseId: reference('primaryNurseId'),
+    attendingNeonatologistId: reference('attendingNeonatologistId'),
+  },
+  'nicuAdmissions',
+);
 
 export interface NicuAdmission extends RecordBy<typeof nicuAdmissionOf> {
   /** Made on this device, and not sent yet. */

@@ -89,3 +89,20 @@ test('a stay says who the baby is and how it was born, wherever servers put that
   });
   expect(babyMark(stay.patient)).toBe('2nd of several');
 });
+
+test('a baby of a server with other names for it does not fall out of the unit', () => {
+  const stay = {
+    childFirstName: 'Ana',
+    childLastName: 'Vuli',
+    ward: { name: 'Newborn unit' },
+    birth: { id: 'b1', childGender: 'Female', birthWeightGrams: 1780 },
+  };
+  const { patientId, ...found } = nicuAdmissionOf({ ...stay, childPatient: { id: 'c1' } });
+  expect([patientId, nicuAdmissionOf({ newborn: { _id: 'c2' } }).patientId]).toEqual(['c1', 'c2']);
+  expect(found).toMatchObject({
+    patient: { _id: 'c1', name: 'Ana Vuli', gender: 'female' },
+    wardName: 'Newborn unit',
+    birthRegistryId: 'b1',
+    birthWeightGrams: 1780,
+  });
+});

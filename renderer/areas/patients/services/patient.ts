@@ -85,6 +85,7 @@ export const namedVisitOf = recordReader('visit', {
     'doctor._id',
     'doctor.id',
     'doctorId',
+    'assignedDoctorId',
   ),
   nurse: named('assignedNurse.name', 'nurse.name', 'assignedNurse', 'nurse'),
 });
