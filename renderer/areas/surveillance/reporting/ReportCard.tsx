@@ -37,8 +37,7 @@ export const REPORT_STATUS_COLORS: Readonly<Record<string, string>> = {
 };
 
 /** Letters that the file can't print are told where somebody chooses it. */
-const PDF_HINT =
-  'Letters other than A to Z print as spaces in the PDF, such as the glottal mark of a name. Excel keeps them.';
+const PDF_HINT = 'The PDF prints letters without their marks: “Sāmoa” reads “Samoa”. Excel keeps them.';
 
 interface ReportFilesProps {
   /** What the buttons are about: "Dengue, weekly". */

@@ -31,10 +31,17 @@ test.each([
 });
 
 test('brackets are kept, other alphabets become spaces, and long cells are cut', () => {
-  const file = textOf(buildReportPdf('A (b) \\ – 😀', [], [], [['x'.repeat(40), 'é']]));
+  const file = textOf(buildReportPdf('A (b) \\ – 😀', [], [], [['x'.repeat(40), 'Я']]));
   expect(file).toContain('(A \\(b\\) \\\\     ) Tj');
   expect(file).toContain(`(${'x'.repeat(30)}        ) Tj`);
   expect(textOf(buildReportPdf('', []))).toContain('() Tj');
+});
+
+test('names of places lose their marks and keep their letters, and the columns their width', () => {
+  const places = ['Sāmoa', 'Fa‘asaleleaga'.normalize('NFD'), 'Ñandú'.normalize('NFD')];
+  const file = textOf(buildReportPdf('Fāgaloa, O’Reilly', [], ['Place', 'Cases'], [places]));
+  expect(file).toContain("(Fagaloa, O'Reilly) Tj");
+  expect(file).toContain("(Samoa   Fa'asaleleaga  Nandu ) Tj");
 });
 
 describe('the CSV', () => {
@@ -64,6 +71,7 @@ describe('the CSV', () => {
 
 test.each([
   ['Weekly NCD Summary (Q1)', 'weekly-ncd-summary-q1.pdf'],
+  ['Sāmoa, weekly', 'samoa-weekly.pdf'],
   ['—', 'report.pdf'],
   ['', 'surveillance-report.pdf'],
 ])('%j is saved as %s', (name, file) => {

@@ -10,7 +10,15 @@ type PlacedLine = PdfTextLine & { y: number };
 const PAGE = { width: 595, height: 842, left: 50, first: 792, last: 50 };
 const COLUMN = { least: 6, most: 30 };
 
-/** What the file's one font can print: everything else becomes a space. */
+/** A letter that the file's one font lacks loses its mark, not itself: "Sāmoa" is printed "Samoa". */
+const plain = (text: string) =>
+  text
+    .normalize('NFD')
+    .replace(/(?<=[A-Za-z])\p{M}+/gu, '')
+    .normalize('NFC')
+    .replace(/[‘’‛ʻʼʽʾʿ´′]/g, "'");
+
+/** What that font can print: everything else becomes a space. */
 const printable = (text: string) => text.replace(/[^\x20-\x7e]/g, ' ').replace(/[\\()]/g, '\\$&');
 
 const tableRow = (cells: readonly string[], widths: readonly number[]) =>
@@ -107,12 +115,15 @@ export function buildReportPdf(
   header: readonly string[] = [],
   rows: string[][] = [],
 ): Uint8Array<ArrayBuffer> {
-  const pages = paginate(linesOf(title, subtitles, header, rows), title);
+  const cells = rows.map(row => row.map(plain));
+  const pages = paginate(linesOf(plain(title), subtitles.map(plain), header.map(plain), cells), title);
   return new TextEncoder().encode(fileOf(objectsOf(pages)));
 }
 
 /** "Weekly NCD Summary (Q1)" is saved as "weekly-ncd-summary-q1.pdf". */
 export function pdfFileName(name: string): string {
-  const words = (name || 'surveillance-report').replace(/[^A-Za-z0-9]+/g, '-').replace(/^-+|-+$/g, '');
+  const words = plain(name || 'surveillance-report')
+    .replace(/[^A-Za-z0-9]+/g, '-')
+    .replace(/^-+|-+$/g, '');
   return `${words.toLowerCase() || 'report'}.pdf`;
 }
