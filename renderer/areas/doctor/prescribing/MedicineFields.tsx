@@ -1,6 +1,7 @@
 import { Button, Input, Select, Text, TextInput } from '@mantine/core';
 import { useEffect, useRef, useState } from 'react';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
+import { routesOf } from '#areas/pharmacy/services/routesOfForm';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
 import { firstHourTomorrow } from '#core/clinical/doseHours';
 import { wordedDose, wordedUnit } from '#core/clinical/medicineFacts';
@@ -16,7 +17,6 @@ import { doseCheckOf, isUnitPossible, rhythmOf, unitsFor } from './doseWarnings'
 import {
   doseInStrength,
   type PrescriptionDraft,
-  routesOf,
   toMedicationOrderBody,
   withFrequency,
 } from './prescriptionDraft';

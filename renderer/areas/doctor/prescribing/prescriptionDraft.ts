@@ -126,22 +126,6 @@ export function draftOfOrder(
   };
 }
 
-const ROUTES_OF_FORM: [form: RegExp, routes: string[]][] = [
-  [/sublingual/, ['sublingual']],
-  // Before the solutions, which are for the skin else.
-  [/inhaler|nebuliser/, ['inhalation']],
-  [/suppository|rectal/, ['rectal']],
-  [/implant/, ['subcutaneous', 'other']],
-  [/injection|infusion/, ['intravenous', 'intramuscular', 'subcutaneous', 'other']],
-  [/tablet|capsule|syrup|suspension|oral|powder/, ['oral', 'other']],
-  [/cream|ointment|gel|lotion|solution|patch/, ['topical', 'other']],
-  [/drops|pessary|mouthwash/, ['topical', 'other']],
-];
-
-/** The routes that exist for a form; all of them where the form is not known. */
-export const routesOf = (dosageForm: string): string[] =>
-  ROUTES_OF_FORM.find(([form]) => form.test(dosageForm.toLowerCase()))?.[1] ?? [...ROUTES];
-
 /** A strength that is one amount, such as "500 mg", as the usual dose that can be chosen. A percentage is none. */
 export function doseInStrength(strength: string): { dose: string; doseUnit: string } | undefined {
   const [, dose = '', doseUnit = ''] = /^\s*(\d+(?:\.\d+)?)\s*([a-z]+)\s*$/i.exec(strength) ?? [];

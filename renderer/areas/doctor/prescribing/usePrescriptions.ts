@@ -12,6 +12,7 @@ import { getFormularyGate } from '#areas/pharmacy/services/formularyGate';
 import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/services/medicationOrdersService';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
+import { onlyRouteOf } from '#areas/pharmacy/services/routesOfForm';
 import { useKidneys } from '#areas/pharmacy/services/useDosedPatient';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { GROWN_UP, isDosedByWeight } from '#core/clinical/doseLimits';
@@ -39,7 +40,6 @@ import {
   type PrescriptionDraft,
   type PrescriptionLine,
   quantityUnitOf,
-  routesOf,
 } from './prescriptionDraft';
 import { newAllergiesTo, useMedicineChecks } from './useMedicineChecks';
 import { useVocabularies } from './useVocabularies';
@@ -49,11 +49,6 @@ type Medicine = Pick<PrescriptionDraft, 'drug' | 'medicineId'> & Partial<Prescri
 
 /** Identifiers of an offline catalogue mean nothing to the pharmacy. */
 const realId = (id: string | null | undefined) => (id && !id.startsWith('med-') ? id : null);
-
-const onlyRoute = (dosageForm: string): string => {
-  const routes = routesOf(dosageForm).filter(route => route !== 'other');
-  return dosageForm && routes.length === 1 ? routes[0]! : '';
-};
 
 /** With the formulary's word of now, whatever it said when the medicine was picked. */
 async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
@@ -199,7 +194,7 @@ export function usePrescriptions(
       dosageForm,
       drugClass: entry.drugClass ?? '',
       medicineId: entry.id,
-      route: onlyRoute(dosageForm),
+      route: onlyRouteOf(dosageForm),
       // A vial of 1 g holds many doses of a small child, and "0.16 g" is misread.
       doseUnit: entry.dosageUnit ?? (unit === 'g' && weight ? 'mg' : unit),
       quantityUnit: quantityUnitOf(dosageForm),

@@ -5,6 +5,7 @@ import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import type { StaffMember } from '#areas/staff/services/staffMember';
+import { wordedRoute } from '#core/clinical/medicineFacts';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { ApiError, inOtherWords } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
@@ -22,6 +23,7 @@ import { allergiesChecked } from '../services/medicineChecks';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
+import { onlyRouteOf } from '../services/routesOfForm';
 import { CheckedMedicines } from '../shared/CheckedMedicines';
 import { useCheckedMedicines } from '../shared/useCheckedMedicines';
 import { ControlledDrugPicker } from './ControlledDrugPicker';
@@ -42,9 +44,17 @@ import {
 } from './registerRules';
 import { needWitness, witnessedBy } from './witnessing';
 
-type FromShelf = Pick<RegisterEntryForm, 'batchNumber' | 'expiryDate' | 'units' | 'stockLocation' | 'dose'>;
+/** What a medicine brings by itself. */
+type OfDrug = Pick<RegisterEntryForm, 'units' | 'dose' | 'route'>;
+type FromShelf = OfDrug & Pick<RegisterEntryForm, 'batchNumber' | 'expiryDate' | 'stockLocation'>;
 
-const NO_SHELF: FromShelf = { batchNumber: '', expiryDate: '', units: '', stockLocation: '', dose: '' };
+const NO_SHELF = { batchNumber: '', expiryDate: '', stockLocation: '' };
+
+const ofDrug = (drug: ControlledDrug | null): OfDrug => ({
+  units: drug?.unit ?? '',
+  dose: drug?.strength ?? '',
+  route: wordedRoute(onlyRouteOf(drug?.dosageForm ?? '')),
+});
 
 /** The batch that is to be used first, as the stock has it. */
 async function readShelf(drug: ControlledDrug): Promise<FromShelf> {
@@ -58,8 +68,7 @@ async function readShelf(drug: ControlledDrug): Promise<FromShelf> {
     (a.expiryDate ?? '~').localeCompare(b.expiryDate ?? '~'),
   );
   return {
-    units: drug.unit,
-    dose: drug.strength,
+    ...ofDrug(drug),
     batchNumber: asText(first?.batchNumber),
     expiryDate: dateOnly(first?.expiryDate as DateValue),
     stockLocation: asText(firstOf(first?.stockLocation, first?.location)),
@@ -189,7 +198,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
     change({ drug });
     wanted.current = drug?.id ?? '';
     // At once: until the shelf is read, or if it can't be, the former medicine's batch must not stand here.
-    latest.current({ ...NO_SHELF, units: drug?.unit ?? '', dose: drug?.strength ?? '' });
+    latest.current({ ...NO_SHELF, ...ofDrug(drug) });
     if (!drug) return;
     const shelf = await readShelf(drug).catch(() => undefined);
     if (shelf && wanted.current === drug.id) latest.current(shelf);
