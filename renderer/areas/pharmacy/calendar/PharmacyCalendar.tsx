@@ -117,7 +117,11 @@ export function PharmacyCalendar() {
 
 const TaskRow = ({ task, onOpen }: { task: CalendarEvent; onOpen: (task: CalendarEvent) => void }) => (
   <Row
-    icon={<time className="phc-time">{formatTime(task.start)}</time>}
+    icon={
+      <time className="phc-time" style={{ borderColor: task.color }}>
+        {formatTime(task.start)}
+      </time>
+    }
     title={task.title}
     detail={[typeLabel(task.type), task.detail].filter(Boolean).join(' · ')}
     onOpen={() => onOpen(task)}
