@@ -1,11 +1,17 @@
-import { COMA_SCORE, consciousnessIn, isComaScore, UNCONSCIOUS } from '#core/clinical/consciousness';
+import {
+  COMA_SCORE,
+  comaScoreIn,
+  consciousnessIn,
+  isComaScore,
+  UNCONSCIOUS,
+} from '#core/clinical/consciousness';
 import { asNumber, asText, entriesIn, inside, recordsIn } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { isCalmSince } from './condition';
 import { versionsOfEntry } from './formMoments';
-import { answersInForms, numbersInForms } from './formNumbers';
+import { answersInForms } from './formNumbers';
 import { presentEncounter } from './patientNow';
 import { isIntensive } from './units';
 
@@ -83,7 +89,7 @@ function writtenInForms(call: Call, patientId: string): Awareness[] {
         const id = versionsOfEntry(call, entry).at(-1)!._id;
         return score === undefined ? [] : [{ id, at: asText(entry.submittedAt), score }];
       }),
-    ...numbersInForms(call, patientId, 'comaScore').map(each => ({
+    ...answersInForms(call, patientId, { asked: 'comaScore', read: comaScoreIn }).map(each => ({
       ...moment(each),
       score: each.answers[0],
     })),

@@ -107,6 +107,30 @@ test('a coma that a hospital asks for in words alarms, whatever stands beside it
   expect(await told()).toEqual(['Unconscious']);
 });
 
+test('a coma alarms in each line of a table, typed, chosen or counted', async () => {
+  const columns = [
+    { code: 'level', label: 'Consciousness', type: 'text' },
+    { code: 'gcs', label: 'GCS', type: 'text' },
+  ];
+  const fields = [{ code: 'rounds', label: 'Rounds', type: 'grid', section: 'now', columns }];
+  const sections = [{ key: 'now', title: 'Observation' }];
+  const formCode = 'CF_ROUNDS';
+  await world.put('ehr', 'custom-forms', [
+    { _id: 'form', formCode, versions: [{ version: 1, sections, fields }] },
+  ]);
+  const rounds: object[] = [];
+  const after = async (line: object) => {
+    rounds.push(line);
+    const entry = { patientId: _id, facilityId, formCode, version: 1, submittedAt: hoursAgo(1) };
+    await world.put('ehr', 'custom-form-entries', [{ ...entry, _id: 'entry', data: { rounds } }]);
+    return told();
+  };
+  expect(await after({ level: 'alert' })).toEqual([]);
+  expect(await after({ level: 'responds to pain only' })).toEqual(['Answers to pain only']);
+  expect(await after({ gcs: '5/15' })).toEqual(['GCS 5']);
+  expect(await after({ level: 'awake', gcs: '15/15' })).toEqual([]);
+});
+
 test('a sheet that is filled each hour alarms when somebody is worse, not with each line', async () => {
   const alerts = async () =>
     (await apiClient.get<{ data: { id: string; title: string }[] }>(`/dashboard/alerts/user/${doctorId}`))

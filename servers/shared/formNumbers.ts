@@ -14,7 +14,7 @@ const ASKS = {
   lossInAll: asksForLossInAll,
   fetalHeart: (field: FormField) => asksForFetalHeart(field),
   comaScore: (field: FormField, _: readonly FormField[], section = '') =>
-    field.type === 'number' && isComaScore(field) && !isOfBefore(section),
+    ['number', 'text'].includes(field.type) && isComaScore(field) && !isOfBefore(section),
   consciousness: (field: FormField, _: readonly FormField[], section = '') =>
     asksForConsciousness(field) && !isOfBefore(section),
 } as const;
@@ -23,7 +23,7 @@ type Asked = keyof typeof ASKS;
 interface Question {
   field: FormField;
   asked: Asked;
-  /** The repeating section whose rows hold its answers. */
+  /** The repeating section, or the table, whose rows hold its answers. */
   rowsIn?: string;
 }
 
@@ -33,12 +33,19 @@ const known = new WeakMap<ClinicalFormDefinition, readonly Question[]>();
 function questionsIn(definition: ClinicalFormDefinition): readonly Question[] {
   const before = known.get(definition);
   if (before) return before;
-  const found = definition.fields.flatMap(field => {
-    const beside = definition.fields.filter(({ section }) => section === field.section);
-    const section = definition.sections.find(({ key }) => key === field.section);
-    return (Object.keys(ASKS) as Asked[])
-      .filter(asked => ASKS[asked](field, beside, section?.title))
-      .map(asked => ({ field, asked, ...(section?.repeating && { rowsIn: section.key }) }));
+  const asking = (fields: readonly FormField[], title: string, rowsIn?: string): Question[] =>
+    fields.flatMap(field =>
+      (Object.keys(ASKS) as Asked[])
+        .filter(asked => ASKS[asked](field, fields, title))
+        .map(asked => ({ field, asked, ...(rowsIn && { rowsIn }) })),
+    );
+  const found = [...new Set(definition.fields.map(({ section }) => section))].flatMap(part => {
+    const { title = '', repeating } = definition.sections.find(({ key }) => key === part) ?? {};
+    const fields = definition.fields.filter(({ section }) => section === part);
+    const tables = fields.flatMap(({ code, label, columns = [] }) =>
+      asking(columns, `${title} ${label}`, code),
+    );
+    return [...asking(fields, title, repeating ? part : undefined), ...tables];
   });
   known.set(definition, found);
   return found;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { asksForConsciousness, consciousnessIn } from './consciousness';
+import { asksForConsciousness, comaScoreIn, consciousnessIn } from './consciousness';
 
 const choice = (label: string, ...options: string[]) => ({
   code: 'q1',
@@ -36,6 +36,47 @@ test.each([
 });
 
 test.each([
+  ['Alert, complains of pain', 'alert'],
+  ['Conscious and oriented to time and place', 'alert'],
+  ['Unconscious at first, now awake', 'alert'],
+  ['Was alert, now responds only to pain', 'pain'],
+  ['Not fully conscious, withdraws from pain', 'pain'],
+  ['P', 'pain'],
+  ['drowsy, in pain', 'voice'],
+  ['Unresponsive', 'unresponsive'],
+  ['unconscious', 'unconscious'],
+  ['see notes; pain in left leg', undefined],
+  ['', undefined],
+])('"%s", as somebody has typed it', (typed, level) => {
+  const field = { code: 'q1', label: 'Level of consciousness', type: 'text' };
+  expect(asksForConsciousness(field)).toBe(true);
+  expect(consciousnessIn(typed, field)).toBe(level);
+});
+
+test('of several choices the gravest counts', () => {
+  const field = { ...choice('Consciousness', 'Alert', 'Confused', 'Responds to pain'), type: 'multiselect' };
+  expect(asksForConsciousness(field)).toBe(true);
+  expect(consciousnessIn(['Confused', 'Responds to pain'], field)).toBe('pain');
+  expect(consciousnessIn([], field)).toBeUndefined();
+});
+
+test.each([
+  [7, 7],
+  ['GCS 7/15', 7],
+  ['6 (E1 V2 M3)', 6],
+  ['E1 V2 M3', undefined],
+  ['10-12', undefined],
+  ['not done', undefined],
+  [undefined, undefined],
+])('a coma score of %s', (typed, score) => {
+  expect(comaScoreIn(typed)).toBe(score);
+});
+
+test.each([
+  { code: 'q', label: 'Reason for reduced consciousness', type: 'text' },
+  { code: 'q', label: 'Conscious sedation with', type: 'text' },
+  { code: 'q', label: 'Responsive to treatment', type: 'text' },
+  { ...choice('Findings', 'Alert', 'Confused', 'Pain', 'Unresponsive'), type: 'checkbox' },
   choice('Reason for coming', 'Pain', 'Fever', 'Unconscious'),
   choice('Unconscious', 'Yes', 'No'),
   choice('Abdomen', 'Normal', 'Pain'),

@@ -1,3 +1,5 @@
+import { asText } from '#core/kit/answers';
+
 /** The Glasgow coma score of somebody who is awake, and the one below which it is a coma. */
 export const COMA_SCORE = { awake: 15, coma: 9 };
 
@@ -34,6 +36,12 @@ export const isComaScore = (asked: Named): boolean => {
   return NAMES_COMA_SCORE.test(name) && !isPart && !isOfBefore(name);
 };
 
+/** As it was counted or typed: "7", "GCS 7/15"; nothing of its parts alone, or of what is no such score. */
+export function comaScoreIn(answer: unknown): number | undefined {
+  const score = Number(/^(?:gcs\W*)?(\d{1,2})(?![\d.]|\s*[-–+,]\s*\d)/i.exec(asText(answer).trim())?.[1]);
+  return score <= COMA_SCORE.awake ? score : undefined;
+}
+
 type Level = 'alert' | 'voice' | 'pain' | 'unresponsive' | 'unconscious';
 
 /** "P – Pain", "2 Pain" */
@@ -68,24 +76,59 @@ function levelIn(words: string): Level | undefined {
   return LEVELS.find(([, says]) => says.test(text))?.[0];
 }
 
+/** Whoever writes freely tells more: "Alert, complains of pain", "Unconscious at first, now awake". */
+const PRESENT = /\b(?:now|currently|at present)\b/;
+const SAYS_AWAKE = saying(
+  '\\b(?:alert|awake|conscious|orient(?:at)?ed)\\b(?! (?:to (?:voice|pain|speech)|by|on|when|only)\\b)',
+);
+const ANSWERS_TO_PAIN = /^p(?:ain)?\W*$|respon|react|answer|withdr|locali[sz]|stimul|noxious|stupor|\brous/;
+
+function levelInText(text: string): Level | undefined {
+  const present = text.toLowerCase().split(PRESENT).at(-1)!.trim();
+  if (SAYS_AWAKE.test(present) && !SLEEPY.test(present)) return 'alert';
+  const level = levelIn(present);
+  if (level !== 'pain' || ANSWERS_TO_PAIN.test(present)) return level;
+  return SLEEPY.test(present) ? 'voice' : undefined;
+}
+
 const NAMES_CONSCIOUSNESS = /(?<![a-z])ac?vpu(?![a-z])|conscious|responsive/i;
 const OF_AN_ATTACK =
   /los[st]\b.*conscious|during[ _](?:the[ _])?(?:fall|seizure|fit|convulsion|attack|episode|event|faint)/i;
+
+/** A free text is asked for beside it that tells of something else. */
+const NAMES_LEVEL = /(?<![a-z])ac?vpu(?![a-z])|(?<!un)conscious/i;
+const OF_SOMETHING_ELSE = /reason|cause|why|how long|duration|since|sedat|plan|action/i;
+
+const TYPED = ['text', 'textarea'];
+const SEVERAL = ['checkbox', 'multiselect'];
 
 interface Asked extends Named {
   type: string;
   options?: readonly { value: string; label: string }[];
 }
 
-/** Whether a hospital's own choice tells how awake somebody is: "Pain" alone may be a reason to come. */
+/** Whether a hospital's own question tells how awake somebody is: "Pain" alone may be a reason to come. */
 export function asksForConsciousness(field: Asked): boolean {
   const name = nameOf(field);
-  if (!['radio', 'select'].includes(field.type) || isOfBefore(name) || OF_AN_ATTACK.test(name)) return false;
+  if (isOfBefore(name) || OF_AN_ATTACK.test(name)) return false;
+  if (TYPED.includes(field.type)) return NAMES_LEVEL.test(name) && !OF_SOMETHING_ELSE.test(name);
+  const isOfSeveral = SEVERAL.includes(field.type);
+  if (!isOfSeveral && !['radio', 'select'].includes(field.type)) return false;
   const levels = new Set(field.options?.map(({ label }) => levelIn(label)));
   const isWhole = levels.has('voice') && levels.has('pain') && levels.has('unresponsive');
   const isGrave = levels.has('pain') || levels.has('unresponsive') || levels.has('unconscious');
-  return levels.has('alert') && isGrave && (isWhole || NAMES_CONSCIOUSNESS.test(name));
+  // Of several findings pain may be one.
+  return levels.has('alert') && isGrave && ((isWhole && !isOfSeveral) || NAMES_CONSCIOUSNESS.test(name));
 }
 
-export const consciousnessIn = (answer: unknown, { options = [] }: Pick<Asked, 'options'>) =>
-  levelIn(options.find(({ value }) => value === answer)?.label ?? '');
+const GRAVEST: readonly Level[] = ['unresponsive', 'unconscious', 'pain', 'voice', 'alert'];
+
+export function consciousnessIn(
+  answer: unknown,
+  { type, options = [] }: Pick<Asked, 'type' | 'options'>,
+): Level | undefined {
+  if (TYPED.includes(type)) return levelInText(asText(answer));
+  const chosen = [answer].flat();
+  const levels = options.flatMap(({ value, label }) => (chosen.includes(value) ? levelIn(label) : []));
+  return GRAVEST.find(level => levels.includes(level));
+}
