@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { momentOfDose, recentOperations } from './dosesInTheatre';
+import { dosesInTheatre, momentOfDose, recentOperations } from './dosesInTheatre';
 import { theatreBookingOf } from './theatreBooking';
+import type { AnaesthesiaAgent } from './theatreRecords';
 
 const now = Date.parse('2026-03-05T12:00:00Z');
 
@@ -30,4 +31,25 @@ test.each([
   const booking = theatreBookingOf({ anaesthesiaStartTime: '2026-03-05T23:10:00' });
   const at = momentOfDose(time, booking, undefined, new Date('2026-03-06T00:30:00'));
   expect(at).toEqual(moment && new Date(moment));
+});
+
+test.each([
+  ['goes on', { status: 'in_progress' }, '2026-03-05T12:00:00'],
+  ['is over', { status: 'completed', actualEndTime: '2026-03-05T10:00:00' }, '2026-03-05T10:00:00'],
+  [
+    'they have left',
+    { status: 'in_progress', outOfTheatreTime: '2026-03-05T10:30:00' },
+    '2026-03-05T10:30:00',
+  ],
+  ['was broken off', { status: 'aborted' }, '2026-03-05T12:00:00'],
+  [
+    'nobody has ended',
+    { status: 'in_progress', actualStartTime: '2026-03-03T09:00:00' },
+    '2026-03-04T09:00:00',
+  ],
+])('a dose without a time in an operation that %s', (_, facts, before) => {
+  const booking = theatreBookingOf({ actualStartTime: '2026-03-05T09:00:00', ...facts });
+  const agents = [{ drug: 'morphine', dose: '5 mg', time: '' }] as unknown as AnaesthesiaAgent[];
+  const [dose] = dosesInTheatre([{ booking, agents }], undefined, new Date('2026-03-05T12:00:00'));
+  expect(dose).toMatchObject({ at: new Date(before).toISOString(), isTimeUnknown: true });
 });

@@ -25,6 +25,9 @@ const byThisClock: HourOfDay = (day, hour) => {
   return at;
 };
 
+const begunAt = ({ anaesthesiaStartTime, actualStartTime, scheduledStart }: TheatreBooking) =>
+  parseMoment(anaesthesiaStartTime || actualStartTime || scheduledStart);
+
 /** As much as two clocks may differ by. */
 const AHEAD_MS = 5 * 60_000;
 
@@ -39,8 +42,7 @@ export function momentOfDose(
   now: Date = serverNow(),
 ): Date | undefined {
   const [hour] = /^\d\d:\d\d/.exec(time) ?? [];
-  const { anaesthesiaStartTime, actualStartTime, scheduledStart } = booking;
-  const begun = parseMoment(anaesthesiaStartTime || actualStartTime || scheduledStart);
+  const begun = begunAt(booking);
   if (!hour || !begun) return undefined;
   const earliest = new Date(begun.getTime() - 4 * HOUR);
   const first = hourOfDay(earliest, hour);
@@ -55,7 +57,14 @@ export function recentOperations(bookings: readonly TheatreBooking[], now = Date
   });
 }
 
-/** What was given in theatre dose by dose, for whoever gives the next one. One without a time was given by now, or before the operation ended. */
+/** Before when everything was given: nobody lies on the table for a day, though many an operation is never ended. */
+function lastMomentOf(booking: TheatreBooking, now: Date): Date | undefined {
+  const ended = parseMoment(booking.actualEndTime || booking.outOfTheatreTime);
+  const begun = begunAt(booking);
+  return ended ?? (begun && new Date(Math.min(now.getTime(), begun.getTime() + 24 * HOUR)));
+}
+
+/** What was given in theatre dose by dose, for whoever gives the next one. One without a time was given before the operation ended. */
 export const dosesInTheatre = (
   operations: readonly TheatreMedicines[],
   hourOfDay?: HourOfDay,
@@ -64,8 +73,7 @@ export const dosesInTheatre = (
   operations.flatMap(({ booking, agents = [] }) =>
     agents.flatMap(({ drug, dose, time }) => {
       const known = momentOfDose(time, booking, hourOfDay);
-      const isRunning = booking.status === 'in_progress';
-      const at = known ?? (isRunning ? now : parseMoment(booking.actualEndTime));
+      const at = known ?? lastMomentOf(booking, now);
       if (!at) return [];
       return {
         name: drug,
