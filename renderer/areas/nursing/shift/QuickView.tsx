@@ -10,8 +10,8 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import { PatientBar } from '#ui/people/PatientBar';
 import { bedInWords } from '../services/activeShift';
-import { vitalsOfRow } from './WorklistCells';
 import type { NurseRow } from './worklistRow';
+import { vitalsOfRow } from './worklistVitals';
 
 interface QuickViewProps {
   row: NurseRow;

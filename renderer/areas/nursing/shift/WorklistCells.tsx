@@ -7,15 +7,13 @@ import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import {
   tilesOfRow,
   urgentTilesOf,
-  VITAL_TILES,
   type VitalsSnapshot,
   type VitalTile,
-  vitalsSnapshotOf,
 } from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
 import { counted } from '#core/display/counts';
 import { asText, isRecord, listOf } from '#core/kit/answers';
-import { momentText, parseMoment } from '#core/kit/dates';
+import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PersonCell } from '#ui/people/PersonCell';
@@ -23,6 +21,7 @@ import { patientAge } from '#ui/people/patientFacts';
 import { type PatientWork, type Work, type WorkKind, workTimeText } from './dueWork';
 import { ACUITY_WEIGHTS, keyOfRow, type NurseRow } from './worklistRow';
 import { needsTriage } from './worklistRules';
+import { ownerOfRow, vitalsOfRow } from './worklistVitals';
 
 export const TwoLines = ({ under, children }: { under: ReactNode; children: ReactNode }) => (
   <span className="ns-two">
@@ -78,32 +77,6 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
   );
 }
 
-const isBefore = (time: unknown, other: unknown) => {
-  const [a, b] = [time, other].map(each => parseMoment(asText(each))?.getTime());
-  return b !== undefined && (a ?? 0) < b;
-};
-
-/** The latest readings, with those of this device that its server does not have yet. */
-export function vitalsOfRow({ latestVitals, waitingReadings = [] }: NurseRow): VitalsSnapshot | null {
-  const known = [latestVitals, ...waitingReadings].map(vitalsSnapshotOf).filter(each => each !== null);
-  if (known.length === 0) return null;
-  const snapshot: VitalsSnapshot = {};
-  const measuredAt: NonNullable<VitalsSnapshot['measuredAt']> = {};
-  for (const each of known) {
-    for (const { series, fields } of VITAL_TILES) {
-      const given = fields.filter(field => (each[field] ?? '') !== '');
-      const at = asText(each.measuredAt?.[series] ?? each.recordedAt);
-      // What waits here may be older than what a colleague has measured since.
-      if (given.length === 0 || isBefore(at, measuredAt[series])) continue;
-      for (const field of given) Object.assign(snapshot, { [field]: each[field] });
-      if (series === 'sugar') snapshot.sugarType = each.sugarType;
-      measuredAt[series] = at;
-    }
-    if (!isBefore(each.recordedAt, snapshot.recordedAt)) snapshot.recordedAt = each.recordedAt;
-  }
-  return { ...snapshot, measuredAt };
-}
-
 /** When these readings were taken; nothing where each has a time of its own. */
 export function sharedTimeOf(tiles: readonly VitalTile[], snapshot: VitalsSnapshot | null) {
   const times = tiles.map(({ series }) => {
@@ -142,9 +115,7 @@ export function TimedVitals({ tiles, snapshot, children }: TimedVitalsProps) {
 /** The most worrying readings with their time; a reading of another day names it. */
 export function VitalsOfRow({ row }: { row: NurseRow }) {
   const snapshot = vitalsOfRow(row);
-  const { dateOfBirth, age, pregnancy, startedAt: stayBegan } = row;
-  const owner = { dateOfBirth, age, pregnancy, stayBegan };
-  const tiles = urgentTilesOf(snapshot, owner);
+  const tiles = urgentTilesOf(snapshot, ownerOfRow(row));
   if (tiles.length === 0) return <span className="ns-quiet">Not measured</span>;
   return (
     <TimedVitals tiles={tilesOfRow(tiles, 1)} snapshot={snapshot}>

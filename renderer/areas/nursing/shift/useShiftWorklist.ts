@@ -20,6 +20,7 @@ import { useMyPatients } from '../shared/useMyPatients';
 import { usePatientPages } from '../shared/usePatientPages';
 import { keyOfRow } from './worklistRow';
 import { joinWorklist } from './worklistRules';
+import { withWaitingReadings } from './worklistVitals';
 
 const CHANGES = [
   'patients',
@@ -86,11 +87,11 @@ export function useShiftWorklist(user: StoredSessionUser) {
       }).map(row => {
         const measuredHere = unsent?.get(keyOfRow(row));
         const waitingDoses = unsentDoses?.get(keyOfRow(row));
-        return {
+        return withWaitingReadings({
           ...row,
           ...(measuredHere && { waitingReadings: measuredHere }),
           ...(waitingDoses && { waitingDoses }),
-        };
+        });
       }),
     [list, others, listed, data, unsent, unsentDoses],
   );

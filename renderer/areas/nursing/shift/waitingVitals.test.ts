@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { urgentTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { sharedTimeOf, vitalsOfRow } from './WorklistCells';
+import { sharedTimeOf } from './WorklistCells';
 import { normalizeNurseRow } from './worklistRow';
+import { vitalsOfRow, withWaitingReadings } from './worklistVitals';
 
 test('a reading that waits on this device is the latest, and leaves the others as they were', () => {
   const latestVitals = {
@@ -24,6 +25,26 @@ test('a reading that waits on this device is the latest, and leaves the others a
     recordedAt: '2026-05-05T06:00:00Z',
   });
   expect(vitalsOfRow(normalizeNurseRow({ _id: 'q' }))).toBeNull();
+});
+
+test.each([
+  ['a dangerous one measured here', -5, 70, 'Critical', ['SpO₂ 70 %', 'Potassium 6.9 mmol/L']],
+  ['one that a colleague has measured since', 5, 70, 'Critical', ['Potassium 6.9 mmol/L']],
+  ['a normal one', -5, 98, 'Critical', ['Potassium 6.9 mmol/L']],
+])('what is dangerous in a row, with %s', (_, since, value, acuity, findings) => {
+  const now = Date.now();
+  const at = (minutes: number) => new Date(now + minutes * 60_000).toISOString();
+  const row = normalizeNurseRow({
+    _id: 'p',
+    dateOfBirth: '1980-01-01',
+    criticalFindings: ['Potassium 6.9 mmol/L'],
+    latestVitals: { oxygenSaturation: 97, recordedAt: at(since - 10) },
+  });
+  const measured = { kind: 'oxygen-saturation', value, recordedAt: at(-10) };
+  const waiting = { ...row, waitingReadings: [measured] };
+  expect(withWaitingReadings(waiting)).toMatchObject({ acuity, criticalFindings: findings });
+  const quiet = withWaitingReadings({ ...waiting, acuity: undefined, criticalFindings: [] });
+  expect(quiet.acuity).toBe(findings.length > 1 ? 'Critical' : undefined);
 });
 
 test('an old reading does not get the time of a newer one beside it', () => {
