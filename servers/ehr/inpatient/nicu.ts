@@ -14,7 +14,7 @@ import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
 import { admitNewborn } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
-import { takenInUnit } from '#servers/shared/readings';
+import { inUsualUnit, readingsOf as measuredOf, takenInUnit } from '#servers/shared/readings';
 import { askForBed, endStay, presentStay } from '#servers/shared/stays';
 import { presentNicuStay } from '#servers/shared/units';
 
@@ -71,6 +71,12 @@ function ofBirth(call: Call, { birthRegistryId, patientId }: NicuStay): Fields {
   return { birthRegistry, birthWeightGrams };
 }
 
+/** A baby is weighed less often than it is looked at, and not always in the unit's own form. */
+function lastWeighing(call: Call, { patientId }: NicuStay): Fields | undefined {
+  const last = measuredOf(call, patientId).findLast(({ kind }) => kind === 'weight');
+  return last && { weightGrams: Math.round(inUsualUnit(last) * 1000), weighedAt: last.recordedAt };
+}
+
 function shown(call: Call, stay: NicuStay & Row): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
   const encounter = call.table<Encounter>('encounters').get(stay.encounterId ?? '');
@@ -83,7 +89,11 @@ function shown(call: Call, stay: NicuStay & Row): Fields {
   const latest = readings.at(-1);
   // Whoever measures one thing alone says nothing of the others: each keeps its newest value of the last day.
   const dayBefore = new Date(Date.parse(latest?.recordedAt ?? '') - DAY || 0).toISOString();
-  const latestVitals = latest && Object.assign({}, ...readings.filter(each => each.recordedAt > dayBefore));
+  const latestVitals = Object.assign(
+    {},
+    ...readings.filter(each => each.recordedAt > dayBefore),
+    lastWeighing(call, stay),
+  );
   return {
     ...stay,
     ...ofBirth(call, stay),

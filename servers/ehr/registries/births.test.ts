@@ -194,8 +194,13 @@ test('a baby that falls ill after its registration comes into the newborn unit, 
   expect(admitted).toMatchObject({ status: 201, data: { bedId: 'free', admissionReason: 'jaundice' } });
   // A weight that is corrected in the register is corrected at the cot.
   await post(`/registry/births/${birth._id}`, { birthWeightGrams: 1870 }, 'PATCH');
-  const { data: stays } = await post('/nicu/admissions?filter=active', undefined, 'GET');
-  expect(stays.map(nicuAdmissionOf)).toMatchObject([{ birthWeightGrams: 1870 }]);
+  const stays = async () =>
+    (await post('/nicu/admissions?filter=active', undefined, 'GET')).data.map(nicuAdmissionOf);
+  expect(await stays()).toMatchObject([{ birthWeightGrams: 1870, latestVitals: { weightGrams: 1870 } }]);
+  // Fluids and doses go by the last weighing, whoever did it.
+  const weighedAt = new Date().toISOString();
+  await post(`/growth-patient-vitals/${birth.childPatientId}`, { weight: 1.95, recordedAt: weighedAt });
+  expect(await stays()).toMatchObject([{ latestVitals: { weightGrams: 1950, weighedAt } }]);
   // The next ward is asked for a bed: a newborn may have no doctor in whose list it would stand.
   await post(`/nicu/admissions/${admitted.data._id}/discharge`, { wardId: 'w2' }, 'PATCH');
   expect(await world.records('ehr', 'transfers')).toMatchObject([{ status: 'pending', toWardId: 'w2' }]);

@@ -174,6 +174,8 @@ export async function withWaitingReadings(stays: readonly NicuAdmission[]): Prom
     const last = readings.findLast(({ fields }) => fields.nicuAdmissionId === stay._id)?.fields;
     // A colleague may have looked at the baby since.
     const isNewer = last && readAt(last) > readAt(stay.latestVitals);
-    return isNewer ? { ...stay, latestVitals: { ...stay.latestVitals, ...last } } : stay;
+    if (!isNewer) return stay;
+    const weighed = last.weightGrams !== undefined && { weighedAt: last.recordedAt };
+    return { ...stay, latestVitals: { ...stay.latestVitals, ...last, ...weighed } };
   });
 }

@@ -120,12 +120,11 @@ const columns: Column<NicuAdmission>[] = [
     align: 'right',
     value: stay => newbornWeight(stay).kg,
     cell: stay => {
-      const { kg, isOfBirth } = newbornWeight(stay);
-      const weeks = weeksAtBirth(stay);
+      const { kg, from } = newbornWeight(stay);
       return (
         <CellLines>
           {formatWeight(kg)}
-          <small>{[kg !== undefined && isOfBirth && 'at birth', weeks].filter(Boolean).join(' · ')}</small>
+          <small>{[from, weeksAtBirth(stay)].filter(Boolean).join(' · ')}</small>
         </CellLines>
       );
     },

@@ -3,8 +3,8 @@ import { isActiveNicuAdmission, nicuVitalsDue } from '#areas/inpatient/services/
 import { nicuValues } from '#areas/inpatient/shared/newborn';
 import { warningInWords } from '#core/clinical/patientWarnings';
 import { patientNumber } from '#core/display/names';
-import { asNumber, asText } from '#core/kit/answers';
-import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { asNumber, asText, firstOf } from '#core/kit/answers';
+import { dateOnly, formatDateTime, formatDay, parseMoment, today } from '#core/kit/dates';
 import { getApgarStatus } from '../../services/birthRules';
 
 const WORDS: Readonly<Record<NewbornLevel, string>> = {
@@ -68,11 +68,18 @@ export const presentStays = (stays: readonly NicuAdmission[]): NicuAdmission[] =
       Boolean(stay.patientId || stay.patient.name || patientNumber(stay.patient)),
   );
 
-/** In kilograms: the latest weighing in the unit, else that of the birth. */
-export function newbornWeight(stay: NicuAdmission): { kg?: number; isOfBirth: boolean } {
-  const latest = asNumber(stay.latestVitals.weightGrams);
+/** In kilograms: the latest weighing, with its day, else that of the birth. */
+export function newbornWeight(stay: NicuAdmission): { kg?: number; from: string } {
+  const { weightGrams, weighedAt, recordedAt } = stay.latestVitals;
+  const latest = asNumber(weightGrams);
   const grams = latest ?? stay.birthWeightGrams ?? stay.admissionWeightGrams;
-  return { kg: grams === undefined ? undefined : grams / 1000, isOfBirth: latest === undefined };
+  if (grams === undefined) return { from: '' };
+  const day = latest === undefined ? '' : dateOnly(asText(firstOf(weighedAt, recordedAt)));
+  const isOfBirth = latest === undefined || (day !== '' && day === dateOnly(stay.patient.dateOfBirth));
+  return {
+    kg: grams / 1000,
+    from: isOfBirth ? 'at birth' : day === today() ? 'today' : formatDay(day, 'short', ''),
+  };
 }
 
 /** "31 wks"; empty where nobody has told. */

@@ -8,7 +8,7 @@ import { awaited, usePatientAllergies } from '#areas/patients/services/usePatien
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { nameWithMark } from '#core/display/babies';
-import { formatWeight } from '#core/display/measures';
+import { formatHeight, formatWeight } from '#core/display/measures';
 import { asText, idOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
@@ -22,7 +22,7 @@ import { PatientBar } from '#ui/people/PatientBar';
 import { PrintableDocumentDialog } from '#ui/print/PrintableDocumentDialog';
 import type { Birth } from '../../services/birth';
 import { useBirthRights } from '../../services/birthRights';
-import { latestHeightWeight } from '../../services/childMeasurements';
+import { type LatestMeasure, latestHeightWeight } from '../../services/childMeasurements';
 import { loadSevereReactions, type SevereReaction } from '../../services/immunizationReactions';
 import { registryService } from '../../services/registryService';
 import { useImmunizationVisible } from '../../services/vaccinationRights';
@@ -70,6 +70,14 @@ async function findBirth(
   const own = found.find(each => idOf(each.patientId) === patientId);
   return own?.birthRegistryId ? registryService.getBirth(own.birthRegistryId, signal) : undefined;
 }
+
+/** "3.2 kg (at birth)": a child is another one some weeks later. */
+const measured = (format: (value: number) => string, measure?: LatestMeasure): string => {
+  if (!measure) return '';
+  const { value, from } = measure;
+  const when = /^\d/.test(from) ? formatDay(from, 'short') : from;
+  return `${format(value)}${when && ` (${when})`}`;
+};
 
 function Reactions({ of }: { of: readonly SevereReaction[] }) {
   return of.map(({ vaccineName, doseNumber, text, givenAt, lotNumber }) => (
@@ -145,11 +153,10 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
       ),
     { failed: 'Failed to generate Vaccination Card.' },
   );
-  const { weight } = latestHeightWeight({
+  const { height, weight } = latestHeightWeight({
     growth: growth.data,
     raw: { ...birth?.raw, latestVitals: stay?.latestVitals },
   });
-  const weightFrom = weight && (/^\d/.test(weight.from) ? formatDay(weight.from, 'short') : weight.from);
   const cot = stay && (stay.bedNumber ? `NICU, cot ${stay.bedNumber}` : 'NICU, no cot yet');
   const options: { value: Part; label: string }[] = [
     ...(showsVaccines ? [{ value: 'vaccines' as const, label: 'Vaccines' }] : []),
@@ -180,7 +187,8 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
           backLabel="Back to the list"
           place={[
             birth?.motherName && `mother ${birth.motherName}`,
-            weight && `${formatWeight(weight.value)} (${weightFrom})`,
+            measured(formatWeight, weight),
+            measured(formatHeight, height),
           ]
             .filter(Boolean)
             .join(' · ')}

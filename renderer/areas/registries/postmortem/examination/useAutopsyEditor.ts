@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { isOfflineError } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { dismissRefusedWrites } from '#core/offline/refusedWrites';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -32,6 +33,9 @@ import {
   setAtPath,
 } from './examinationForm';
 import { saveExamination } from './saveExamination';
+
+const SUBMIT_NEEDS_CONNECTION =
+  'Submitting needs a connection. Your work is saved; try again when you are back online.';
 
 interface Work {
   form: AutopsyExamination;
@@ -232,17 +236,17 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     try {
       // Submitted without them, the case would be closed to what still waits here.
       const { state: left } = await savesOfCase(caseId);
-      if (left !== 'none')
-        throw new Error(
-          'Submitting needs a connection. Your work is saved; try again when you are back online.',
-        );
+      if (left !== 'none') throw new Error(SUBMIT_NEEDS_CONNECTION);
       const now = await postmortemService.getById(caseId);
       await postmortemService.submit(now, signature);
       draft.remove();
       Toast.success('Autopsy submitted. The admin has been notified.', 5000);
       await loaded.reload();
     } catch (error) {
-      const text = apiErrorMessage(error, 'Could not submit the autopsy.');
+      const isUnsent = isOfflineError(error) && !error.mayHaveArrived;
+      const text = isUnsent
+        ? SUBMIT_NEEDS_CONNECTION
+        : apiErrorMessage(error, 'Could not submit the autopsy.');
       setProblem(text);
       Toast.error(text, 7000);
     } finally {
