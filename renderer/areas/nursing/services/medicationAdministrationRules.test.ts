@@ -391,6 +391,21 @@ test('after a dose that was given late the next one waits half the time between 
 });
 
 test.each([
+  ['once daily', 180, 'only 3 h after the last dose'],
+  ['once daily', 720, ''],
+  ['twice daily', 180, 'only 3 h after the last dose'],
+  ['every 6 hours', 180, ''],
+])(
+  'a dose %s asks about a former one %i min ago that another shift has given late',
+  (frequency, ago, asked) => {
+    const medications = [{ medicationOrderId: 'o1', doseSlots: [open], lastAdministeredAt: at(-ago) }];
+    const late = medicationOrderOf({ ...order, frequency });
+    const { toGive } = arrangeDoses([late], { ...NOTHING, view: { medications } }, 'p1', NOW);
+    expect(doubtfulTime(toGive[0]!, NOW)).toBe(asked);
+  },
+);
+
+test.each([
   ['named in the order’s name', { medicationName: 'INSULIN glargine' }, true],
   ['named by its brand alone', { medicationName: 'Lantus 100 units/mL' }, true],
   ['named only as a drug', { medicationName: undefined, drugName: 'Heparin 5000 units' }, true],

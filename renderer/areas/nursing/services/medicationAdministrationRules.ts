@@ -14,6 +14,7 @@ import type {
   MedicationOrder,
 } from '#areas/pharmacy/services/medicationOrdersService';
 import { holdSameSubstance } from '#core/clinical/allergyComparison';
+import { dosePlanOf } from '#core/clinical/doseHours';
 import { type DayTotal, isAsNeeded as isWhenNeeded } from '#core/clinical/doseLimits';
 import { kidneysAgainst, tooMuchForChild } from '#core/clinical/medicineChecks';
 import { isOneOf } from '#core/clinical/medicineClasses';
@@ -377,11 +378,18 @@ const byPlan = (a: MarDose, b: MarDose) =>
 
 const USUAL_GAP = 4 * HOUR;
 
-/** Between two doses of a medicine there is at least half the time that its plan puts there. */
-function leastGap(slots: readonly MarDoseSlot[]): number {
+/**
+ * Between two doses of a medicine there is at least half the time that its plan puts there. A shift shows one of them alone:
+ * yesterday's, given late in the night, may have left it.
+ */
+function leastGap(order: MedicationOrder, slots: readonly MarDoseSlot[]): number {
   const times = slots.map(slot => timeOf(asText(slot.scheduledTime))).sort((a, b) => a - b);
-  const gaps = times.slice(1).map((time, at) => time - times[at]!);
-  return Math.min(...gaps.filter(gap => gap > 0), gaps.length > 0 ? Number.POSITIVE_INFINITY : USUAL_GAP) / 2;
+  const { hours } = dosePlanOf(order);
+  const gaps = [
+    ...times.slice(1).map((time, at) => time - times[at]!),
+    ...hours.map((hour, at) => ((hours[at + 1] ?? hours[0]! + 24) - hour) * HOUR),
+  ].filter(gap => gap > 0);
+  return (gaps.length > 0 ? Math.min(...gaps) : USUAL_GAP) / 2;
 }
 
 /** "morphine" and "morphine sulfate", co-codamol and paracetamol, but not two kinds of insulin. */
@@ -478,8 +486,9 @@ export function arrangeDoses(
       given.push({ orderId, name, dose: amount, at: lastGivenAt, in24Hours: Math.max(givenIn24Hours, 1) });
     const interactions = recordsIn(view.interactions).map(interactionOf);
     const known = { orderId, row, lastGivenAt, givenIn24Hours, interactions };
-    gaps.set(orderId, leastGap(slots));
-    const soonest = timeOf(lastGivenAt) + leastGap(slots);
+    const gap = leastGap(order, slots);
+    gaps.set(orderId, gap);
+    const soonest = timeOf(lastGivenAt) + gap;
     const afterLast = lastGivenAt && soonest > now ? { nextFrom: new Date(soonest).toISOString() } : {};
 
     for (const slot of slots) {
