@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { forgetFormularies } from '#areas/pharmacy/services/facilityFormularyCache';
 import { raise } from '#core/events/windowEvents';
 import { addDays, today } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
@@ -138,6 +139,25 @@ test('whoever ended the visit or ordered the same meanwhile is named before it i
   await dialog.getByRole('button', { name: 'Go back' }).click();
   await expect.element(page.getByText('Not saved: the patient was seen meanwhile.')).toBeVisible();
   expect((await ofPatient('orders')).filter(({ signature }) => signature)).toEqual([]);
+});
+
+test('a visit that was saved though a gateway said otherwise is gone on with, unasked', async () => {
+  await field('Chief complaint').fill('Cough');
+  await field('In your own words').fill('Bronchitis');
+  await field('Heart rate').fill('91');
+  await world.fail({ server: 'ehr', mode: 'status', status: 502, path: '/create-visit/new', times: 1 });
+  await button('Save and end visit').click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  const visits = await ofPatient('encounters');
+  const { _id } = visits.find(({ type, status }) => type === 'OPD' && status === 'active')!;
+  const endedAt = new Date().toISOString();
+  const saved = { status: 'completed', reasonForVisit: 'Cough', doctorId: getCurrentUser()?.id, endedAt };
+  await world.put('ehr', 'encounters', [{ ...saved, _id }]);
+  await button('Save and end visit').click();
+  await expect.poll(() => onSaved.mock.lastCall).toEqual([{ keptOpen: false }]);
+  expect(await ofPatient('encounters')).toHaveLength(visits.length);
+  const [reading] = (await ofPatient('patient-vitals')).filter(({ rate }) => rate === 91);
+  expect(reading).toMatchObject({ encounterId: _id });
 });
 
 test('a session that ends in the middle of a save loses nothing, and nothing is saved twice', async () => {

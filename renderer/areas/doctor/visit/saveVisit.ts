@@ -27,6 +27,10 @@ export interface VisitProgress {
   savedAt?: string;
   /** The visit that is open on the server, where there is one. */
   openId?: string;
+  /** The notes of a save that may have arrived without an answer. */
+  sentNotes?: VisitNotes;
+  /** The visit that this very save has ended, as its record shows. */
+  arrivedId?: string;
   isVisitSaved?: true;
   /** Whether it was saved as one that goes on: what is left is saved later, by another button. */
   isKeptOpen?: boolean;
@@ -67,7 +71,11 @@ async function saveRecord(plan: VisitPlan, progress: VisitProgress): Promise<voi
     progress.openId = idOf(opened);
   }
   const frame = { patientId, clinicianId, visitId: progress.openId, keepOpen, accepted };
-  const answer = await outpatientVisitsService.create(toVisitRequest(notes, measured, frame));
+  const { arrivedId } = progress;
+  if (!arrivedId) progress.sentNotes = notes;
+  const answer = arrivedId
+    ? { _id: arrivedId }
+    : await outpatientVisitsService.create(toVisitRequest(notes, measured, frame));
   progress.isVisitSaved = true;
   progress.isKeptOpen = keepOpen;
   progress.visitId = idOf(recordOf(answer)) || idOf(answer) || progress.openId;

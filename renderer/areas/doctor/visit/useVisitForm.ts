@@ -25,6 +25,7 @@ import { useDraftKeeping } from './useDraftKeeping';
 import { useVisitWords } from './useVisitWords';
 import { readVisitDraft, type VisitDraft } from './visitDraft';
 import {
+  arrivedVisit,
   isAnotherVisitMeant,
   isOvertaken,
   openedMeanwhile,
@@ -142,10 +143,14 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
       // Another window, or a colleague, may have opened the visit since: two saves would replace each other.
       if (!isVisitSaved) progress.current.openId ??= await openedMeanwhile(patientId);
       const { openId } = progress.current;
-      if (!isVisitSaved && !(await isAnotherVisitMeant(patientId, patientName(patient), begunAt)))
+      const arrivedId =
+        isVisitSaved || keepOpen ? undefined : await arrivedVisit(patientId, notes, progress.current);
+      progress.current.arrivedId = arrivedId;
+      const isThere = isVisitSaved || arrivedId !== undefined;
+      if (!isThere && !(await isAnotherVisitMeant(patientId, patientName(patient), begunAt)))
         throw new Error(SEEN_ALREADY);
       const settled =
-        openId && !isVisitSaved ? await settleVisit(patientId, openId, knownNotes.current, notes) : notes;
+        openId && !isThere ? await settleVisit(patientId, openId, knownNotes.current, notes) : notes;
       if (settled !== notes) setNotes(settled);
       const signature = items.length > 0 ? await takeSignature(pad.current, 'visit') : undefined;
       const plan = {

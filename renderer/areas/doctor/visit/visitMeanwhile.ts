@@ -1,10 +1,13 @@
 import { openVisitService } from '#areas/doctor/services/outpatientVisitsService';
+import type { Encounter } from '#areas/frontdesk/services/encounter';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import { askPerson } from '#ui/dialogs/usePrompt';
+import type { VisitProgress } from './saveVisit';
 import { readVisitDraft } from './visitDraft';
 import type { VisitNotes } from './visitRecord';
 import type { PickerOption } from './visitWords';
@@ -38,18 +41,39 @@ export async function openedMeanwhile(patientId: string): Promise<string | undef
   return (open && idOf(open)) || undefined;
 }
 
+const same = (one: VisitNotes, other: VisitNotes) => JSON.stringify(one) === JSON.stringify(other);
+
+const endedVisits = async (patientId: string, since: Date): Promise<Encounter[]> => {
+  const visits = await encountersService.getPatientEncounters(patientId).catch(() => []);
+  return visits
+    .filter(({ type, endedAt }) => type === 'OPD' && Date.parse(endedAt) > since.getTime())
+    .sort((a, b) => Date.parse(a.endedAt) - Date.parse(b.endedAt));
+};
+
+const isOwn = ({ doctorId }: Encounter) => doctorId !== '' && doctorId === idOf(getCurrentUser());
+
+const CLOCKS_DIFFER = 5_000;
+
+/** The visit that an earlier try to save these notes has ended, though its answer said otherwise. */
+export async function arrivedVisit(
+  patientId: string,
+  notes: VisitNotes,
+  { savedAt, sentNotes }: VisitProgress,
+): Promise<string | undefined> {
+  if (!savedAt || !sentNotes || !same(sentNotes, notes)) return undefined;
+  const since = new Date(Date.parse(savedAt) - CLOCKS_DIFFER);
+  const ended = (await endedVisits(patientId, since)).findLast(isOwn);
+  return ended && idOf(ended);
+}
+
 export const SEEN_ALREADY = 'Not saved: the patient was seen meanwhile.';
 
 /** Another window, or a colleague, may have ended the visit since this form began; this one is then asked about. */
 export async function isAnotherVisitMeant(patientId: string, name: string, begun: Date): Promise<boolean> {
-  const visits = await encountersService.getPatientEncounters(patientId).catch(() => []);
-  const ended = visits
-    .filter(({ type, endedAt }) => type === 'OPD' && Date.parse(endedAt) > begun.getTime())
-    .sort((a, b) => Date.parse(a.endedAt) - Date.parse(b.endedAt))
-    .at(-1);
+  const ended = (await endedVisits(patientId, begun)).at(-1);
   if (!ended) return true;
   const { doctorName, endedAt, reasonForVisit } = ended;
-  const who = doctorName ? ` with ${doctorName}` : '';
+  const who = isOwn(ended) ? ' that you saved' : doctorName && ` with ${doctorName}`;
   return askPerson({
     title: `Save another visit of ${name}?`,
     message: `The visit${who} ended at ${formatTime(endedAt)}, after you had begun to write: ${reasonForVisit || 'no complaint recorded'}.`,
@@ -57,8 +81,6 @@ export async function isAnotherVisitMeant(patientId: string, name: string, begun
     cancelLabel: 'Go back',
   });
 }
-
-const same = (one: VisitNotes, other: VisitNotes) => JSON.stringify(one) === JSON.stringify(other);
 
 /** Whether somebody else has written into the open visit since this form knew it. */
 export async function isOvertaken(patientId: string, visitId: string, known: VisitNotes): Promise<boolean> {
