@@ -54,4 +54,5 @@ test('whoever has worked this morning, or has beds without a roster, is not told
 test.each([1, 2, undefined])('whoever has beds now hands over, also with %s shifts to call off', count => {
   expect(sickQuestion(count, '2026-03-10', { beds: 8 })).toMatch(/You have 8 beds now: hand/);
   expect(sickQuestion(count, '2026-03-10', { beds: 0 })).not.toMatch(/beds/);
+  expect(sickQuestion(count, '2026-03-10')).toMatch(/Your beds could not be looked up: .*hand/);
 });

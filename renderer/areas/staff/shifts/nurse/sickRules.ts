@@ -53,8 +53,10 @@ export function sickQuestion(
   }: { isWorking?: boolean; hadShift?: boolean; beds?: number } = {},
 ): string {
   // Those of a night that nobody rostered stay hers when she gives up the morning after it.
-  const handOver =
-    beds && !isWorking ? ` You have ${counted(beds, 'bed')} now: hand your patients over before you go.` : '';
+  const ofBeds = beds
+    ? ` You have ${counted(beds, 'bed')} now: hand your patients over before you go.`
+    : ' Your beds could not be looked up: if you have any now, hand your patients over before you go.';
+  const handOver = beds === 0 || isWorking ? '' : ofBeds;
   if (count !== undefined && count > 1)
     return `The shifts that you choose are freed, and the charge nurse is alerted.${handOver}`;
   if (count === undefined)
