@@ -310,6 +310,12 @@ function expectedOn(call: Call, enrolment: Enrolment, [last]: readonly HivVisitR
 
 const WEEK = 7;
 
+/** Only the repeat waits for the weeks before a birth. */
+const AFTER_HIGH: Readonly<Record<string, string>> = {
+  eac_repeat: 'Enhanced adherence counselling now.',
+  adherence_repeat: 'Talk about adherence now.',
+};
+
 /**
  * The last load before a birth decides what the newborn gets: one is taken at 34 to 36 weeks, whatever else is due. Where
  * it was missed, it stays due until weeks after the birth.
@@ -328,7 +334,7 @@ function beforeBirth(
   const message = bornAt
     ? `Gave birth ${birthDayText(bornAt, isOnOrBefore)}, and no viral load was taken in the weeks before: take one now, it decides what the newborn gets.`
     : `Pregnant, due on ${inWords(birth)}: a viral load at 35 weeks decides what the newborn gets.`;
-  return { action: next.action, due, message };
+  return { action: next.action, due, message: [AFTER_HIGH[next.action], message].filter(Boolean).join(' ') };
 }
 
 /** Where a client stands, reckoned from what was written down; of an earlier day, from what lay before it. */

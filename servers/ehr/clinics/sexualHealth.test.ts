@@ -501,8 +501,15 @@ test('a viral load that was missed before a birth is due until weeks after it', 
   const pregnancy = { _id: 'late', patientId, status: 'active', ancVisits: [] };
   await world.put('ehr', 'pregnancies', [{ ...pregnancy, estimatedDeliveryDate: day(-3) }]);
   expect(await next()).toMatchObject({ due: day(-38), message: expect.stringMatching(/^Pregnant/) });
+  // One that was high before asks for help with the medicines at once.
+  await load(-60, '12000');
+  expect(await next()).toMatchObject({
+    action: 'eac_repeat',
+    due: day(-38),
+    message: expect.stringMatching(/^Enhanced adherence counselling now\. Pregnant/),
+  });
   await clinic.saveHivInfant(art, _id, undefined, { name: 'Ada', dob: day(-2) });
-  expect(await next()).toMatchObject({ due: day(-2), message: expect.stringMatching(/^Gave birth/) });
+  expect(await next()).toMatchObject({ due: day(-2), message: expect.stringMatching(/Gave birth/) });
   await load(-1, '12000');
   expect(await next()).toMatchObject({ action: 'eac_repeat' });
   const [infant] = hivPatientOf(await clinic.hivPatient(art, _id)).infants;
