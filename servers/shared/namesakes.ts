@@ -3,13 +3,14 @@ import {
   GOVERNMENT_ID_FIELDS,
   normalizeGovernmentId,
 } from '#areas/patients/services/patientRecord';
-import { namesNoAllergy } from '#core/clinical/allergyState';
+import { isEndedAllergy, namesNoAllergy } from '#core/clinical/allergyState';
+import { medicineKey } from '#core/clinical/medicineWords';
 import type { Call } from '../kit/routes';
 import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { allergyEntriesOf, type KnownAllergy } from './patientNow';
+import { allergenOf, allergyEntriesOf, type KnownAllergy, sinceWhen } from './patientNow';
 
 const sexOf = ({ gender }: Fields) => /^(fe)?male$/.exec(String(gender).toLowerCase())?.[0];
 
@@ -127,11 +128,29 @@ export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Ro
   );
 }
 
+/**
+ * Of the allergies in other records those that nobody has ended here since, as disproved or entered in error: nobody ends them
+ * there as well.
+ */
+export function notEndedHere(call: Call, patient: Patient, others: readonly KnownAllergy[]): KnownAllergy[] {
+  if (others.length === 0) return [];
+  const ended = call.table('ehr:allergies').by('patientId', patient._id).filter(isEndedAllergy);
+  const isOver = (known: KnownAllergy) =>
+    ended.some(
+      each =>
+        medicineKey(allergenOf(each)) === medicineKey(known.allergen) &&
+        String(each.endedAt ?? each.updatedAt ?? '') >= sinceWhen(known),
+    );
+  return others.filter(each => !namesNoAllergy(each.allergen) && !isOver(each));
+}
+
 /** Whoever came without a name may have an older record, in which their allergies stand. */
 export const olderAllergiesOf = (call: Call, patient: Patient): KnownAllergy[] =>
-  recordsOfSameNumber(call, patient)
-    .flatMap(each => allergyEntriesOf(call, each))
-    .filter(({ allergen }) => !namesNoAllergy(allergen));
+  notEndedHere(
+    call,
+    patient,
+    recordsOfSameNumber(call, patient).flatMap(each => allergyEntriesOf(call, each)),
+  );
 
 /** With those of the older record: whatever could harm somebody, a medicine or a meal, is compared with all of them. */
 export function everyAllergyOf(call: Call, patient: Patient): KnownAllergy[] {

@@ -1,4 +1,3 @@
-import { namesNoAllergy } from '#core/clinical/allergyState';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { placeAmongSiblings } from '#core/display/babies';
@@ -14,9 +13,9 @@ import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf } from './criticalV
 import { fetalHeartDanger } from './fetalHeart';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
-import { birthDayOf, bornAlike, namesakesOfAnyAge, recordsOfSameNumber } from './namesakes';
+import { birthDayOf, bornAlike, namesakesOfAnyAge, notEndedHere, recordsOfSameNumber } from './namesakes';
 import { isPatientHere } from './patientHere';
-import { allergiesOf, babiesBeside } from './patientNow';
+import { allergyEntriesOf, babiesBeside } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
 import { treatmentTrialsOf } from './research/unit';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
@@ -148,10 +147,10 @@ const otherRecords: Tell = (call, patientId) => {
   const others = alike.filter(each => !sameNumber.includes(each));
   const isSameDay = patient.dateOfBirth && others.every(each => birthDayOf(each) === birthDayOf(patient));
   const withAllergies = (records: readonly Patient[]) => (warning: PatientWarning) => {
-    const known = new Set(records.flatMap(each => allergiesOf(call, each)));
-    const allergies = [...known].filter(name => !namesNoAllergy(name));
-    return allergies.length > 0
-      ? { ...warning, text: `${warning.text}, allergic to ${allergies.join(', ')}` }
+    const known = records.flatMap(each => allergyEntriesOf(call, each));
+    const allergies = new Set(notEndedHere(call, patient, known).map(({ allergen }) => allergen));
+    return allergies.size > 0
+      ? { ...warning, text: `${warning.text}, allergic to ${[...allergies].join(', ')}` }
       : warning;
   };
   return [

@@ -201,6 +201,24 @@ test('what a patient has had is recorded whatever speaks against it, and the doc
   expect(told).toEqual(['Given against an allergy', 'Given too soon']);
 });
 
+test('who prescribes against an allergy answers for the ward, until another one speaks against the medicine', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const known = { patientId: 'mary', status: 'active', createdAt: minutesAgo(90), updatedAt: minutesAgo(90) };
+  await world.put('ehr', 'allergies', [{ ...known, _id: 'a1', allergen: 'Penicillin', reaction: 'rash' }]);
+  const answered = { allergyOverrideReason: 'Took it last month', doctorName: 'Paul Ravu' };
+  const order = { ...row, ...answered, medicationName: 'amoxicillin', createdAt: minutesAgo(60) };
+  await world.put('ehr', 'orders', [order]);
+  const since = { createdAt: minutesAgo(30), updatedAt: minutesAgo(30) };
+  await world.put('ehr', 'allergies', [{ ...known, ...since, _id: 'a2', allergen: 'Latex' }]);
+  expect((await give(0)).status).toBe(201);
+  const { data } = await ask('/medications/patients/mary/mar');
+  expect(data).toMatchObject({
+    medications: [{ allergyAnswer: { reason: 'Took it last month', byName: 'Paul Ravu' } }],
+  });
+  await world.put('ehr', 'allergies', [{ ...known, ...since, _id: 'a1', reaction: 'anaphylaxis' }]);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'ALLERGY_WARNING' });
+});
+
 test('a medicine of a former stay is not due before a doctor has confirmed it', async () => {
   const [row] = await world.records('ehr', 'orders');
   await world.put('ehr', 'orders', [{ ...row, status: 'paused', doseTimes: [minutesAgo(0)] }]);

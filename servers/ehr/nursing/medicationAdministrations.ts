@@ -31,8 +31,9 @@ import { orStandIns } from '#servers/shared/laboratoryCriticals';
 import { isDispensed, isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { olderAllergiesOf } from '#servers/shared/namesakes';
 import { notify } from '#servers/shared/notifications';
+import { orOnCall } from '#servers/shared/onCall';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
-import { bodyOf, takenBy, warningsOf } from '../pharmacy/prescribing';
+import { allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
 import { closeDrugRounds, dosesOfShift, dosesToGive, isOver } from './drugRounds';
 
 interface Administration {
@@ -144,6 +145,7 @@ function shiftView(call: Call<'patientId'>) {
       lastAdministeredAt: doses.sort().at(-1),
       givenIn24Hours: doses.filter(time => Date.parse(time) > now - DAY).length,
       dosesOfDay,
+      allergyAnswer: hasEnded ? undefined : allergyAgainst(call, order)?.answer,
       interactions: hasEnded
         ? []
         : interactionsAtDose(call, order, taken).map(({ message, answer }) => ({ message, answer })),
@@ -201,7 +203,8 @@ const wasGiven = ({ body }: Call, at: number) =>
 
 function tellDoctors(call: Call, order: Row, title: string, message: string): void {
   const { patientName, responsibleDoctorId } = patientNow(call, order.patientId);
-  for (const userId of orStandIns(call, [order.doctorId, responsibleDoctorId], order.doctorId))
+  const doctors = orStandIns(call, [order.doctorId, responsibleDoctorId], order.doctorId);
+  for (const userId of orOnCall(call, doctors, order.patientId))
     notify(call, userId, {
       title,
       message: `${order.medicationName}, ${patientName}: ${message}`,
@@ -218,8 +221,8 @@ function tellDoctors(call: Call, order: Row, title: string, message: string): vo
  */
 function checkWarnings(call: Call, order: Row, at: number): string[] {
   const { allergyOverrideReason, interactionOverrideReason: reason } = call.body;
-  const allergy = warningsOf(call, order).find(each => each.kind === 'allergy');
-  if (allergy && !allergyOverrideReason) {
+  const allergy = allergyAgainst(call, order);
+  if (allergy && !allergy.answer && !allergyOverrideReason) {
     if (wasGiven(call, at))
       tellDoctors(
         call,
@@ -227,7 +230,7 @@ function checkWarnings(call: Call, order: Row, at: number): string[] {
         'Given against an allergy',
         `given at ${clockThere(call, at)}. ${allergy.message}`,
       );
-    else refuse(422, String(allergy.message), { code: 'ALLERGY_WARNING', prescriber: order.doctorName });
+    else refuse(422, allergy.message, { code: 'ALLERGY_WARNING', prescriber: order.doctorName });
   }
   const open = interactionsAtDose(call, order).filter(({ answer }) => !answer);
   if (open.length === 0) return [];

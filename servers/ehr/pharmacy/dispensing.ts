@@ -12,7 +12,6 @@ import type { Patient } from '#servers/sample/patients';
 import { dispensings, owings } from '#servers/sample/pharmacyDay';
 import { packName } from '#servers/sample/pharmacyStock';
 import { postCharge } from '#servers/shared/billing/charges';
-import { everyAllergyOf } from '#servers/shared/namesakes';
 import { sendToPatient } from '#servers/shared/patientMessages';
 import { needAlive } from '#servers/shared/patientNow';
 import {
@@ -35,7 +34,7 @@ import {
   witnessedEntry,
 } from '#servers/shared/prescriptions';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
-import { warningsOf } from './prescribing';
+import { allergyAgainst } from './prescribing';
 import { found } from './prescriptions';
 
 interface Dispensing {
@@ -94,15 +93,11 @@ function checkApproval(call: Call, order: Row): void {
   refuse(422, `This medicine was not approved${why}`, { code: 'APPROVAL_REFUSED' });
 }
 
-/** An allergy may have been recorded after the prescription was written: its reason knew nothing of that one. */
+/** An allergy may have been recorded after the prescription was written. */
 function checkAllergies(call: Call, order: Row): void {
   if (String(call.body.allergyOverrideReason ?? '').trim()) return;
-  const patient = call.table<Patient>('patients').get(order.patientId);
-  const known = patient ? everyAllergyOf(call, patient) : [];
-  const isNews = known.some(({ createdAt }) => String(createdAt ?? '') > String(order.createdAt));
-  if (order.allergyOverrideReason && !isNews) return;
-  const allergy = warningsOf(call, order).find(({ kind }) => kind === 'allergy');
-  if (allergy) refuse(409, String(allergy.message), { code: PHARMACY_CODES.allergy });
+  const allergy = allergyAgainst(call, order);
+  if (allergy && !allergy.answer) refuse(409, allergy.message, { code: PHARMACY_CODES.allergy });
 }
 
 const NOT_READY: Readonly<Record<string, string>> = {

@@ -114,6 +114,32 @@ test.each(CASES)('a paused medicine goes on against %s only with a reason', asyn
   expect(goesOn, 'the pharmacist reads the new reason').not.toHaveProperty('overrideAcknowledgedAt');
 });
 
+test('an allergy that was disproved here no longer warns from another record of the same person', async () => {
+  const [{ firstName = '' } = {}] = (
+    await world.records<{ _id: string; firstName: string }>('ehr', 'patients')
+  ).filter(({ _id }) => _id === patientId);
+  const namesake = { firstName, lastName: 'Hane', gender: 'female', dateOfBirth: '1956-03-11', facilityId };
+  await world.put('ehr', 'patients', [
+    { _id: patientId, nationalId: 'N78' },
+    { _id: 'numbered', nationalId: 'N78', allergies: ['Penicillin'] },
+    { ...namesake, _id: 'namesake', isActive: true, allergies: ['penicillins'] },
+  ]);
+  expect(await said('Amoxicillin')).toMatch(/^Penicillin allergy/);
+  const ended = { patientId, allergen: 'Penicillin', status: 'ended', endedAt: new Date().toISOString() };
+  await world.put('ehr', 'allergies', [ended]);
+  expect(await said('Amoxicillin')).not.toMatch(/allergy/);
+  // Somebody there has seen it since.
+  await world.put('ehr', 'allergies', [
+    {
+      patientId: 'numbered',
+      allergen: 'Penicillin',
+      status: 'active',
+      updatedAt: new Date(Date.now() + 1000).toISOString(),
+    },
+  ]);
+  expect(await said('Amoxicillin')).toMatch(/^Penicillin allergy/);
+});
+
 test('who prescribes reads of a dose that no running order tells of, in theatre or once only', async () => {
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
   const [id = ''] = await taken(

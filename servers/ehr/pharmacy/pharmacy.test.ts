@@ -403,11 +403,13 @@ test('an allergy that came after the approval stops the medicine until somebody 
     overrideAcknowledgedAt: new Date().toISOString(),
   };
   await world.put('ehr', 'orders', [{ _id: 'o1', ...answered }]);
+  await world.put('ehr', 'allergies', [{ patientId, allergen: 'Latex', status: 'active' }]);
+  await dispense('o1', 2);
   await world.put('ehr', 'allergies', [
     { patientId, allergen: medicationName ?? name, status: 'unconfirmed' },
   ]);
-  await expect(dispense('o1', 5)).rejects.toMatchObject({ status: 409, data: { code: 'ALLERGY_WARNING' } });
-  await dispense('o1', 5, aspirin, { allergyOverrideReason: 'Took it last month without harm' });
+  await expect(dispense('o1', 3)).rejects.toMatchObject({ status: 409, data: { code: 'ALLERGY_WARNING' } });
+  await dispense('o1', 3, aspirin, { allergyOverrideReason: 'Took it last month without harm' });
   expect(await held('orders', 'o1')).toMatchObject({ totalDispensed: 5 });
 });
 

@@ -39,6 +39,7 @@ import {
   askedSince,
   doubtAbout,
   doubtfulTime,
+  givenAnyway,
   openInteractions,
   shortMedicine,
   withNews,
@@ -122,11 +123,12 @@ export function DoseForm(props: DoseFormProps) {
   const isGiven = entry.outcome === 'given';
   const medicine = shortMedicine(row.facts);
   const knownAllergy = allergyTo(row, allergies);
+  const allergyAnswer = givenAnyway(dose.allergyAnswer);
   const chemotherapy = useBeforeChemotherapy(row);
   const interactions = openInteractions(dose);
   // Asked about before anything is given: by the time it is recorded the patient has often swallowed it.
   const known: readonly Warning[] = [
-    { text: knownAllergy ?? '', allergy: true },
+    { text: (!allergyAnswer && knownAllergy) || '', allergy: true },
     // One question, since the reason is one: a second would come with the answer to the first.
     {
       text: [interactions, danger, chemotherapy.text].filter(Boolean).join(' '),
@@ -331,7 +333,8 @@ export function DoseForm(props: DoseFormProps) {
       <ActionError of={record} />
       {isGiven && knownAllergy && (
         <Text size="sm" mt="sm" c="critical.7" fw={600}>
-          {knownAllergy}. Given anyway: {entry.allergyOverrideReason.trim()}
+          {knownAllergy}.{' '}
+          {givenAnyway({ reason: entry.allergyOverrideReason.trim(), by: '', at: '' }) || allergyAnswer}
         </Text>
       )}
       {!isGiven && (

@@ -24,6 +24,7 @@ import {
   answeredInteractions,
   dayTotalNote,
   elsewhereText,
+  givenAnyway,
   historyText,
   openInteractions,
   recordNote,
@@ -148,6 +149,8 @@ export function DoseRow(props: DoseRowProps) {
   const allergy = allergyTo(dose.row, allergies);
   const danger = resultAgainst(dose.row, props.warnings);
   const interaction = openInteractions(dose);
+  const allergyAnswer = allergy && givenAnyway(dose.allergyAnswer);
+  const answers = [...(allergyAnswer ? [allergyAnswer] : []), ...answeredInteractions(dose)];
   const { facts, medicationName } = dose.row;
   const { name, form, route } = facts;
   const harm = harmInPregnancy({ medicationName: name || medicationName, form, route }, props.pregnancy);
@@ -172,7 +175,7 @@ export function DoseRow(props: DoseRowProps) {
         {dose.tooMuch && <div className="mr-danger">{dose.tooMuch}</div>}
         {dose.kidneys && <div className="mr-danger">{dose.kidneys}</div>}
         {tooMuch && <div className="mr-danger">{tooMuch}</div>}
-        {answeredInteractions(dose).map(text => (
+        {answers.map(text => (
           <small key={text} className="mr-note">
             {text}
           </small>

@@ -10,6 +10,7 @@ import { formatWeight } from '#core/display/measures';
 import { formatDay, momentText, parseMoment } from '#core/kit/dates';
 import { dayTotalText } from '../services/dosesOfDay';
 import {
+  type DoseAnswer,
   type DoseRecord,
   type MarDose,
   type MarDoseRow,
@@ -175,14 +176,16 @@ export const openInteractions = ({ interactions = [] }: MarDose): string =>
     .map(({ message }) => message)
     .join(' ');
 
-/** "Metronidazole strengthens warfarin: … Given all the same: INR is watched (Anna Wari, yesterday 09:10)" */
+/** "Given anyway: INR is watched (Anna Wari, yesterday 09:10)"; empty where nobody has said why. */
+export function givenAnyway(answer: DoseAnswer | undefined): string {
+  if (!answer?.reason) return '';
+  const told = [answer.by, momentText(answer.at)].filter(Boolean).join(', ');
+  return `Given anyway: ${answer.reason}${told && ` (${told})`}`;
+}
+
+/** "Metronidazole strengthens warfarin: … Given anyway: INR is watched (Anna Wari, yesterday 09:10)" */
 export const answeredInteractions = ({ interactions = [] }: MarDose): string[] =>
-  interactions
-    .filter(({ reason }) => reason)
-    .map(({ message, reason, by, at }) => {
-      const told = [by, momentText(at)].filter(Boolean).join(', ');
-      return `${message} Given anyway: ${reason}${told && ` (${told})`}`;
-    });
+  interactions.filter(({ reason }) => reason).map(each => `${each.message} ${givenAnyway(each)}`);
 
 /** Whether whoever fasts may not have it. */
 export const isByMouth = ({ facts: { route = '' } }: MarDoseRow): boolean => /oral|mouth|gastric/.test(route);

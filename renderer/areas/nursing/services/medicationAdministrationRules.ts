@@ -305,17 +305,21 @@ interface GivenMedicine extends TheatreDose {
   in24Hours?: number;
 }
 
-/** Medicines that must not meet and do; where somebody has said why, nobody is asked again. */
-export interface DoseInteraction {
-  message: string;
+/** Why a medicine is given in spite of a danger; empty as long as nobody has said it. */
+export interface DoseAnswer {
   reason: string;
   by: string;
   at: string;
 }
 
-const interactionOf = ({ message, answer }: Fields): DoseInteraction => {
+/** Medicines that must not meet and do; where somebody has said why, nobody is asked again. */
+export interface DoseInteraction extends DoseAnswer {
+  message: string;
+}
+
+const answerOf = (answer: unknown): DoseAnswer => {
   const { reason, byName, at } = inside(answer);
-  return { message: asText(message), reason: asText(reason), by: asText(byName), at: asText(at) };
+  return { reason: asText(reason), by: asText(byName), at: asText(at) };
 };
 
 /** One planned dose, or the next possible one of a medicine as needed. */
@@ -346,6 +350,8 @@ export interface MarDose extends DoseKey {
   /** Why it is too much for a child of this weight. */
   tooMuch?: string;
   interactions?: readonly DoseInteraction[];
+  /** Its prescriber's, to the allergies that speak against it. */
+  allergyAnswer?: DoseAnswer;
 }
 
 /** Where doses stand that can still be recorded. */
@@ -484,8 +490,12 @@ export function arrangeDoses(
     const { name, dose: amount = '' } = row.facts;
     if (lastGivenAt)
       given.push({ orderId, name, dose: amount, at: lastGivenAt, in24Hours: Math.max(givenIn24Hours, 1) });
-    const interactions = recordsIn(view.interactions).map(interactionOf);
-    const known = { orderId, row, lastGivenAt, givenIn24Hours, interactions };
+    const interactions = recordsIn(view.interactions).map(({ message, answer }) => ({
+      message: asText(message),
+      ...answerOf(answer),
+    }));
+    const allergyAnswer = answerOf(view.allergyAnswer);
+    const known = { orderId, row, lastGivenAt, givenIn24Hours, interactions, allergyAnswer };
     const gap = leastGap(order, slots);
     gaps.set(orderId, gap);
     const soonest = timeOf(lastGivenAt) + gap;

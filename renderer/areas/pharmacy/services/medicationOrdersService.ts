@@ -61,6 +61,8 @@ export interface MarShiftView {
     medicationOrderId?: string;
     medicationName?: string;
     doseSlots?: MarDoseSlot[];
+    /** Why its prescriber goes on in spite of all allergies that speak against it. */
+    allergyAnswer?: Fields;
     /** What it must not meet and meets, with the answer of whoever gives both. */
     interactions?: Fields[];
     /** When it was given in the last day, with what somebody agreed to then. */
