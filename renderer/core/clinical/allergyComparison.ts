@@ -1,5 +1,5 @@
 import { capital, inSentence } from '#core/kit/words';
-import { ALLERGY_FAMILIES, COMBINATIONS, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
+import { ALLERGY_FAMILIES, COMBINATIONS, EVERYDAY, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
 import type { KnownAllergy } from './allergyState';
 import { namesSomething } from './allergyWords';
 import { medicineKey, namesWithin, writtenWords } from './medicineWords';
@@ -78,7 +78,7 @@ function readTable() {
     for (const name of [medicine, ...others]) hold(name, [medicine, ...(COMBINATIONS[medicine] ?? [])]);
   }
   for (const allergen of listed(NO_MEDICINE)) meaningOf(allergen);
-  return { families, familiesOf, names };
+  return { families, familiesOf, names, everyday: new Set(listed(EVERYDAY).map(medicineKey)) };
 }
 
 let table: ReturnType<typeof readTable> | undefined;
@@ -188,7 +188,9 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
   const isNamed = bare !== '' && written(`${medicine.drug} ${medicine.brand ?? ''}`).includes(written(bare));
   const found = (answer: Found['answer'], because = '', note = ''): Found => ({ answer, because, note });
   // Food and pollen speak against no medicine, a plaster only against one that is glued on.
-  const isNoMedicine = against && against.holds.size + against.families.size === 0;
+  const isNoMedicine = against
+    ? against.holds.size + against.families.size === 0
+    : facts().everyday.has(medicineKey(bare));
   if (!wanted || !against || isNoMedicine) {
     if (isNamed) return found('stop');
     if (isNoMedicine) return undefined;

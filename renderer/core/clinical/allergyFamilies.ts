@@ -5,8 +5,8 @@
  * to confirm it before use.
  */
 export const ALLERGY_FAMILIES = `
-penicillins|Penicillins|stop|amoxicillin,amoxicillin-clavulanate,ampicillin,benzylpenicillin,benzathine benzylpenicillin,phenoxymethylpenicillin,flucloxacillin,piperacillin-tazobactam,cloxacillin,dicloxacillin,oxacillin,nafcillin,procaine benzylpenicillin,pivmecillinam,temocillin,ticarcillin|co-amoxiclav: amoxicillin + clavulanic acid; Augmentin: amoxicillin + clavulanic acid; Tazocin: piperacillin + tazobactam; Unasyn: ampicillin + sulbactam; Ampiclox: ampicillin + cloxacillin; co-fluampicil: flucloxacillin + ampicillin; Amoxil: amoxicillin; Crystapen: benzylpenicillin; Bicillin: benzathine benzylpenicillin; Extencilline: benzylpenicillin + benzathine; Triplopen: benzylpenicillin + benzathine; Flopen: flucloxacillin|benzathine,beta-lactams,betalactams,penicilin,pencillin,penicillen,PCN,Pen G,Pen V,amoxycillin,penicillin,peniciline|cefalexin, cephalosporins if severe, carbapenems if severe|cefalexin is built like ampicillin and amoxicillin
-cephalosporins|Cephalosporins|stop|cefalexin,cefazolin,ceftriaxone,cefotaxime,ceftazidime,cefepime,cefaclor,cefadroxil,cefixime,cefuroxime,cefoxitin,cefpodoxime,cefoperazone|Keflex: cefalexin; Rocephin: ceftriaxone; Fortum: ceftazidime|beta-lactams,betalactams,cephalexin,cephazolin,cefalosporin|penicillins, carbapenems if severe|cefalexin, cefaclor and cefadroxil are built like ampicillin and amoxicillin; ceftazidime like aztreonam; cefazolin like no other
+penicillins|Penicillins|stop|amoxicillin,amoxicillin-clavulanate,ampicillin,benzylpenicillin,benzathine benzylpenicillin,phenoxymethylpenicillin,flucloxacillin,piperacillin-tazobactam,cloxacillin,dicloxacillin,oxacillin,nafcillin,procaine benzylpenicillin,pivmecillinam,temocillin,ticarcillin|co-amoxiclav: amoxicillin + clavulanic acid; Augmentin: amoxicillin + clavulanic acid; Tazocin: piperacillin + tazobactam; Unasyn: ampicillin + sulbactam; Ampiclox: ampicillin + cloxacillin; co-fluampicil: flucloxacillin + ampicillin; Amoxil: amoxicillin; Crystapen: benzylpenicillin; Bicillin: benzathine benzylpenicillin; Extencilline: benzylpenicillin + benzathine; Triplopen: benzylpenicillin + benzathine; Flopen: flucloxacillin|benzathine,beta-lactams,betalactams,penicilin,pencillin,penicillen,PCN,Pen G,Pen V,PenG,PenV,amoxycillin,penicillin,peniciline|cefalexin, cephalosporins if severe, carbapenems if severe|cefalexin is built like ampicillin and amoxicillin
+cephalosporins|Cephalosporins|stop|cefalexin,cefazolin,ceftriaxone,cefotaxime,ceftazidime,cefepime,cefaclor,cefadroxil,cefixime,cefuroxime,cefoxitin,cefpodoxime,cefoperazone|Keflex: cefalexin; Rocephin: ceftriaxone; Fortum: ceftazidime|beta-lactams,betalactams,cephalexin,cephazolin,cefalosporin,ceph,cef|penicillins, carbapenems if severe|cefalexin, cefaclor and cefadroxil are built like ampicillin and amoxicillin; ceftazidime like aztreonam; cefazolin like no other
 carbapenems|Carbapenems|stop|meropenem,imipenem,ertapenem,doripenem|Merrem: meropenem|beta-lactams,betalactams|penicillins if severe, cephalosporins if severe|
 sulfonamides|Sulfonamide antibiotics|stop|co-trimoxazole,sulfadoxine-pyrimethamine,silver sulfadiazine,sulfamethoxazole,sulfadiazine,sulfadoxine,sulfacetamide,sulfasalazine|Bactrim: sulfamethoxazole + trimethoprim; Septrin: sulfamethoxazole + trimethoprim; Fansidar: sulfadoxine + pyrimethamine; Flamazine: sulfadiazine|sulfa,sulfa drugs,sulpha,sulphur,sulphur drugs,sulfur,sulfur drugs,sulphonamides,sulfas,SMX,TMP-SMX,sulfonamide,sulfa antibiotics,cotrimoxazole,cotrim|dapsone|
 trimethoprim|Trimethoprim|stop|co-trimoxazole,trimethoprim|Bactrim: sulfamethoxazole + trimethoprim; Septrin: sulfamethoxazole + trimethoprim|TMP,TMP-SMX,cotrimoxazole,cotrim|sulfadoxine-pyrimethamine|
@@ -35,7 +35,7 @@ lamivudine|Lamivudine|stop|abacavir-lamivudine,tenofovir-lamivudine-dolutegravir
 artemisinins|Artemisinins|stop|artemether-lumefantrine,artesunate,dihydroartemisinin|Coartem: artemether + lumefantrine|artemether,ACT||
 quinolines|Malaria medicines like quinine|ask|quinine,chloroquine,primaquine,hydroxychloroquine,quinidine,mefloquine,amodiaquine,tafenoquine|Plaquenil: hydroxychloroquine|chloroquin||quinine and quinidine are the same, so are chloroquine and hydroxychloroquine
 steroids|Corticosteroids|ask|prednisolone,hydrocortisone,dexamethasone,betamethasone,beclometasone,budesonide,fluticasone-salmeterol,prednisone,methylprednisolone,triamcinolone|Solu-Cortef: hydrocortisone; Betnovate: betamethasone; Qvar: beclometasone; Pulmicort: budesonide; Seretide: fluticasone + salmeterol|cortisone,steroids||rare: ask which one; never delays emergency care
-relaxants|Muscle relaxants|ask|suxamethonium,rocuronium,vecuronium,atracurium,pancuronium|succinylcholine: suxamethonium|||ask the anaesthetist
+relaxants|Muscle relaxants|ask|suxamethonium,rocuronium,vecuronium,atracurium,cisatracurium,mivacurium,pancuronium|succinylcholine: suxamethonium|||ask the anaesthetist
 benzodiazepines|Benzodiazepines|stop|diazepam,lorazepam,midazolam,clonazepam|Valium: diazepam; Ativan: lorazepam; Hypnovel: midazolam|||
 insulins|Insulins|ask|insulin soluble,insulin isophane,insulin biphasic,insulin glargine,insulin aspart,insulin lispro,insulin glulisine,insulin detemir,insulin degludec|Actrapid: insulin soluble; Protaphane: insulin isophane; Mixtard: insulin biphasic; Lantus: insulin glargine|||never stopped without a replacement
 horse-serum|Horse serum|ask|antivenom taipan,antivenom polyvalent,diphtheria antitoxin,equine rabies immunoglobulin||antivenene||given all the same when life is in danger, with adrenaline at hand
@@ -45,7 +45,7 @@ contrast|Iodinated contrast media|ask|iohexol,iopamidol,iodixanol,iopromide,diat
 latex|Latex|stop|gloves,catheters,tourniquets,stoppers||rubber||also banana, avocado, kiwi, chestnut
 egg|Egg|ask|yellow fever vaccine,influenza vaccine||eggs||yellow fever vaccine: specialist first; influenza vaccine: usually allowed
 soya-peanut|Soya and peanut|ask|propofol|Diprivan: propofol|soy,soya,peanut,peanuts||some makers forbid it: ask the anaesthetist; capsules of vitamin A may hold the oil: read the label
-beta-blockers|Beta blockers|ask|atenolol,bisoprolol,carvedilol,metoprolol,propranolol,labetalol,timolol|Tenormin: atenolol; Concor: bisoprolol; Dilatrend: carvedilol; Betaloc: metoprolol; Inderal: propranolol; Trandate: labetalol; Timoptol: timolol|||
+beta-blockers|Beta blockers|ask|atenolol,bisoprolol,carvedilol,metoprolol,propranolol,labetalol,timolol,esmolol|Tenormin: atenolol; Concor: bisoprolol; Dilatrend: carvedilol; Betaloc: metoprolol; Inderal: propranolol; Trandate: labetalol; Timoptol: timolol|||
 statins|Statins|ask|atorvastatin,simvastatin,rosuvastatin,pravastatin|Lipitor: atorvastatin; Zocor: simvastatin; Crestor: rosuvastatin|||
 proton-pump|Proton pump blockers|ask|omeprazole,pantoprazole|Losec: omeprazole; Somac: pantoprazole|||
 sulfonylureas|Sulfonylureas|ask|gliclazide,glibenclamide,glipizide,glimepiride,tolbutamide|Diamicron: gliclazide; Daonil: glibenclamide|||
@@ -87,7 +87,9 @@ hydroxycarbamide, penicillamine, celecoxib, etoricoxib, mesalazine, emtricitabin
 gadolinium, MMR vaccine, lopinavir, ritonavir, lopinavir-ritonavir=Kaletra, zidovudine-lamivudine, atazanavir, darunavir
 fluorouracil=5-FU, paclitaxel=Taxol, docetaxel=Taxotere, carboplatin, oxaliplatin, gemcitabine, capecitabine=Xeloda, etoposide
 epirubicin, bleomycin, vinblastine, dacarbazine, ifosfamide, cytarabine, mercaptopurine, irinotecan, FOLFOX, CHOP, ABVD, CMF
-calcium chloride
+calcium chloride, thiopental, etomidate, sugammadex, glycopyrronium, ephedrine, metaraminol, phenylephrine, vasopressin
+dexmedetomidine, clonidine, sevoflurane, isoflurane, desflurane, halothane, nitrous oxide, oxygen, dantrolene, protamine, flumazenil
+droperidol, cyclizine, parecoxib, carbetocin, carboprost, ergometrine-oxytocin=Syntometrine, Gelofusine
 `;
 
 /** What each of these holds, beside the products above. */
@@ -114,9 +116,15 @@ export const COMBINATIONS: Readonly<Record<string, readonly string[]>> = {
   'levonorgestrel-ethinylestradiol': ['levonorgestrel', 'ethinylestradiol'],
   'silver sulfadiazine': ['sulfadiazine', 'silver'],
   'co-codamol': ['codeine', 'paracetamol'],
+  'ergometrine-oxytocin': ['ergometrine', 'oxytocin'],
 };
 
 /** Allergens that speak against no medicine. */
 export const NO_MEDICINE = `
 Tree nuts, Cashews, Shellfish, Prawns, Shrimps, Crabs, Lobster, Crayfish, Fish, Tuna, Cow's milk, Milk, Dairy, Wheat, Gluten, Sesame, Bee venom, Bee stings, Insect venom, House dust, Dust, Dust mite, Pollen, Mould, Cats, Dogs, Wasps, Stings, Insect bites, Mosquito bites, Animal dander, Cat dander, Dog dander, Nickel, Adhesive plaster or tape, Sticking plaster, Elastoplast, Hay fever, Sulfites
+`;
+
+/** The same where nothing stands beside them: an "orange tablet" is a medicine, and what a kitchen has to ask about is none of its own. */
+export const EVERYDAY = `
+Nuts, Seafood, Strawberry, Mango, Pineapple, Banana, Kiwi, Avocado, Papaya, Pawpaw, Tomato, Lemon, Citrus, Chocolate, Honey, Chicken, Pork, Beef, Red meat, Octopus, Squid, Coconut, Taro, Cassava, Onion, Garlic, Chilli, Black pepper, Mushroom, Beans, MSG, Perfume, Soap, Detergent, Smoke, Grass, Feathers, Wool, Cold, Heat, Sunlight, Cockroach, Ants, Jellyfish, Hair dye
 `;

@@ -21,6 +21,16 @@ test.each<[string, AllergySources, string]>([
     },
     'Aspirin: Wheezing · Egg: rash, swollen lips',
   ],
+  [
+    'reactions that stand before what they come from',
+    { entries: [], listed: 'Rash, penicillin; wheezing, aspirin' },
+    'penicillin: Rash · aspirin: wheezing',
+  ],
+  [
+    'commas within brackets',
+    { entries: [], listed: 'Penicillin (rash, swollen lips), latex' },
+    'Penicillin (rash, swollen lips) · latex',
+  ],
   ['what only the patient’s list names', { entries: [], listed: 'Egg, Latex' }, 'Egg · Latex'],
   [
     'an allergy that has ended, though the list still names it',

@@ -1,5 +1,6 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { namesSomething } from './allergyWords';
+import { writtenWords } from './medicineWords';
 
 export interface KnownAllergy {
   /** None for one that only the patient's own list names. */
@@ -38,9 +39,17 @@ export interface AllergySources {
   oldness?: string;
 }
 
-const NONE_OF_A_KIND = /^((no|nil) known\b.*|(no|nil|denies( any)?) (drug|food)) allerg(y|ies)\.?$/i;
-const NONE = /^(nka|nkda|(nil|none|no) known|(no|nil|denies( any)?) allerg(y|ies))\.?$/i;
-const EMPTY = /^(-+|—+|n\/?a|none|nil|unknown|null)\.?$/i;
+const ALLERGY = 'allerg(?:y|ies)';
+const NO = '(?:no|nil|denies(?: any)?)';
+const KNOWN = '(?: known| reported)?(?: \\((?:nka|nkda|(?:no|nil) known[\\w ]*)\\))?\\.?$';
+/** Not "No known food allergies but penicillin allergy". */
+const NONE_OF_A_KIND = new RegExp(
+  `^(?:(?:no|nil) known\\b(?:(?!allerg|\\b(?:but|except|only|other than|apart)\\b).)*|${NO} (?:drug|food)) ${ALLERGY}${KNOWN}`,
+  'i',
+);
+const NONE = new RegExp(`^(?:nka|nkda|(?:nil|none|no) known|${NO} ${ALLERGY})${KNOWN}`, 'i');
+const EMPTY =
+  /^(-+|—+|n\/?a|none|nil|(not |un)known|not (asked|recorded)|none (reported|recorded)|null)\.?$/i;
 
 /** Whether an entry says that there is no allergy, so that nothing warns of it. */
 export const isNoKnownAllergy = (name: unknown): boolean =>
@@ -70,26 +79,45 @@ const nameOf = (entry: unknown) =>
     .replace(/\s+/g, ' ')
     .trim();
 
-/** Of "Aspirin, wheezing, rash" all but the first is what that one does: "Aspirin: wheezing, rash". */
-function withReaction(names: string[], part: string): string[] {
-  const last = names.at(-1);
-  if (!last || namesSomething(part)) return [...names, part];
-  return [...names.slice(0, -1), `${last}${last.includes(':') ? ',' : ':'} ${part}`];
+const withReaction = (name: string, reactions: readonly string[]): string =>
+  reactions.length > 0 ? `${name}${name.includes(':') ? ',' : ':'} ${reactions.join(', ')}` : name;
+
+/**
+ * Of "Aspirin, wheezing, rash" all but the first is what that one does: "Aspirin: wheezing, rash". Others begin with it: "Rash,
+ * aspirin".
+ */
+export function withReactions(parts: readonly string[]): string[] {
+  const beginsWithIt = parts[0] !== undefined && !namesSomething(parts[0]);
+  const found: string[] = [];
+  let open: string[] = [];
+  for (const part of parts) {
+    if (namesSomething(part)) {
+      found.push(withReaction(part, open));
+      open = [];
+    } else if (beginsWithIt) open.push(part);
+    else found.push(withReaction(found.pop()!, [part]));
+  }
+  if (open.length > 0) found.push(found.length > 0 ? withReaction(found.pop()!, open) : open.join(', '));
+  return found;
 }
 
 const isGiven = (name: string) => name !== '' && !EMPTY.test(name);
+/** Not within brackets: "Penicillin (rash, swollen lips)". */
+const APART = /[,;\n](?![^(]*\))/;
 const namesIn = (listed: unknown): string[] =>
   Array.isArray(listed)
     ? listed.map(nameOf).filter(isGiven)
-    : asText(listed).split(',').map(nameOf).filter(isGiven).reduce(withReaction, []);
+    : withReactions(asText(listed).split(APART).map(nameOf).filter(isGiven));
 
-const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
+/** "Penicillins" and "penicillin allergy" are one. */
+const keyOf = (name: string) => writtenWords(name).join(' ') || name.toLowerCase();
+const same = (a: string, b: string) => keyOf(a) === keyOf(b);
 /** Letters tell the reaction beside the name: "Aspirin: wheezing". */
 const withoutReaction = (name: string) => name.split(':', 1)[0]!.trim();
 
 /** Without a severity it may be a severe one. */
-const rankOf = ({ severity, reaction, isIntolerance }: KnownAllergy): number => {
-  if (/anaphyla/i.test(reaction) || /life/i.test(severity)) return 5;
+const rankOf = ({ substance, severity, reaction, isIntolerance }: KnownAllergy): number => {
+  if (/anaphyla/i.test(`${substance} ${reaction}`) || /life/i.test(severity)) return 5;
   if (/severe|high|critical/i.test(severity)) return 4;
   if (isIntolerance) return 0;
   return /mild|low/i.test(severity) ? 1 : severity ? 2 : 3;
@@ -125,8 +153,8 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   );
   const found = new Map<string, KnownAllergy>();
   for (const each of [...own.map(readAllergy), ...others.map(name => readAllergy({ name }))])
-    if (!isNoKnownAllergy(each.substance) && !found.has(each.substance.toLowerCase()))
-      found.set(each.substance.toLowerCase(), each);
+    if (!isNoKnownAllergy(each.substance) && !found.has(keyOf(each.substance)))
+      found.set(keyOf(each.substance), each);
   if (found.size > 0) {
     const allergies = [...found.values()].sort((a, b) => rankOf(b) - rankOf(a));
     return { kind: 'named', allergies, oldness, ...(entries === null && { isPartial: true }) };

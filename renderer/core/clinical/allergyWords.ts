@@ -1,9 +1,19 @@
 /** What an allergy does to somebody. */
 const REACTION =
-  /\b(reactions?|asthma|nausea|rash|hives|swell|swollen|o?edema|angio\W?o?edema|urticaria|blister|stevens|itch|vomit|diarrh|wheez|sneez|breath|cough|dizz|faint|headache|anaphyla|collaps|seizure|convuls|necrolysis|palpitation)\w*/gi;
-/** The same in words that others begin with, and what is said around it: where, how badly, since when. */
-const BESIDE_REACTION =
-  /\b(fevers?|fits?|sjs|dress|pains?|cramps?|ulcers?|red|redness|flushing|runny|watery|bleeding|low blood pressure|stopped|severe|mild|moderate|bad|unknown|skin|face|facial|lips?|tongue|mouth|throat|nose|eyes?|body|stomach|arms?|legs?|hands?|difficulty|shortness|tightness|shock|johnson|syndrome|allergic|and|with|of|in|on|the|all|over|whole|a|an|as|child|since|childhood)\b/gi;
+  /\b(reactions?|asthma|nausea|rash|hives|swell|swollen|o?edema|angio\W?o?edema|urticaria|dermatit|eczema|erythema|rhinit|conjunctivit|blister|peeling|stevens|itch|prurit|vomit|diarrh|constipat|bloat|wheez|sneez|breath|bronchospas|cough|dizz|faint|drows|unconscious|hallucinat|confus|headache|anaphyla|collaps|seizure|convuls|necrolysis|palpitation|tachycard|hypotens|jaundice|tinnitus|numb|tingl|sweat|bruis|hospitali[sz]ed)\w*/gi;
+/** The same in words that others begin with, and what is said around it: where, how badly, since when, and who says so. */
+const BESIDE_REACTION = new RegExp(
+  `\\b(${[
+    'fevers?|fits?|sjs|dress|pains?|cramps?|ulcers?|spots?|bumps?|lumps?|welts?|red|redness|flushing|runny|watery|burning|bleeding',
+    'contact|upset|sleepy|weakness|shaking|tight|tightness|shock|attacks?|ringing|passed out|low blood pressure|fast|racing|heart|heartbeat|stopped',
+    'johnson|syndrome|man|icu|hospital|died|dead|nearly|almost|sensation|feeling|allergic|intolerance|side effects?',
+    'severe|serious|mild|moderate|bad|unknown|not|known|sure|unsure|remember|what|happened',
+    'skin|face|facial|lips?|tongue|mouth|throat|nose|eyes?|ears?|chest|body|stomach|tummy|arms?|legs?|hands?',
+    'difficulty|shortness|and|with|of|in|on|the|all|over|whole|a|an|as|when|was|she|he|had|has|got|years?|ago|old|mother|says?',
+    'child|since|childhood',
+  ].join('|')})\\b`,
+  'gi',
+);
 /** What is left of "milk and other products". */
 const NAMES_NOTHING = /^\W*(other )?products?\W*$/i;
 

@@ -4,26 +4,37 @@
  * it before use.
  */
 export const OTHER_NAMES = `
-paracetamol=APAP=Tylenol=Calpol=Perfalgan
+paracetamol=APAP=Tylenol=Calpol=Perfalgan=PCM
 ibuprofen=Advil=Motrin
 diclofenac=Voltarol=Cataflam
 naproxen=Aleve
 ketorolac=Toradol
-morphine=Oramorph=Sevredol=Zomorph=MST=MST Continus=Kapanol=MSO4
+morphine=Oramorph=Sevredol=Zomorph=MST=MST Continus=Kapanol=MSO4=morph
 oxycodone=OxyContin=OxyNorm=Endone
-pethidine=Demerol
-fentanyl=Duragesic=Sublimaze
+pethidine=Demerol=peth
+fentanyl=Duragesic=Sublimaze=fent
+remifentanil=remi=Ultiva
+alfentanil=alfent=Rapifen
 naloxone=Narcan
 tramadol=Ultram=Zydol
-amoxicillin-clavulanate=amoxicillin-clavulanic acid=coamoxiclav=amoxiclav=Clavulin
+amoxicillin=amox
+ampicillin=ampi
+amoxicillin-clavulanate=amoxicillin-clavulanic acid=coamoxiclav=amoxiclav=Clavulin=co-amox=amox-clav
 clavulanic acid=clavulanate
-benzylpenicillin=benzyl penicillin=penicillin G=Pen G=crystalline penicillin=X-Pen
+benzylpenicillin=benzyl penicillin=penicillin G=Pen G=crystalline penicillin=X-Pen=benpen
 benzathine benzylpenicillin=benzathine penicillin=benzathine penicillin G=benzathine benzyl penicillin=penicillin benzathine=penicillin G benzathine=Penadur
 procaine benzylpenicillin=procaine penicillin=procaine penicillin G=penicillin G procaine
 phenoxymethylpenicillin=phenoxymethyl penicillin=penicillin V=penicillin VK=Pen V=Pen VK
-flucloxacillin=floxacillin
-piperacillin-tazobactam=Zosyn=pip-tazo
-cefazolin=Ancef=Kefzol
+flucloxacillin=floxacillin=fluclox
+piperacillin-tazobactam=Zosyn=pip-tazo=piptaz
+cefazolin=Ancef=Kefzol=cefaz
+ceftriaxone=ceftriax
+cefuroxime=Zinacef=Zinnat
+cefotaxime=Claforan
+vancomycin=vanc=vanco
+gentamicin=gent=genta
+metronidazole=metro
+clindamycin=clinda
 co-trimoxazole=cotrimoxazole=cotrim=TMP-SMX=SMX-TMP=trimethoprim-sulfamethoxazole=sulfamethoxazole-trimethoprim
 rifampicin-isoniazid-pyrazinamide-ethambutol=RHZE=HRZE
 pyrazinamide=PZA
@@ -42,8 +53,9 @@ enoxaparin=Lovenox
 tranexamic acid=TXA
 phytomenadione=phytonadione=vitamin K1
 beclometasone=beclomethasone
-dexamethasone=Decadron
-noradrenaline=norepinephrine=Levophed
+dexamethasone=Decadron=dexa
+hydrocortisone=hydrocort
+noradrenaline=norepinephrine=Levophed=norad
 chlorphenamine=chlorpheniramine
 glibenclamide=glyburide
 insulin=human insulin=insulin human
@@ -59,6 +71,7 @@ insulin degludec=Tresiba
 glucose=dextrose=D5W=D10W=D50W=D50
 levothyroxine=thyroxine=Synthroid=Euthyrox
 metoclopramide=Reglan=Plasil
+ondansetron=ondans
 hyoscine butylbromide=hyoscine N-butylbromide=scopolamine butylbromide=butylscopolamine
 oral rehydration salts=ORS
 aluminium-magnesium hydroxide=Maalox
@@ -71,12 +84,34 @@ pyridoxine=vitamin B6
 hydroxocobalamin=vitamin B12
 potassium chloride=KCl
 magnesium sulfate=MgSO4
-sodium bicarbonate=NaHCO3
+sodium bicarbonate=NaHCO3=sodium bicarb=bicarb
 sodium chloride=NaCl=normal saline=saline
 compound sodium lactate=Ringer's lactate=lactated Ringer's
-suxamethonium=Scoline=Anectine=sux
-rocuronium=Esmeron
-midazolam=Dormicum=Versed
+suxamethonium=Scoline=Anectine=sux=suxa
+rocuronium=Esmeron=roc
+vecuronium=vec=Norcuron
+atracurium=atrac=Tracrium
+cisatracurium=cisatrac=Nimbex
+pancuronium=Pavulon
+mivacurium=Mivacron
+sugammadex=Bridion
+neostigmine=neostig
+glycopyrronium=glycopyrrolate=glyco=Robinul
+metaraminol=Aramine
+bupivacaine=bupi
+ropivacaine=ropi=Naropin
+levobupivacaine=Chirocaine
+prilocaine=Citanest
+lidocaine=ligno=lido
+thiopental=thiopentone=thio=thiopental sodium=sodium thiopental=Pentothal
+etomidate=Amidate=Hypnomidate
+dexmedetomidine=Precedex
+sevoflurane=sevo
+isoflurane=Forane
+halothane=Fluothane
+oxygen=O2
+nitrous oxide=N2O=Entonox
+midazolam=Dormicum=Versed=midaz
 phenobarbital=phenobarb
 phenytoin=Epanutin
 sodium valproate=valproate=valproic acid=divalproex=Depakote=Depakene
@@ -84,7 +119,7 @@ haloperidol=Haldol
 lithium carbonate=lithium=Priadel=Lithobid
 benzatropine=benztropine
 levodopa-carbidopa=carbidopa-levodopa=co-careldopa
-oxytocin=Pitocin
+oxytocin=Pitocin=synto
 ergometrine=ergonovine
 medroxyprogesterone=DMPA
 methotrexate=MTX

@@ -1,5 +1,6 @@
 import { TagsInput, type TagsInputProps } from '@mantine/core';
 import { useEffect, useState } from 'react';
+import { withReactions } from '#core/clinical/allergyState';
 import { knownAllergenOptions, loadCommonAllergens, loadNoKnownAllergyOptions } from './allergenLists';
 import { allergenSuggestions } from './allergenRules';
 
@@ -47,11 +48,16 @@ export function AllergiesInput({ value, onChange, ...field }: AllergiesInputProp
   const options = useAllergenOptions();
   // The server's list comes while somebody reads the built-in one: a press must not reach another substance.
   const [offered, offer] = useState<typeof options>();
+  const [before] = useState(value);
   return (
     <TagsInput
       {...field}
       value={value}
-      onChange={onChange}
+      onChange={names => {
+        const own = names.filter(name => before.includes(name));
+        // A comma ends an entry, and many write "penicillin, rash": that is one allergy.
+        onChange([...own, ...withReactions(names.filter(name => !own.includes(name)))]);
+      }}
       data={allergenSuggestions(offered ?? options, { exclude: value })}
       onDropdownOpen={() => offer(options)}
       onDropdownClose={() => offer(undefined)}

@@ -21,7 +21,7 @@ export function toldIn(interviews: readonly Fields[]): ToldAllergies {
 
 /** What somebody said at the clinic counts as much as what is written down. */
 export function withTold(state: AllergyState, told?: ToldAllergies): AllergyState {
-  const heard = allergyState({ listed: told?.names.replaceAll(';', ',') });
+  const heard = allergyState({ listed: told?.names });
   if (heard.kind !== 'named') return state;
   const known = state.kind === 'named' ? state.allergies : [];
   const more = heard.allergies.filter(

@@ -1,6 +1,7 @@
 import { Button, Group, Text, Textarea, TextInput } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { allergyBeside } from '#areas/pharmacy/services/medicineChecks';
+import { isKnownAllergen } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { serverNow } from '#core/http/serverTime';
 import { twoDigits } from '#core/kit/words';
@@ -53,6 +54,8 @@ function AgentStrip({
   return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} onOpen={onOpen} />;
 }
 
+const UNNAMED = '(unnamed)';
+
 /** What whoever takes over has to see, too: a known allergy that speaks against an agent, a dose without its unit, a time that can't be. */
 function AgentWarnings({
   agents,
@@ -69,14 +72,26 @@ function AgentWarnings({
       allergyBeside({ drug: agent.drug }, allergies),
       doseProblem(agent.dose),
       // One without a time stands in the strip as such.
-      agent.time && timeProblem(agent, booking, now),
+      agent.time && timeProblem(agent, booking, now, { isKept: true }),
     ].flatMap(each => (each ? `${agent.drug.trim()} – ${each}` : [])),
   );
-  return [...new Set(found)].map(each => (
-    <p key={each} role="alert" className="tbd-warn">
-      {each}
-    </p>
-  ));
+  const names = new Set(agents.map(({ drug }) => drug.trim()));
+  const unknown =
+    allergies.kind === 'named' ? [...names].filter(name => name !== UNNAMED && !isKnownAllergen(name)) : [];
+  return (
+    <>
+      {[...new Set(found)].map(each => (
+        <p key={each} role="alert" className="tbd-warn">
+          {each}
+        </p>
+      ))}
+      {unknown.length > 0 && (
+        <p className="tbd-none">
+          Not compared with the allergies, as no such name is known: {unknown.join(', ')}
+        </p>
+      )}
+    </>
+  );
 }
 
 const timeNow = () => {
@@ -280,7 +295,7 @@ export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: Anae
       {known => {
         const agents = known.agents
           .filter(({ drug, dose, route }) => drug || dose || route)
-          .map(agent => ({ ...agent, drug: agent.drug || '(unnamed)' }));
+          .map(agent => ({ ...agent, drug: agent.drug || UNNAMED }));
         return (
           <>
             <SyncPendingBadge item={known} />

@@ -56,15 +56,18 @@ export const clockOfMinutes = (minutes: number): string => {
 
 const MINUTE = 60_000;
 const DAY = 1440 * MINUTE;
+const BEFORE_MS = 240 * MINUTE;
 
 /**
  * What is asked beside the time of a dose: "11:10 AM? It is 11:08 PM". The field has 24 hours and the chart 12, so that
- * an evening easily becomes the next morning. It stops nobody.
+ * an evening easily becomes the next morning. It stops nobody. Before the patient came to theatre a premedication is given:
+ * in the record (`isKept`) nothing is wrong with that.
  */
 export function timeProblem(
   { drug, time }: AnaesthesiaAgent,
   booking: TheatreBooking,
   now: Date,
+  { isKept = false } = {},
 ): string | undefined {
   if (!drug.trim()) return undefined;
   const minutes = minutesIn(time);
@@ -77,7 +80,8 @@ export function timeProblem(
   const that = new Date(until);
   const onThatDay = that.setHours(Math.floor(minutes / 60), minutes % 60, 0, 0);
   const at = onThatDay > until ? onThatDay - DAY : onThatDay;
-  if (at >= (came === undefined ? until - 240 * MINUTE : came - 15 * MINUTE)) return undefined;
+  const earliest = came === undefined ? until - BEFORE_MS : came - (isKept ? BEFORE_MS : 15 * MINUTE);
+  if (at >= earliest) return undefined;
   const isShortlyBefore = came !== undefined && came - at < 360 * MINUTE;
   const because = ended
     ? `The operation ended at ${formatClock(new Date(ended))}`

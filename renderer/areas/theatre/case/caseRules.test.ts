@@ -233,6 +233,15 @@ test.each<[string, string, object, string | undefined]>([
   expect(timeProblem(agent, booking, new Date(at('23:08')))).toBe(problem);
 });
 
+test('in a record a premedication is no mistake, and an evening that became a morning is', () => {
+  const booking = theatreBookingOf({ anaesthesiaStartTime: at('22:40') });
+  const problemOf = (time: string) => {
+    const agent = { drug: 'midazolam', dose: '7.5 mg', route: 'oral', time };
+    return timeProblem(agent, booking, new Date(at('23:08')), { isKept: true });
+  };
+  expect([problemOf('21:30'), problemOf('11:10')]).toEqual([undefined, '11:10 AM? It is 11:08 PM']);
+});
+
 test('an observation holds what somebody looked at, and no impossible value', () => {
   const seen = { ...NO_OBSERVATION, painScore: 0, vitals: { spO2: '98', temperature: '36,8' } };
   expect(observationProblem(NO_OBSERVATION)).toBe('Please enter what was observed.');
