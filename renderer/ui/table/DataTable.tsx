@@ -18,7 +18,7 @@ import { type OpenMenu, type RowAction, RowMenu } from './RowMenu';
 import { TableHead } from './TableHead';
 import { type Pages, TablePages } from './TablePages';
 import { DONE, type RowHandlers, TableRow } from './TableRow';
-import { type Column, pageCount, rowName, type Sort, ticked, widestRows } from './tableRules';
+import { type Column, newsName, pageCount, rowName, type Sort, ticked, widestRows } from './tableRules';
 import { useFixedWidths } from './useFixedWidths';
 import { useKeptScroll } from './useKeptScroll';
 import { useRowKeys } from './useRowKeys';
@@ -200,7 +200,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   return (
     <FormerRows former={outdated}>
       <NewBelow
-        names={news.map(row => rowName(columns, row))}
+        names={news.map(row => newsName(columns, row))}
         critical={news.some(row => props.critical?.(row))}
       />
       <div

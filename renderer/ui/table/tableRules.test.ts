@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { byNeed, type CellValue, nextSort, pageNumbers, pageText, rowName, sortRows } from './tableRules';
+import {
+  byNeed,
+  type CellValue,
+  newsName,
+  nextSort,
+  pageNumbers,
+  pageText,
+  rowName,
+  sortRows,
+} from './tableRules';
 
 const sorted = (values: CellValue[], descending = false) =>
   sortRows(values, [{ id: 'it', title: 'It', value: (value: CellValue) => value }], { by: 'it', descending });
@@ -63,4 +72,5 @@ test('a row that begins with a time is called by what follows it', () => {
   }));
   expect(rowName(columns, { at: '2026-12-31T13:30:00.000Z', patient: 'Tom Taufa' })).toBe('Tom Taufa');
   expect(rowName(columns, { at: 'A-17', patient: 'Tom Taufa' })).toBe('A-17');
+  expect(newsName(columns, { at: 'A-17', patient: 'Tom Taufa' })).toBe('Tom Taufa');
 });

@@ -137,3 +137,9 @@ export function rowName<Row>(columns: readonly Column<Row>[], row: Row): string 
   const isTime = name instanceof Date || MOMENT.test(asText(name));
   return asText(isTime ? columns[1]?.value?.(row) : name);
 }
+
+const PERSON = /^(patient|person|mother|client|child|baby)$/;
+
+/** Whom a new row is about: people look for a name, and for no number that stands before it. */
+export const newsName = <Row>(columns: readonly Column<Row>[], row: Row): string =>
+  asText(columns.find(({ id }) => PERSON.test(id))?.value?.(row)) || rowName(columns, row);
