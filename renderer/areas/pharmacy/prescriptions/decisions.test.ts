@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { prescriptionRowOf } from '../services/prescriptionRows';
 import { needsOwnReview } from './cdsAlertTier';
 import { decideEach, partialText, summariseBatchResults } from './decisions';
-import { agoText, durationText } from './prescriptionWords';
+import { agoText, dosageText, durationText } from './prescriptionWords';
 
 const result = (id: string, more = {}) => ({ id, ok: true, queued: false, message: '', ...more });
 
@@ -38,6 +38,12 @@ test.each([
   [undefined, ''],
 ])('%d minutes are "%s"', (minutes, text) => {
   expect(durationText(minutes)).toBe(text);
+});
+
+test('a list says how a medicine is taken, once somebody has said how much', () => {
+  const order = { medicationName: 'Amoxicillin', frequency: 'three_times_daily' };
+  const rows = [{ ...order, dosage: 500, dosageUnit: 'mg' }, order].map(each => prescriptionRowOf(each));
+  expect(rows.map(dosageText)).toEqual([expect.stringMatching(/^500.mg, three times/), '']);
 });
 
 test('a time ahead of the clock is now', () => {

@@ -10,7 +10,14 @@ import { countText } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { pharmacyOrderStatusBadge } from '../vocabulary';
 import { CdsBadge } from './CdsBadge';
-import { agoText, durationText, othersText, turnaroundHint, waitedMinutes } from './prescriptionWords';
+import {
+  agoText,
+  dosageText,
+  durationText,
+  othersText,
+  turnaroundHint,
+  waitedMinutes,
+} from './prescriptionWords';
 
 type Columns = Record<string, Column<PharmacyPrescriptionRow>>;
 
@@ -23,6 +30,7 @@ export function firstMedicineText({ lines: [first], medications }: PharmacyPresc
 
 /** A medicine with what is given of it; the others of the same prescription below. */
 function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
+  const dosage = dosageText(row);
   const others = othersText(row);
   return (
     <span className="ui-whole">
@@ -32,6 +40,7 @@ function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
         </>
       )}
       {unparted(firstMedicineText(row))}
+      {dosage && <small className="rx-more">{unparted(dosage)}</small>}
       {others && (
         <small className="rx-more" title={row.lines.map(line => line.name).join('\n')}>
           + {row.lines.length - 1} more from the same prescription: {unparted(others)}

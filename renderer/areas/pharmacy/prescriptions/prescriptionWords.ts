@@ -36,6 +36,12 @@ export function turnaroundHint(row: PharmacyPrescriptionRow): string {
   return `${Math.round(minutes)} minutes since the prescription was sent`;
 }
 
+/** "500 mg, three times a day": how the first medicine is taken; nothing where nobody said how much. */
+export function dosageText({ lines: [first] }: PharmacyPrescriptionRow): string {
+  const { dose, frequency } = first?.facts ?? {};
+  return dose ? [dose, frequency].filter(Boolean).join(', ') : '';
+}
+
 /** The other medicines of a prescription behind the first. */
 export const othersText = ({ lines }: PharmacyPrescriptionRow): string =>
   lines
