@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { type ReactNode, useMemo, useState } from 'react';
+import { unparted } from '#core/display/measures';
 import { Loaded } from '#ui/data/Loaded';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
@@ -10,6 +11,7 @@ import type { Column } from '#ui/table/tableRules';
 import { CdsBadge } from '../prescriptions/CdsBadge';
 import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { prescriptionColumns as columns, firstMedicineText } from '../prescriptions/prescriptionColumns';
+import { dosageText } from '../prescriptions/prescriptionWords';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { unitFor } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -101,6 +103,7 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
           <span className="ui-whole">
             {firstMedicineText(row)}
             <span className="dq-marks">
+              {dosageText(row) && <small className="dq-from">{unparted(dosageText(row))}</small>}
               {row.lines.length > 1 && (
                 <small className="dq-from" title={row.lines.map(line => line.name).join('\n')}>
                   + {row.lines.length - 1} more
