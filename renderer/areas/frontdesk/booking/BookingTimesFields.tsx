@@ -1,8 +1,15 @@
 import { Input, SegmentedControl, SimpleGrid, UnstyledButton } from '@mantine/core';
+import { useRef } from 'react';
 import { DateInput } from '#ui/inputs/DateInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import type { BookingType, DoctorAvailability } from '../services/appointment';
-import { addMinutesToTime, type SessionCard, sessionCards, timesInSession } from '../shared/doctorDayRules';
+import {
+  addMinutesToTime,
+  minutesBetween,
+  type SessionCard,
+  sessionCards,
+  timesInSession,
+} from '../shared/doctorDayRules';
 import type { BookingTimes } from './bookingRules';
 import './booking.css';
 
@@ -32,9 +39,12 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
     const card = cards.find(({ id }) => id === providerScheduleId);
     onChange({ bookingType: type, ...(card && inSession(card, type)) });
   };
+  /** While another hour is typed there is none, and the appointment is as long as before. */
+  const length = useRef(0);
   const setFrom = (from: string) => {
-    const follows = bookingType === 'timed' && from && (!toTime || toTime <= from);
-    onChange({ time: from, ...(follows && { toTime: addMinutesToTime(from, 30) }) });
+    length.current = Math.max(minutesBetween(time, toTime) ?? length.current, 0);
+    const follows = bookingType === 'timed' && from && (length.current || !toTime || toTime <= from);
+    onChange({ time: from, ...(follows && { toTime: addMinutesToTime(from, length.current || 30) }) });
   };
 
   return (

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -10,6 +11,8 @@ import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { appointmentsService } from '../services/appointmentsService';
 import { AppointmentBookingForm } from './AppointmentBookingForm';
+import { BookingTimesFields } from './BookingTimesFields';
+import { type BookingTimes, noTimes } from './bookingRules';
 import { CallInBookingForm } from './CallInBookingForm';
 
 let world: TestWorld;
@@ -139,4 +142,26 @@ test('a caller who may be a patient already is compared with them first', async 
   expect(await bookings()).toMatchObject([
     { isProvisional: true, callerPhone: '7999 0001', department: doctor.department },
   ]);
+});
+
+test('an appointment that is moved to another hour stays as long as it was', async () => {
+  const Times = () => {
+    const first: BookingTimes = { ...noTimes(), bookingType: 'timed', time: '12:00', toTime: '12:45' };
+    const [value, setValue] = useState(first);
+    return (
+      <BookingTimesFields
+        value={value}
+        day={undefined}
+        onChange={change => setValue(now => ({ ...now, ...change }))}
+      />
+    );
+  };
+  await render(
+    <VeltoProvider>
+      <Times />
+    </VeltoProvider>,
+  );
+  await field('From').clear();
+  await field('From').fill('09:00');
+  await expect.element(field('To')).toHaveValue('09:45');
 });

@@ -84,7 +84,7 @@ export function newbornWeight(stay: NicuAdmission): { kg?: number; from: string 
 
 /** "31 wks"; empty where nobody has told. */
 export const weeksAtBirth = ({ gestationalAgeWeeks: weeks }: NicuAdmission): string =>
-  weeks ? `${weeks} wks` : '';
+  weeks ? `${weeks}\u00a0wks` : '';
 
 const DAY_MS = 86_400_000;
 
