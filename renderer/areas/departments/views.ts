@@ -19,9 +19,13 @@ export const views = areaViews({
   departmentWorkspace: {
     label: 'My Department',
     icon: IconStethoscope,
-    for: ['doctor', 'nurse'],
+    for: ['admin', 'doctor', 'nurse'],
     open: () => import('./my-department/DoctorMyDepartment').then(m => m.DoctorMyDepartment),
     but: {
+      admin: {
+        label: 'My Departments',
+        open: () => import('./my-department/AdminMyDepartments').then(m => m.AdminMyDepartments),
+      },
       nurse: { open: () => import('./my-department/NurseMyDepartment').then(m => m.NurseMyDepartment) },
     },
   },

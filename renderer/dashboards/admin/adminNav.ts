@@ -21,6 +21,7 @@ export const adminViews = dashboardViews(
     'billing',
     'drugMaster',
     'departments',
+    'departmentWorkspace',
     'approvals',
     'facility-requests',
     'operatingTheatres',

@@ -29,7 +29,13 @@ describe('the administrators’ sidebar', () => {
   test('a receptionist gets the desk, not the management', () => {
     const ids = shown({ user: { roles: ['Receptionist'] }, myShifts: true });
     expect(ids).toEqual(
-      expect.arrayContaining(['patients', 'appointments', 'myAssignedDocuments', 'myShifts']),
+      expect.arrayContaining([
+        'patients',
+        'appointments',
+        'departmentWorkspace',
+        'myAssignedDocuments',
+        'myShifts',
+      ]),
     );
     for (const id of ['departments', 'operatingTheatres', 'reports', 'audit', 'formBuilder', 'approvals']) {
       expect(ids).not.toContain(id);

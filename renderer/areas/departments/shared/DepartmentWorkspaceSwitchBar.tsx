@@ -7,11 +7,13 @@ import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
 import { InlineForm } from '#ui/record/InlineForm';
+import { useWayBack } from '#ui/shell/wayBack';
 import {
   departmentTargetStore,
   isDesktopDashboardAvailable,
@@ -87,6 +89,8 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
     setCurrent('');
     void mine.reload();
   };
+  const hasMore = !mine.data || departments.length > 1 || requestable.length > 0;
+  useWayBack(shown && hasMore ? async () => (await mayLeave()) && back() : undefined);
   if (shown)
     return (
       <>
@@ -98,7 +102,7 @@ export function DepartmentWorkspaceSwitchBar(props: SwitchBarProps) {
           user={user}
           initialTab={tab}
           onOpenPatient={props.onOpenPatient}
-          onBack={!mine.data || departments.length > 1 || requestable.length > 0 ? back : undefined}
+          onBack={hasMore ? back : undefined}
         />
       </>
     );

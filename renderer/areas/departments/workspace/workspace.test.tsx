@@ -6,6 +6,7 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { AdminMyDepartments } from '../my-department/AdminMyDepartments';
 import { departmentWorkspaceService, getSupportFacility } from '../services/departmentWorkspaceService';
 import { DepartmentSupportView } from '../shared/DepartmentSupportView';
 import { DepartmentWorkspace } from './DepartmentWorkspace';
@@ -83,4 +84,19 @@ test('who is treated in a confidential clinic stands nowhere on the device', asy
     .toBe(true);
   const kept = Object.keys(localStorage).filter(key => `${key} ${localStorage.getItem(key)}`.includes(_id));
   expect(kept).toEqual([]);
+});
+
+test('a clerk of the front desk finds her department open, and behind it the way into others', async () => {
+  await begin('frontdesk');
+  const { _id, facilityId } = await departmentNamed('Internal Medicine');
+  const member = { memberRole: 'member', preset: 'records_clerk', status: 'active' };
+  await world.put('ehr', 'department-members', [
+    { ...member, _id: 'm', departmentId: _id, userId: user.id, facilityId },
+  ]);
+  await show(<AdminMyDepartments user={user} onNavigate={() => {}} onLogout={() => {}} />);
+  await expect.element(button('+ Enrol a patient')).toBeVisible();
+  await button('Departments').click();
+  await expect.element(button('Request access to Dental')).toBeVisible();
+  await button(/^Internal Medicine/).click();
+  await expect.element(button('+ Enrol a patient')).toBeVisible();
 });
