@@ -111,6 +111,24 @@ export async function getSignedUrls(keys: readonly unknown[]): Promise<Record<st
   return signed;
 }
 
+/** What was asked for since the last question to the server. */
+let gathered: { keys: Set<string>; signed: Promise<Record<string, string>> } | undefined;
+
+async function signGathered(): Promise<Record<string, string>> {
+  const [key = '', ...others] = gathered?.keys ?? [];
+  gathered = undefined;
+  if (others.length > 0) return getSignedUrls([key, ...others]);
+  const address = await getSignedUrl(key).catch(() => null);
+  return address ? { [key]: address } : {};
+}
+
+/** Rows that are drawn together ask at once: one request brings the pictures of a whole list. */
+async function signTogether(key: string): Promise<string | null> {
+  gathered ??= { keys: new Set(), signed: Promise.resolve().then(signGathered) };
+  gathered.keys.add(key);
+  return (await gathered.signed)[key] ?? null;
+}
+
 const isLoopback = (address: string) => /^http:\/\/(127\.0\.0\.1|localhost)[:/]/i.test(address);
 
 /** The address to load for a stored value, be it a key, an address or a picture itself. */
@@ -119,6 +137,5 @@ export async function resolveImageUrl(value: string | null | undefined): Promise
   if (/^(data|blob):/.test(value) || isRelative(value)) return value;
   // Pages load nothing over an open line, but a server on this machine has no certificate.
   const address = isLoopback(value) ? value : value.replace(/^http:\/\//, 'https://');
-  if (!needsSignedUrl(address)) return address;
-  return getSignedUrl(address).catch(() => null);
+  return needsSignedUrl(address) ? signTogether(address) : address;
 }

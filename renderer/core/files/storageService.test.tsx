@@ -28,6 +28,16 @@ describe('stored files', () => {
     expect(asked).toHaveLength(1);
   });
 
+  test('the pictures of a list are signed by one request', async () => {
+    const upload = async () =>
+      storageService.extractUploadKey(await storageService.uploadConfigImage(photo()));
+    const keys = [await upload(), await upload(), 'missing.jpg'];
+    const addresses = await Promise.all([...keys, keys[0]].map(storageService.resolveImageUrl));
+    expect(addresses).toEqual([expect.any(String), expect.any(String), null, addresses[0]]);
+    const asked = (await world.requests('ehr')).filter(request => request.path.includes('/signed-url'));
+    expect(asked).toHaveLength(1);
+  });
+
   test.each([
     ['patients/p1.jpg', true],
     ['./icon.svg', false],

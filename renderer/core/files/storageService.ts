@@ -8,8 +8,6 @@ export const storageService = {
   ...uploads,
   extractUploadKey,
   ...addresses,
-  /** Asks for the addresses of a list's pictures before they are drawn. */
-  prefetchSignedUrls: (keys: readonly unknown[]): void => void addresses.getSignedUrls(keys),
   ...pendingPhotos,
 };
 

@@ -7,7 +7,6 @@ import {
   patientService,
 } from '#areas/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
-import { storageService } from '#core/files/storageService';
 import { isOfflineError } from '#core/http/ApiError';
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { asNumber } from '#core/kit/answers';
@@ -16,7 +15,6 @@ import { daysOfPeriod } from '#core/kit/periods';
 import { holdsTyped } from '#core/kit/searchText';
 import { searchPatients } from '#ui/inputs/PatientSearch';
 import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
-import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
 import { patientRowStatus } from './patientRowRules';
 
 export type PatientTab = 'all' | 'ipd' | 'opd' | 'ed' | 'warning' | 'critical' | 'discharged' | 'deceased';
@@ -160,10 +158,7 @@ export async function loadPatientDirectory(
   }
   const listed = pageOf(answer, choice.page, choice.size);
   rememberPatients(listed.rows);
-  const page = withRecent(listed, recentlyAdded(choice));
-  // All photos of the page in one request, before the rows ask for them one by one.
-  storageService.prefetchSignedUrls(page.rows.map(pickAvatarUrl).filter(Boolean));
-  return page;
+  return withRecent(listed, recentlyAdded(choice));
 }
 
 export const WATCHLIST_PAGE = 10;
