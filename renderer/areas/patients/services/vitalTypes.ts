@@ -94,9 +94,9 @@ export const VITAL_TYPES: Record<Exclude<VitalType, 'multiVitals'>, VitalKind> =
     slug: 'blood-pressure',
     label: 'Blood pressure',
     body: reading => {
-      const value = isRecord(reading.value) ? reading.value : undefined;
-      const part = (name: string, older: string) =>
-        numberOf(value ? (value[name] ?? value[older]) : reading.value);
+      // A single number is the upper one.
+      const value: Fields = isRecord(reading.value) ? reading.value : { systolic: reading.value };
+      const part = (name: string, older: string) => numberOf(value[name] ?? value[older]);
       return {
         systolic: part('systolic', 'systolicBP'),
         diastolic: part('diastolic', 'diastolicBP'),
