@@ -170,9 +170,10 @@ test("a colleague's reply is not replaced by one that was begun before it", asyn
 });
 
 test('a referral written without a connection says that it waits', async () => {
-  const patient = (await world.records('ehr', 'patients')).find(
-    each => each.facilityId === facilityId && !each.isDeceased,
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.facilityId === facilityId && each.type === 'IPD' && each.status === 'active' && each.bedId,
   )!;
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === stay.patientId)!;
   let closed = 0;
   await show(
     <ReferralComposer
@@ -184,6 +185,7 @@ test('a referral written without a connection says that it waits', async () => {
     />,
   );
   await button('Next').click();
+  await expect.element(page.getByText(new RegExp(`^Patient currently in: .*${stay.ward}`))).toBeVisible();
   await page.getByRole('combobox', { name: 'Department' }).click();
   await page.getByRole('option', { name: 'Eye Clinic' }).click();
   await button('Next').click();

@@ -24,8 +24,8 @@ export interface StepProps {
 
 interface DestinationStepProps extends StepProps {
   destination: Destination;
-  /** Where the patient is looked after now. */
-  patientDepartments: readonly string[];
+  /** Where the patient is now; empty for who is at home. */
+  patientPlace: string;
   /** Departments that the caller had in mind. */
   departmentTemplates?: readonly string[];
   outsideSearch?: string;
@@ -147,7 +147,7 @@ function Receiver({ draft, change, busy, destination, departmentTemplates }: Des
 }
 
 /** What the chosen way means, as far as the rules of the network know it. */
-function Way({ draft, destination, patientDepartments }: DestinationStepProps) {
+function Way({ draft, destination, patientPlace }: DestinationStepProps) {
   const { mode } = draft;
   if (mode === 'outside') {
     return (
@@ -160,7 +160,7 @@ function Way({ draft, destination, patientDepartments }: DestinationStepProps) {
   if (mode === 'internal') {
     return (
       <div className="rf-note" data-kind="ok">
-        {patientDepartments.length > 0 && <p>Patient currently in: {patientDepartments.join(', ')}</p>}
+        {patientPlace && <p>Patient currently in: {patientPlace}</p>}
         <p>
           ⟲ Within this facility — no records need sharing. For advice without a transfer of care, use a
           department consultation request instead.

@@ -3,6 +3,8 @@ import { useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { whereNow } from '#areas/patients/shared/presentVisit';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { isAdminUser } from '#core/access/accessControl';
 import { inOtherWords } from '#core/http/ApiError';
@@ -127,6 +129,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     load: async signal => latestVitals(await patientService.getLatestVitals(patientId, signal)),
   });
   const known = { ...patient, ...(record.data as Fields | undefined) };
+  const visit = usePresentVisit(patientId, record.data ?? patient);
   const { allergies } = usePatientAllergies({ _id: patientId, allergies: record.data?.allergies });
 
   const destination = useDestination(
@@ -173,14 +176,13 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     },
   );
   const step = { draft: judged, change, busy: send.busy };
-  const patientDepartments = [record.data?.visit.department ?? ''].filter(Boolean);
   const content: Record<ComposerStep, () => React.ReactNode> = {
     reason: () => <ReasonStep {...step} files={files} onFiles={setFiles} />,
     destination: () => (
       <DestinationStep
         {...step}
         destination={destination}
-        patientDepartments={patientDepartments}
+        patientPlace={whereNow(known, visit)}
         departmentTemplates={preset?.departmentTemplates}
         outsideSearch={preset?.outsideSearch}
       />
