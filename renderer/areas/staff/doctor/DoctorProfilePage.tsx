@@ -271,7 +271,7 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
               </PageCard>
             </div>
             <div className="dpp-column">
-              <WorkScheduleCard staff={hours} />
+              <WorkScheduleCard staff={hours} row={row} />
               <Slots slots={slots} onOpen={rights.canChange ? setSlot : undefined} />
             </div>
           </div>
