@@ -83,6 +83,7 @@ function tellOfAccess(call: Call, department: Department, last: string | undefin
         .filter(Boolean)
         .join(' · '),
       type: 'department',
+      data: { subtype: 'access' },
     });
   }
 }

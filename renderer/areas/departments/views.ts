@@ -22,10 +22,7 @@ export const views = areaViews({
     for: ['admin', 'doctor', 'nurse'],
     open: () => import('./my-department/DoctorMyDepartment').then(m => m.DoctorMyDepartment),
     but: {
-      admin: {
-        label: 'My Departments',
-        open: () => import('./my-department/AdminMyDepartments').then(m => m.AdminMyDepartments),
-      },
+      admin: { open: () => import('./my-department/AdminMyDepartment').then(m => m.AdminMyDepartment) },
       nurse: { open: () => import('./my-department/NurseMyDepartment').then(m => m.NurseMyDepartment) },
     },
   },

@@ -26,8 +26,9 @@ import { isPlatformAdmin, isPostmortemAdmin, isReceptionist, showsAdminEntry } f
 import { useBadgeCount } from './badges';
 import { FacilityLevelBadge } from './FacilityLevelBadge';
 import { NetworkStatusPill } from './NetworkStatusPill';
-import { type BellNotification, NotificationBell } from './NotificationBell';
+import { NotificationBell } from './NotificationBell';
 import { ADMIN_NAV_ITEMS } from './navItems';
+import { openNotified } from './openNotified';
 import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
 import { ChatButton, ShellFrame } from './ShellFrame';
 import { Sidebar, type SidebarEntry } from './Sidebar';
@@ -211,10 +212,9 @@ function AdminFrame(props: AdminDashboardShellProps) {
       void mayLeavePage().then(agreed => agreed && facilityModules.openResearch('admin'));
     else if (id !== activePage || !goBack()) onNavigate(id as ViewName);
   };
-  const openNotification = (item: BellNotification) => {
-    const postmortemId = facilityModules.postmortemOf(item);
-    if (postmortemId) onNavigate('postmortem', { postmortemId });
-  };
+  const views = Object.fromEntries(
+    [...offered.map(({ id }) => id), 'postmortem', 'patientDetails'].map(id => [id, true]),
+  );
   const inMessages = activePage === 'messages';
 
   return (
@@ -233,7 +233,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
           <NotificationBell
             userId={user._id ?? user.id}
             isLab={activePage === 'externalDiagnostics'}
-            onNotificationClick={openNotification}
+            onNotificationClick={item => openNotified(item, views, onNavigate)}
           />
         </>
       }

@@ -8,7 +8,7 @@ import {
 import { mayLeavePage } from '../dialogs/unsaved';
 import { useBadgeCount } from './badges';
 import type { ShellNavItem } from './navItems';
-import { type BellNotification, notifiedPatient, notifiedView } from './notificationRules';
+import { openNotified } from './openNotified';
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
 import { Awaited } from './screen';
 import { facilityModules } from './shellSlots';
@@ -94,15 +94,6 @@ export function RoleViews({
     [views.navigate, researchFrom],
   );
 
-  const openNotification = (item: BellNotification) => {
-    const postmortemId = facilityModules.postmortemOf(item);
-    const patient = notifiedPatient(item);
-    const name = notifiedView(item, table) as ViewName | undefined;
-    if (postmortemId && table.postmortem) navigate('postmortem', { postmortemId });
-    else if (patient && table.patientDetails) navigate('patientDetails', patient);
-    else if (name) navigate(name);
-  };
-
   const permissions = usePermissions({ enabled: !frame?.isLab });
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => watchFacilityManagementFlags(redraw), []);
@@ -135,7 +126,7 @@ export function RoleViews({
       activeNavId={under ?? home}
       onNavClick={id => (id === view && !toggles && goBack()) || navigate(id as ViewName)}
       onProfileClick={table.profile && (() => navigate('profile'))}
-      onNotificationClick={openNotification}
+      onNotificationClick={item => openNotified(item, table, navigate)}
       onLogout={onLogout}
       roleLabel={roleLabel}
       customBreadcrumb={place.length > 0 ? place.join(' / ') : undefined}

@@ -44,6 +44,9 @@ export function notifiedPatient({ patientId, patientName, data }: Fields): Field
 }
 
 const VIEWS: Readonly<Record<string, readonly string[]>> = {
+  task: ['tasks'],
+  appointment: ['appointments'],
+  referral: ['referrals'],
   shift: ['myShifts'],
   staffing: ['commandCentre', 'rosterBoard'],
   meals: ['wardMeals', 'today'],
@@ -51,8 +54,9 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   'maintenance workshop': ['requests'],
   'maintenance job': ['dashboard'],
   'maintenance approval': ['approvals'],
+  'department access': ['departmentWorkspace'],
 };
-/** The view of this dashboard on which a notice about shifts, meals or repairs can be followed up. */
+/** The view of this dashboard on which a notice can be followed up. */
 export const notifiedView = ({ type, data }: Fields, table: object): string | undefined => {
   const subtype = isRecord(data) ? asText(data.subtype) : '';
   return (VIEWS[`${asText(type)} ${subtype}`] ?? VIEWS[asText(type)])?.find(name => name in table);

@@ -160,6 +160,7 @@ function appoint(call: Call, department: Department & Row, userId: string, reaso
     title: `You run ${department.name} now`,
     message: 'You decide who uses its workspace.',
     type: 'department',
+    data: { subtype: 'access' },
   });
   return admit(call, department, userId, { memberRole: 'department_admin', isPrimaryAdmin: true });
 }
@@ -201,6 +202,7 @@ function decideAccess(call: Call<'id' | 'request'>, isApproved: boolean) {
     title: isApproved ? `You can use ${department.name}` : `No access to ${department.name}`,
     message: String(note ?? (isApproved ? 'It stands under "My Department".' : '')),
     type: 'department',
+    data: { subtype: 'access' },
   });
   return requests.update(request._id, {
     status: isApproved ? 'approved' : 'rejected',

@@ -6,7 +6,7 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import { AdminMyDepartments } from '../my-department/AdminMyDepartments';
+import { AdminMyDepartment } from '../my-department/AdminMyDepartment';
 import { departmentWorkspaceService, getSupportFacility } from '../services/departmentWorkspaceService';
 import { DepartmentSupportView } from '../shared/DepartmentSupportView';
 import { DepartmentWorkspace } from './DepartmentWorkspace';
@@ -93,7 +93,7 @@ test('a clerk of the front desk finds her department open, and behind it the way
   await world.put('ehr', 'department-members', [
     { ...member, _id: 'm', departmentId: _id, userId: user.id, facilityId },
   ]);
-  await show(<AdminMyDepartments user={user} onNavigate={() => {}} onLogout={() => {}} />);
+  await show(<AdminMyDepartment user={user} onNavigate={() => {}} onLogout={() => {}} />);
   await expect.element(button('+ Enrol a patient')).toBeVisible();
   await button('Departments').click();
   await expect.element(button('Request access to Dental')).toBeVisible();

@@ -4,8 +4,8 @@ import { DepartmentWorkspaceSwitchBar } from '../shared/DepartmentWorkspaceSwitc
 import { openPatientWith } from './MyDepartment';
 
 /** The departments of whoever works at the front desk or administers, and their look into the others. */
-export const AdminMyDepartments = (props: ScreenProps) => (
-  <AdminDashboardShell {...props} activePage="departmentWorkspace" breadcrumbItems={['My Departments']}>
+export const AdminMyDepartment = (props: ScreenProps) => (
+  <AdminDashboardShell {...props} activePage="departmentWorkspace" breadcrumbItems={['My Department']}>
     <DepartmentWorkspaceSwitchBar
       user={props.user}
       dashboardRole="admin"

@@ -1,0 +1,13 @@
+import { type BellNotification, notifiedPatient, notifiedView } from './notificationRules';
+import { facilityModules } from './shellSlots';
+import type { Navigate, ViewName } from './views';
+
+/** Opens what a notice is about, as far as somebody has the view for it; `views` are theirs. */
+export function openNotified(item: BellNotification, views: object, navigate: Navigate): void {
+  const postmortemId = facilityModules.postmortemOf(item);
+  const patient = notifiedPatient(item);
+  const name = notifiedView(item, views);
+  if (postmortemId && 'postmortem' in views) navigate('postmortem', { postmortemId });
+  else if (patient && 'patientDetails' in views) navigate('patientDetails', patient);
+  else if (name) navigate(name as ViewName);
+}
