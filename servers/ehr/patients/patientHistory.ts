@@ -116,6 +116,7 @@ function wholeSummary(call: OfPatient): Fields {
       ...(clinicalSummary as Fields),
       recentProcedures: proceduresOf(call),
     },
+    recentVisits: staysOf(call).slice(0, 5).map(visitOf(call)),
     currentMedications: activeMedications,
     allergies: allergiesOf(call, patient),
     chronicConditions,

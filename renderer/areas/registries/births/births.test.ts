@@ -100,6 +100,31 @@ test('a nurse changes only whom her coverage names; without one nobody', () => {
   expect(canActOnBirthRecord({ patientIds: ['', undefined] }, '', { childId: '', nurseId: '' })).toBe(false);
 });
 
+test('a doctor reads what a child was seen for since its birth', async () => {
+  const world = await openWorld();
+  const { facilityId, ...doctor } = await world.signIn('doctor');
+  const page = await openPage(world.settings);
+  page.signIn({ facilityId, ...doctor });
+  const child = '5b1f1a52-0000-4000-a000-000000000001';
+  const here = { facilityId, currentFacilityIds: [facilityId] };
+  await world.put('ehr', 'patients', [{ _id: child, ...here, chronicConditions: 'Asthma, Epilepsy' }]);
+  const visit = { patientId: child, type: 'OPD', status: 'completed', facilityId };
+  await world.put('ehr', 'encounters', [
+    { _id: 'v1', ...visit, startedAt: '2026-11-02T08:00:00Z', reasonForVisit: 'Cough', diagnosis: 'Croup' },
+    { _id: 'v2', ...visit, startedAt: '2026-12-02T08:00:00Z', reasonForVisit: 'Rash', diagnosis: 'Measles' },
+  ]);
+  const { loadClinicalSummary } = await import('./record/clinicalSummary');
+  expect(await loadClinicalSummary(child)).toMatchObject({
+    diagnosis: 'Measles, Croup',
+    complaints: 'Rash, Cough',
+    history: 'Asthma, Epilepsy',
+    visits: ['2 Dec 2026: Rash', '2 Nov 2026: Cough'],
+  });
+  page.close();
+  await device.clear();
+  await world.close();
+});
+
 test('a registration takes the child’s record along at the front desk alone, and only once it is gone', async () => {
   const world = await openWorld();
   const desk = await world.signIn('receptionist');

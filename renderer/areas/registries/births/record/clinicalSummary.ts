@@ -1,7 +1,8 @@
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { patientFields } from '#areas/patients/services/patient';
 import { type PatientVisit, patientVisitOf } from '#areas/patients/services/patientVisit';
-import { asText, entriesIn, type Fields, firstOf, idOf, inside, isRecord, recordOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, inside, isRecord, recordOf, recordsIn } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { newestFirst } from '#core/kit/words';
 
@@ -45,9 +46,8 @@ export function buildChildClinicalSummary(
     diagnosis: codedText(summary.activeDiagnosis) || diagnoses.slice(0, 3).join(', '),
     procedure: codedText(summary.recentProcedure),
     complaints: complaints.slice(0, 3).join(', '),
-    history: distinct(entriesIn(summary.ongoingConditions)).join(', '),
-    visits: entriesIn(summary.recentVisits)
-      .filter(isRecord)
+    history: patientFields.chronicConditions(summary),
+    visits: recordsIn(summary.recentVisits)
       .slice(0, VISITS)
       .map(patientVisitOf)
       .map(({ at, reason, diagnosis }) =>
@@ -61,12 +61,16 @@ export async function loadClinicalSummary(
   patientId: string,
   signal?: AbortSignal,
 ): Promise<ChildClinicalSummary> {
-  const summary = recordOf(await doctorDashboardService.getPatientSummary(patientId, signal)) ?? {};
-  const ids = entriesIn(summary.recentVisits).map(idOf).filter(Boolean).slice(0, VISITS);
-  // One visit that can't be read takes nothing from the others.
-  const visits = await Promise.allSettled(ids.map(id => outpatientVisitsService.getById(id, signal)));
-  const read = visits.flatMap(each =>
-    each.status === 'fulfilled' ? [patientVisitOf(inside(recordOf(each.value)))] : [],
+  const answer = recordOf(await doctorDashboardService.getPatientSummary(patientId, signal)) ?? {};
+  // Some servers put what is known of the illness into a part of its own.
+  const summary: Fields = { ...inside(answer.clinicalSummary), ...answer };
+  const recent = recordsIn(summary.recentVisits).slice(0, VISITS);
+  const visits = await Promise.all(
+    recent.map(async visit => {
+      // A stay in a ward, or a visit that can't be read, is known as far as the list tells of it.
+      const whole = await outpatientVisitsService.getById(idOf(visit), signal).catch(() => undefined);
+      return patientVisitOf({ ...visit, ...recordOf(whole) });
+    }),
   );
-  return buildChildClinicalSummary(summary, clinicalFactsOf(read));
+  return buildChildClinicalSummary(summary, clinicalFactsOf(visits));
 }
