@@ -159,8 +159,8 @@ export function agingColour(bucket: string): string {
 /** The bands of the heatmap, the fullest first. */
 export const HEAT_BANDS = [
   { from: 85, label: '≥ 85%', colour: '#DC2626', dark: true },
-  { from: 70, label: '70–85%', colour: '#F59E0B', dark: true },
-  { from: 40, label: '40–70%', colour: SKY, dark: true },
+  { from: 70, label: '70–85%', colour: '#F59E0B', dark: false },
+  { from: 40, label: '40–70%', colour: SKY, dark: false },
   { from: 15, label: '15–40%', colour: '#93C5FD', dark: false },
   { from: 0, label: '< 15%', colour: '#DBEAFE', dark: false },
 ] as const;
