@@ -295,7 +295,7 @@ test('a test is waited for until it is out, also one from before the admission; 
     { _id: 'stay', type: 'IPD', status: 'active', patientId: 'ada', startedAt: began, facilityId },
   ]);
   const flags = async () => {
-    const query = { limit: 500, search: 'Ada Low' };
+    const query = { limit: 500, search: 'Ada Low', type: 'ALL' };
     const { data } = await apiClient.get<{ data: Fields[] }>('/dashboard/patients/active', query);
     const [row] = data.filter(each => each.patientId === 'ada');
     return [row?.pendingLabs, row?.dischargeReady];

@@ -139,6 +139,8 @@ export function worklistRow(call: Call, stay: Stay, patient: Patient & Row): Fie
     status: stay.status,
     admissionId: isOpen && stay.type === 'IPD' ? stay._id : undefined,
     edVisitId: isOpen && stay.type === 'ED' ? stay._id : undefined,
+    edStatus: isOpen ? stay.edStatus : undefined,
+    priority: isOpen && stay.type === 'ED' ? stay.priority : undefined,
     startedAt: stay.startedAt,
     ward: stay.ward,
     bed: stay.bedNumber,
@@ -168,7 +170,8 @@ export function urgencyOf(call: Call, stay: Stay, patient: Patient & Row): numbe
 }
 
 function activePatients(call: Call) {
-  const { type, dischargeReady, pendingLabs, needsAction } = call.query;
+  const { dischargeReady, pendingLabs, needsAction } = call.query;
+  const type = call.query.type === 'ALL' ? undefined : call.query.type;
   const patients = call.table<Patient>('patients');
   if (type === 'DECEASED') {
     const { from } = periodOf(call);

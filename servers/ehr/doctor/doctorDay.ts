@@ -84,7 +84,6 @@ function worklist(call: Call<'doctorId'>) {
         ...worklistRow(call, stay, patient),
         dischargeReady: flags.dischargeReady,
         hasPendingLabs: flags.pendingLabs,
-        edStatus: stay.edStatus,
         nextAction: NEXT.find(([flag]) => flags[flag])?.[1],
       };
     },

@@ -6,7 +6,7 @@ import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { Stay } from '#servers/shared/beds';
-import { dangersOf } from '#servers/shared/dischargeReady';
+import { awaitedOf, dangersOf } from '#servers/shared/dischargeReady';
 import { shiftAround } from '#servers/shared/doseTimes';
 import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2Shown } from '#servers/shared/news2';
@@ -85,6 +85,7 @@ function bedOnBoard(call: Call, bedId: string): Fields {
   const place = {
     bedId,
     bedNumber: bed?.bedNumber,
+    roomNumber: bed?.roomNumber,
     bedStatus: bed?.status,
     bedType: bed?.bedType,
     wardName: bed?.wardName,
@@ -137,6 +138,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
     openTaskCount: tasks.filter(task => !CLOSED_TASKS.includes(String(task.status))).length,
     medicationDueCount: due.length,
     nextMedicationDueAt: doses[0] && new Date(doses[0]).toISOString(),
+    labPending: stay !== undefined && awaitedOf(call, stay).labs > 0,
     latestVitals: vitalsOfStay(call, stay),
   };
 }

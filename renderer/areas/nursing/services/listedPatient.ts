@@ -51,6 +51,21 @@ const recordId = (row: Fields): string => {
 const unverified = text('identityVerification.status');
 const nameOfRow = text('patientName', 'patient.name', 'name');
 const statusOfVisit = text('emergencyVisit.status', 'edStatus');
+const awaited = texts('pendingItems', 'pendingLabs');
+
+const IN_WORDS = {
+  bp: /\bBP\s*(\d+\s*\/\s*\d+)/i,
+  hr: /\bHR\s*(\d+)/i,
+  temp: /\bT\s*([\d.]+)/i,
+  spo2: /\bSpO[2₂]\s*(\d+)/i,
+};
+
+/** Some servers tell what was measured in one line: "BP 120/80 · HR 88". */
+function measuredIn(vitals: unknown): unknown {
+  if (typeof vitals !== 'string') return vitals;
+  const found = Object.entries(IN_WORDS).map(([name, words]) => [name, words.exec(vitals)?.[1]]);
+  return found.some(([, value]) => value) ? Object.fromEntries(found) : vitals;
+}
 
 /**
  * A patient in the lists of nurses: of the census, the overview, a bed, a care team or an order. The facts of the
@@ -120,12 +135,14 @@ const rowOf = recordReader('patient', {
       .find(names => names.length > 0) ?? [],
   hasActiveMeds: flag('hasActiveMedications', 'hasActiveMeds'),
 
-  latestVitals: (row): unknown => firstOf(row.latestVitals, row.vitalsSnapshot, row.vitals),
+  latestVitals: row =>
+    measuredIn(firstOf(row.latestVitals, row.vitalsSnapshot, row.vitals, inside(row.clinical).vitals)),
   acuityWords: row => [row.acuityLabel, row.acuityTier, row.acuity].map(asText).filter(Boolean),
   acuityScore: number('acuityScore'),
   nextAction: text('nextAction'),
-  pendingItems: texts('pendingItems'),
-  hasPendingLabs: flag('hasPendingLabs'),
+  /** Some lists tell only that something is awaited, and not what. */
+  pendingItems: row => awaited(row).filter(item => !/^(true|false)$/.test(item)),
+  hasPendingLabs: flag('hasPendingLabs', 'pendingLabs'),
   dischargeReady: flag('dischargeReady'),
 });
 

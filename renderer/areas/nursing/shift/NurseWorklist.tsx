@@ -66,19 +66,24 @@ const TABS: readonly [WorklistTab, string][] = [
   ['deceased', 'Deceased'],
 ];
 
+const typeName = (type: string) => TABS.find(([value]) => value === type)?.[1] ?? '—';
+
 const columnsOf = (
   onDo: NurseWorklistProps['onDo'],
   isRosterKnown: boolean,
   isLoading: boolean,
+  isMixed: boolean,
 ): Column<RowWithWork>[] => [
   {
     id: 'bed',
     title: 'Bed',
     value: row => row.bedNumber || row.ward,
     cell: row => {
-      const place = row.bedNumber || <span className="ns-quiet">{row.ward || '—'}</span>;
-      if (!row.away) return place;
-      return <TwoLines under={<span className="ns-away">{row.away}</span>}>{place}</TwoLines>;
+      const { bedNumber, ward, away, type } = row;
+      const place = bedNumber || <span className="ns-quiet">{ward || typeName(type)}</span>;
+      // Each ward may have a bed 4.
+      const under = away || (isMixed && (bedNumber ? ward : ward && typeName(type)));
+      return under ? <TwoLines under={<span className="ns-away">{under}</span>}>{place}</TwoLines> : place;
     },
   },
   { id: 'patient', title: 'Patient', value: row => row.name, cell: row => <PatientOfRow row={row} /> },
@@ -144,12 +149,13 @@ export function NurseWorklist(props: NurseWorklistProps) {
   );
   const isRosterKnown = mine.data?.roster != null;
   const hasNobody = hasWards() && mine.data?.ids?.size === 0;
+  const isMixed = new Set(inThisView.map(row => row.ward)).size > 1;
   const columns = useMemo(
     () =>
-      columnsOf(onDo, isRosterKnown, mine.loading).filter(
+      columnsOf(onDo, isRosterKnown, mine.loading, isMixed).filter(
         ({ id }) => !isNarrow || !['allergies', 'next'].includes(id),
       ),
-    [onDo, isRosterKnown, mine.loading, isNarrow],
+    [onDo, isRosterKnown, mine.loading, isMixed, isNarrow],
   );
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;

@@ -1,11 +1,14 @@
 import { Button } from '@mantine/core';
+import { patientVitals } from '#areas/patients/services/patientVitals';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
+import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { TaskListRow } from '#areas/tasks/shared/TaskListRow';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import { PatientBar } from '#ui/people/PatientBar';
@@ -25,7 +28,15 @@ interface QuickViewProps {
 export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewProps) {
   const patient = { ...row.source, ...row.shiftBed?.patient, _id: row._id, name: row.name, mrn: row.mrn };
   const allergies = usePatientAllergies(patient);
-  const vitals = vitalsOfRow(row);
+  const listed = vitalsOfRow(row);
+  // Lists tell only what was measured in the present stay.
+  const earlier = useLoaded({
+    choice: [row._id],
+    when: listed === null,
+    changes: ['patient-vitals'],
+    load: signal => patientVitals.getLatestVitalsSnapshot(row._id, signal),
+  });
+  const vitals = listed ?? vitalsSnapshotOf(earlier.data);
   const measured = asText(vitals?.recordedAt);
   const { dateOfBirth, age, pregnancy, startedAt: stayBegan } = row;
   const owner = { dateOfBirth, age, pregnancy, stayBegan };
@@ -53,10 +64,14 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
       <div className="ns-facts">
         <FactList
           facts={[
-            ['Last measured', measured && formatDateTime(measured)],
+            [
+              'Last measured',
+              measured ? formatDateTime(measured) : earlier.error ? 'Could not be loaded' : '',
+            ],
             ['Diagnosis', row.diagnosis.replace(/^--$/, '')],
             ['Doctor', row.doctorName],
             ['Condition', <ConditionTag key="condition" of={row} />],
+            ['Waits for', row.pendingItems.join(', ') || (row.hasPendingLabs && 'Laboratory results')],
           ]}
         />
       </div>

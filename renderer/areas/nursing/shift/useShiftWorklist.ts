@@ -44,6 +44,8 @@ export function useShiftWorklist(user: StoredSessionUser) {
     keyOf: rowKey,
     limits: ACTIVE_PAGES,
     changes: CHANGES,
+    // The whole hospital is long: her own patients come before it.
+    when: !mine.loading,
   });
   // Whoever has no shift and finds nobody in the hospital's list still sees the facility's patients.
   const isAlone = active.pages?.list.length === 0 && mine.data !== undefined && !mine.data.active?.isActive;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import type { Fields } from '#core/kit/answers';
 import type { ShiftBed } from '../services/activeShift';
 import { normalizeNurseRow } from './worklistRow';
@@ -6,6 +7,7 @@ import {
   countDashboardPatients,
   inView,
   joinWorklist,
+  needsTriage,
   visibleWorklist,
   type WorklistSort,
 } from './worklistRules';
@@ -23,6 +25,26 @@ test.each([
   [{}, 'OPD'],
 ])('%o came as %s', (source, type) => {
   expect(normalizeNurseRow({ _id: 'p', ...source }).type).toBe(type);
+});
+
+test('what is awaited and what was measured is read as each list tells it', () => {
+  const counted = (source: Fields) =>
+    countDashboardPatients([normalizeNurseRow({ _id: 'p', ...source })])['pending-labs'];
+  expect([{ pendingLabs: true }, { pendingItems: ['Culture'] }, { pendingLabs: ['K'] }].map(counted)).toEqual(
+    [1, 1, 1],
+  );
+  expect([{ pendingLabs: false }, { pendingItems: [], pendingLabs: [] }, {}].map(counted)).toEqual([0, 0, 0]);
+  const { latestVitals } = normalizeNurseRow({ _id: 'p', clinical: { vitals: 'BP 120/80 · HR 88' } });
+  expect(vitalsSnapshotOf(latestVitals)).toMatchObject({ bp: '120/80', hr: 88, spo2: undefined });
+});
+
+test('what two lists know of one visit stands in one row', () => {
+  const ada = { _id: 'a', name: 'Ada', type: 'ED' };
+  const rows = join([{ ...ada, status: 'active', pendingLabs: true }], {
+    listed: [{ patientId: 'a', name: 'Ada', type: 'ED', edStatus: 'arrived', condition: null }],
+  });
+  expect(rows).toHaveLength(1);
+  expect([needsTriage(rows[0]!), rows[0]!.hasPendingLabs]).toEqual([true, true]);
 });
 
 test('each patient once, by the heavier visit; rows without a number stay apart; beds and care team add theirs', () => {

@@ -1,5 +1,5 @@
 import { needsTriage as isUntriaged } from '#areas/emergency/services/emergencyRules';
-import { asText, type Fields } from '#core/kit/answers';
+import { asText, type Fields, isBlank } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import type { ShiftBed } from '../services/activeShift';
 import {
@@ -28,6 +28,9 @@ const personOf = (row: NurseRow): string => {
   return key === 'n/a' ? '' : key;
 };
 
+const givenIn = (source: Fields): Fields =>
+  Object.fromEntries(Object.entries(source).filter(([, value]) => !isBlank(value)));
+
 /** What the list lacks and her own beds know. */
 function withBed(row: NurseRow, bed: ShiftBed | undefined): NurseRow {
   if (!bed) return row;
@@ -52,12 +55,19 @@ export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSo
     if (!key) nameless.push(row);
     else if (!former || rankOf(row) > rankOf(former)) rows.set(key, row);
   };
-  for (const source of active) add(normalizeNurseRow(source));
+  const chosen = listed.map(normalizeNurseRow);
+  const sameVisit = new Map(chosen.map(row => [`${personOf(row)} ${row.type}`, row.source]));
+  for (const source of active) {
+    const row = normalizeNurseRow(source);
+    const known = sameVisit.get(`${personOf(row)} ${row.type}`);
+    // One list knows the triage and the reactions to a medicine, the other what is awaited.
+    add(known ? normalizeNurseRow({ ...source, ...givenIn(known) }) : row);
+  }
   // Another list of the same people adds only those whom the first one lacks.
   const addMissing = (row: NurseRow) => {
     if (personOf(row) && !rows.has(personOf(row))) add(row);
   };
-  for (const source of listed) addMissing(normalizeNurseRow(source));
+  for (const row of chosen) addMissing(row);
   const taken = beds.filter(bed => bed.patientId);
   for (const bed of taken) addMissing(rowOfBed(bed));
   // Somebody lies there whose record nobody has linked to the bed yet.

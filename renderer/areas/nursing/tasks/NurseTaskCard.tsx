@@ -37,7 +37,9 @@ interface NurseTaskCardProps {
 /** A list offers the next step; all others stand in the open task. */
 const NEXT: readonly TaskActionKey[] = ['start', 'complete', 'resume', 'completeLate', 'acknowledge'];
 
-const stepsOf = (task: ClinicalTask) => allowedTaskActions(task, NEXT).slice(0, 1);
+/** What is over in a few minutes is pressed once it is done: nobody begins it first. */
+const stepsOf = (task: ClinicalTask, isQuick: boolean) =>
+  allowedTaskActions(task, isQuick ? ['complete', ...NEXT] : NEXT).slice(0, 1);
 
 const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'warning' : 'neutral');
 
@@ -112,7 +114,9 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
             </Button>
           )}
           {/* Doses are recorded one by one, and never by a tick on their round. */}
-          {!isMedicationTask(task) && <TaskActions task={task} order={stepsOf(task)} onChanged={onChanged} />}
+          {!isMedicationTask(task) && (
+            <TaskActions task={task} order={stepsOf(task, smart.kind === 'complete')} onChanged={onChanged} />
+          )}
         </span>
       )}
     </Row>

@@ -70,7 +70,6 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
     const name = asText(task.patientName);
     const { kind } = taskSmartAction(task);
     if (kind === 'mar') onNavigate('medications', patientId ? { patientId } : null);
-    else if (kind === 'vitals') setMeasured({ _id: patientId, name, mrn: task.patientMrn });
     else if (kind === 'patient') openPatient(patientId, name);
     else if (kind === 'schedule') onNavigate('myShifts');
   };
@@ -113,6 +112,7 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
                 progress={progress}
                 beds={shift?.beds ?? []}
                 onSmart={doSmart}
+                onMeasured={() => void mine.reload()}
                 onChanged={changed}
                 onPatient={openPatient}
               />
@@ -195,11 +195,12 @@ interface TaskListProps {
   progress: ReactNode;
   beds: readonly ShiftBed[];
   onSmart: (task: ClinicalTask) => void;
+  onMeasured: () => void;
   onChanged: (task: ClinicalTask) => void;
   onPatient: (patientId: string, name: string) => void;
 }
 
-function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: TaskListProps) {
+function TaskList({ tasks, progress, beds, onMeasured, onChanged, onPatient, ...props }: TaskListProps) {
   const [filter, setFilter] = useKept<TaskFilter>('nursing.tasks.filter', EVERYTHING);
   const doctors = useAttendingDoctors(tasks);
   const news2 = Object.fromEntries(beds.map(bed => [bed.patientId, bed.news2]));
@@ -209,6 +210,9 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
   const shown = useMemo(() => filterTasks(tasks, filter, now), [tasks, filter, now]);
   const sections = useMemo(() => taskSections(shown, now), [shown, now]);
   const panel = useSidePanel({ rows: shown, filters: filter });
+  const [measured, measure] = useState<ClinicalTask>();
+  const onSmart = (task: ClinicalTask) =>
+    taskSmartAction(task).kind === 'vitals' ? measure(task) : props.onSmart(task);
   const change = (part: Partial<TaskFilter>) => setFilter(before => ({ ...before, ...part }));
   const wards = [...new Set(tasks.map(wardOfTask).filter(Boolean))];
   const isFiltered = JSON.stringify(filter) !== JSON.stringify(EVERYTHING);
@@ -344,6 +348,21 @@ function TaskList({ tasks, progress, beds, onSmart, onChanged, onPatient }: Task
           {sections.length === 0 && <p className="tk-none">No task matches these filters.</p>}
         </PageCard>
       </WithSidePanel>
+      {measured && (
+        <AddVitalsModal
+          patient={{
+            _id: patientIdOf(measured),
+            name: asText(measured.patientName),
+            mrn: measured.patientMrn,
+          }}
+          onClose={() => measure(undefined)}
+          onSaved={() => {
+            onMeasured();
+            // The readings are there: what remains of the task is to say so.
+            panel.show(measured);
+          }}
+        />
+      )}
     </>
   );
 }

@@ -3,6 +3,7 @@ import { bedManagementService } from '#areas/inpatient/services/bedManagementSer
 import { bedStatusLabel, bedStatusOf } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { gravityOf } from '#core/clinical/conditionWords';
 import { scoreHelp, scoreSign, scoreTime } from '#core/clinical/earlyWarning';
 import { counted } from '#core/display/counts';
 import { asText, firstOf } from '#core/kit/answers';
@@ -68,7 +69,9 @@ const columns: Column<ShiftBed>[] = [
       return (
         <>
           {bed.criticalFindings?.length ? <ConditionTag of={bed} /> : <Tag color={color}>{own}</Tag>}{' '}
-          {bed.labPending === true && <Tag color="warning">Labs pending</Tag>}
+          {/* "Occupied" says nothing of somebody whom a doctor worries about. */}
+          {bedStateOf(bed) === 'occupied' && gravityOf(bed.condition) && <ConditionTag of={bed} />}{' '}
+          {bed.labPending === true && <Tag color="info">Labs pending</Tag>}
         </>
       );
     },
