@@ -30,10 +30,12 @@ test('the ward’s list begins with who must not eat, and leaves out the usual t
     line('01'),
     line('02', { diet: 'soft' }),
     line('09'),
-    line('06', { diet: 'special', specialDiet: 'Diabetic' }),
+    line('06', { diet: 'special', specialDiet: 'Diabetic', recommendedBy: 'Maria Hane' }),
   ];
   const beds = bedsOfWard(row, lines, { today });
   expect(beds[1]!.why).toMatch(/^Light or soft · No peanut/);
+  // A bare name would read like a second patient in the bed.
+  expect(beds[3]!.why).toBe('Recommended by Maria Hane');
   expect(beds.map(({ bed: at, what }) => [at, what])).toEqual([
     ['SW-09', 'NO MEAL'],
     ['SW-02', 'SAFE MEAL'],

@@ -99,7 +99,7 @@ export function bedsOfWard(
         served.serve === 'safe' && alert?.dish && `the menu has ${alert.dish.toLowerCase()}`,
         served.serve === 'check' && `Allergy written as “${alert?.allergies.join(', ')}”: ask the ward`,
         served.serve === 'unchecked' && `${alert?.allergies.join(', ')}: no dish says what it holds`,
-        served.serve === 'tray' && line?.recommendedBy,
+        served.serve === 'tray' && line?.recommendedBy && `Recommended by ${line.recommendedBy}`,
         served.serve === 'tray' &&
           !change &&
           signedOn !== today &&
