@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { afterPatience } from './patience';
 import './data.css';
 
 /** What a piece waits for: nothing, something above it in the same card, or another card above its own. */
@@ -15,9 +16,6 @@ interface Placeholder {
   isSlow: boolean;
   tell: (waitsFor: WaitsFor) => void;
 }
-
-/** So long something waits for what stands above it: one slow server keeps back no whole page. */
-const PATIENCE_MS = 600;
 
 const placeholders = new Set<Placeholder>();
 
@@ -106,13 +104,13 @@ export function InTurn({ ready, whole = true, placeholder = NO_ROOM, children }:
     place.current = own;
     placeholders.add(own);
     setPatient(true);
-    const timer = setTimeout(() => {
+    const end = afterPatience(() => {
       setPatient(false);
       own.isSlow = true;
       lookSoon();
-    }, PATIENCE_MS);
+    });
     return () => {
-      clearTimeout(timer);
+      end();
       placeholders.delete(own);
       lookSoon();
     };

@@ -1,6 +1,7 @@
 import { isOwnCopy, watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { idOf, isRecord } from '#core/kit/answers';
 import { isLocalId } from '#core/offline/localIds';
+import { noteRead } from './patience';
 
 export interface Answer<T> {
   value: T;
@@ -31,7 +32,9 @@ function holdsOnlyOwn(value: unknown): boolean {
 /** Reads, says whether the device answered, and fails where it had nothing to answer with. */
 export async function readWithOrigin<T>(read: () => Promise<T>): Promise<Answer<T>> {
   const askedAt = performance.now();
-  const { value, fromDevice, withoutCopy, onlyOwn, copiedAt } = await watchDeviceAnswers(read);
+  const { value, fromDevice, withoutCopy, onlyOwn, copiedAt } = await watchDeviceAnswers(read).finally(
+    noteRead(),
+  );
   // "There is none" would be a guess: the server may hold a hundred of them.
   if (withoutCopy && holdsNothing(value) && !isOwnCopy(value)) {
     throw new Error('There is no connection to the server, and this device has no copy of it.');

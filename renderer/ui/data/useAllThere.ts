@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { afterPatience } from './patience';
 import type { LoadedState } from './useLoaded';
 
 type Awaited = Pick<LoadedState<unknown>, 'data' | 'error' | 'waiting'>;
@@ -7,9 +8,6 @@ type Awaited = Pick<LoadedState<unknown>, 'data' | 'error' | 'waiting'>;
 export const areAllThere = (...states: readonly Awaited[]): boolean =>
   states.every(({ data, error, waiting }) => waiting || error || data !== undefined);
 
-/** One slow server keeps back no whole page; `InTurn` waits as long. */
-const PATIENCE_MS = 600;
-
 /**
  * True once all of them are there, or have been awaited long enough, and from then on: what failed is asked for again and
  * again. Lists that come one after the other push each other's buttons away under somebody's pointer, so none is drawn before.
@@ -17,10 +15,6 @@ const PATIENCE_MS = 600;
 export function useAllThere(...states: readonly Awaited[]): boolean {
   const [isThere, setThere] = useState(false);
   if (!isThere && areAllThere(...states)) setThere(true);
-  useEffect(() => {
-    if (isThere) return;
-    const timer = setTimeout(() => setThere(true), PATIENCE_MS);
-    return () => clearTimeout(timer);
-  }, [isThere]);
+  useEffect(() => (isThere ? undefined : afterPatience(() => setThere(true))), [isThere]);
   return isThere;
 }
