@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { countMeasures } from '#core/clinical/measureRules';
 import { limitsNote } from '#core/clinical/vitalLimits';
 import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
@@ -142,6 +143,10 @@ function OfOne({ stay, measures }: OfOneProps) {
 /** Closing it keeps what was typed, and that is still saved. */
 function VentilatorPart({ stay, measures }: OfOneProps) {
   const [isOpen, setOpen] = useState(false);
+  const own = measures.of(stay);
+  const isWrong =
+    countMeasures(MACHINE_FIELDS, own.texts).refused > 0 ||
+    MACHINE_FIELDS.some(({ key }) => own.problems[key]);
   return (
     <div style={{ marginTop: 8 }}>
       <Button
@@ -153,7 +158,12 @@ function VentilatorPart({ stay, measures }: OfOneProps) {
       >
         {isOpen ? 'Hide Ventilator Settings' : 'Add Ventilator Settings'}
       </Button>
-      {isOpen && <MeasureFields {...measures.of(stay)} fields={MACHINE_FIELDS} person={stay.patient.name} />}
+      {!isOpen && isWrong && (
+        <Text span size="sm" c="red.8" role="alert">
+          A ventilator setting is missing or wrong.
+        </Text>
+      )}
+      {isOpen && <MeasureFields {...own} fields={MACHINE_FIELDS} person={stay.patient.name} />}
     </div>
   );
 }
