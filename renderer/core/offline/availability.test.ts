@@ -48,6 +48,23 @@ test.each([
   expect(ask).toHaveBeenCalledTimes(asked);
 });
 
+test('a server that is slow, but answers, is not taken for gone', async () => {
+  isOnline = yes;
+  const monitor = await loadMonitor();
+  await vi.advanceTimersByTimeAsync(0);
+  monitor.registerHeartbeatProbe('ehr', never);
+  const first = monitor.forceCheck();
+  await vi.advanceTimersByTimeAsync(3_000);
+  monitor.noteCall(true, 'ehr');
+  await vi.advanceTimersByTimeAsync(2_000);
+  await first;
+  expect(monitor.getIsNetworkAvailable()).toBe(true);
+  const second = monitor.forceCheck();
+  await vi.advanceTimersByTimeAsync(5_000);
+  await second;
+  expect(monitor.getIsNetworkAvailable()).toBe(false);
+});
+
 test('the return of the servers is told once, first to those who send what waits', async () => {
   isOnline = yes;
   const monitor = await loadMonitor();

@@ -66,6 +66,13 @@ async function within<Answer>(patienceMs: number, ask: () => Answer, otherwise: 
   }
 }
 
+/** Behind many slow answers the question waits for its turn: a server that has answered others meanwhile is there. */
+async function isThere(source: string, probe: Probe): Promise<boolean> {
+  const asked = performance.now();
+  const answer = await within<unknown>(PROBE_PATIENCE_MS, probe, undefined);
+  return Boolean(answer ?? silentFor(source) < performance.now() - asked);
+}
+
 function tellAll<Told>(callbacks: readonly Told[], tell: (callback: Told) => void): void {
   for (const callback of [...callbacks]) {
     try {
@@ -87,14 +94,13 @@ async function forceCheck(): Promise<void> {
     typeof system?.isOnline === 'function'
       ? await within<unknown>(HOST_PATIENCE_MS, () => system.isOnline(), true)
       : true;
-  const elsewhere = [...others.values()].map(async other => {
+  const elsewhere = [...others].map(async ([source, other]) => {
     const was = other.available;
-    other.available = Boolean(hostOnline && (await within<unknown>(PROBE_PATIENCE_MS, other.probe, false)));
+    other.available = Boolean(hostOnline && (await isThere(source, other.probe)));
     if (other.available !== was) tellAll([...followers], follower => follower(other.available));
     return other.available && !was;
   });
-  const probe = heartbeat?.probe;
-  const now = Boolean(hostOnline && (!probe || (await within<unknown>(PROBE_PATIENCE_MS, probe, false))));
+  const now = Boolean(hostOnline && (!heartbeat || (await isThere(heartbeat.source, heartbeat.probe))));
   available = now;
   if (now && !before) tellAll(becameAvailable, callback => callback());
   if (now !== before) tellAll(subscribers, subscriber => subscriber(now));
