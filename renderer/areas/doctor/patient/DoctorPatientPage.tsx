@@ -27,6 +27,7 @@ import {
 } from '../shared/consultations';
 import { MedicalReportsMenu } from '../shared/MedicalReportsMenu';
 import {
+  AppointmentSchedulingForm,
   BloodTransfusionRequestModal,
   DiagnosticsOrderModal,
   ImagingOrderModal,
@@ -68,7 +69,7 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
     if (page) document.querySelector('[data-shell-main]')?.scrollTo(0, 0);
   }, [page]);
   const [consultation, showConsultation] = useState<ConsultationRequest>();
-  const [request, open] = useState<'admission' | 'transfer' | 'referral'>();
+  const [request, open] = useState<'admission' | 'transfer' | 'referral' | 'appointment'>();
   const [order, setOrder] = useState<(typeof ORDERS)[number]>();
   const hasWards = useHasWards();
   const present = usePresentVisit(patientId, patient);
@@ -153,6 +154,7 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
                       </Menu.Item>
                     ))}
                     <Menu.Divider />
+                    <Menu.Item onClick={() => open('appointment')}>Appointment</Menu.Item>
                     <Menu.Item onClick={() => open('referral')}>Referral</Menu.Item>
                     {hasWards &&
                       (isInpatient ? (
@@ -172,6 +174,13 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
         <ConsultationDetail consultation={consultation} onClose={() => showConsultation(undefined)} />
       )}
       {OrderDialog && <OrderDialog patient={who} visitLink={link} onClose={() => setOrder(undefined)} />}
+      {request === 'appointment' && (
+        <AppointmentSchedulingForm
+          patient={patient}
+          doctorId={idOf(getCurrentUser())}
+          onClose={() => open(undefined)}
+        />
+      )}
       {request === 'referral' && (
         <ReferralComposer
           patient={{ id: patientId, name: patientName(patient), mrn: patientNumber(patient) }}

@@ -31,3 +31,7 @@ export const EmergencyAccessDialog = lazyDialog(() =>
 export const OutpatientVisitForm = lazyDialog(() =>
   import('../visit/OutpatientVisitForm').then(module => module.OutpatientVisitForm),
 );
+/** An appointment, also the next one of whoever is being seen. */
+export const AppointmentSchedulingForm = lazyDialog(() =>
+  import('../appointments/AppointmentSchedulingForm').then(module => module.AppointmentSchedulingForm),
+);
