@@ -56,6 +56,8 @@ interface AdminDashboardShellProps {
 
 const MEMORY: SidebarMemory = { key: 'velto_sidebar_collapsed_admin', folded: '1', open: '0' };
 const SCROLL_KEY = 'velto_admin_sidebar_scroll';
+/** Views without an entry, to which notices lead. */
+const INSIDE = ['postmortem', 'patientDetails', 'rosterBoard'];
 const PRN_KEY = 'velto_feature_prn_interval_review';
 
 function prnReviewOffered(): boolean {
@@ -212,9 +214,7 @@ function AdminFrame(props: AdminDashboardShellProps) {
       void mayLeavePage().then(agreed => agreed && facilityModules.openResearch('admin'));
     else if (id !== activePage || !goBack()) onNavigate(id as ViewName);
   };
-  const views = Object.fromEntries(
-    [...offered.map(({ id }) => id), 'postmortem', 'patientDetails'].map(id => [id, true]),
-  );
+  const views = Object.fromEntries([...offered.map(({ id }) => id), ...INSIDE].map(id => [id, true]));
   const inMessages = activePage === 'messages';
 
   return (

@@ -44,7 +44,7 @@ export function notifiedPatient({ patientId, patientName, data }: Fields): Field
 }
 
 const VIEWS: Readonly<Record<string, readonly string[]>> = {
-  task: ['tasks'],
+  task: ['tasks', 'pharmacy-tasks'],
   appointment: ['appointments'],
   referral: ['referrals'],
   shift: ['myShifts'],
