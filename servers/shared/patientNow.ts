@@ -135,6 +135,10 @@ function covering(call: Call, place: 'bedIds' | 'wardId', id: string | null | un
   );
 }
 
+/** Everybody on a ward now, by their accounts. */
+export const nursesOfWard = (call: Call, wardId: string | undefined): string[] =>
+  covering(call, 'wardId', wardId);
+
 /** Whoever covers the patient's bed in this shift, and the nurses whom the care team names; their accounts. */
 export function nurseOf(call: Call, patientId: unknown, facilityId?: unknown): string[] {
   const stay = stayWithCare(call, patientId, facilityId);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 type Answer = { data: Record<string, unknown> & Record<string, unknown>[]; total: number; message?: unknown };
@@ -115,7 +116,8 @@ test('what a nurse leaves undone is on the list of those who are on the ward now
 test('a task that comes back does so once, also when it was left out, and never for a time that is over', async () => {
   const { facilityId } = await world.signIn('headnurse');
   const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
-  const turn = { title: 'Turn her', status: 'pending', recurrence: { enabled: true, intervalMinutes: 120 } };
+  const recurrence = { enabled: true, intervalMinutes: 120 };
+  const turn = { title: 'Turn her', status: 'pending', reminderMinutesBefore: 15, recurrence };
   await world.put('ehr', 'clinical-tasks', [{ ...turn, _id: 'turn', dueAt: hoursAgo(5), facilityId }]);
   expect((await ask('PATCH', '/turn/skip', { reason: 'Asleep' })).status).toBe(200);
   const { user } = await world.signIn('nurse');
@@ -125,4 +127,29 @@ test('a task that comes back does so once, also when it was left out, and never 
   const next = rows.filter(task => task.title === 'Turn her' && task._id !== 'turn');
   expect(next).toHaveLength(1);
   expect(Date.parse(String(next[0]!.dueAt))).toBeGreaterThan(Date.now());
+  expect(next[0]!.reminderMinutesBefore).toBe(15);
+});
+
+test("whoever has a task is reminded once, as long before as it asks for; of a ward's task its nurses", async () => {
+  const { facilityId, user, token } = await world.signIn('nurse');
+  const headers = { authorization: `Bearer ${token}` };
+  const common = { status: 'pending', reminderMinutesBefore: 15, facilityId, assigneeId: user.id };
+  const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+  await world.put('ehr', 'nurse-ward-assignments', [
+    { _id: 'cover', nurseId: user.id, wardId: 'w', bedIds: [], facilityId, ...getCurrentShift() },
+  ]);
+  await world.put('ehr', 'clinical-tasks', [
+    { ...common, _id: 'soon', title: 'Soon', dueAt: inMinutes(10) },
+    { ...common, _id: 'later', title: 'Later', dueAt: inMinutes(30) },
+    { ...common, _id: 'done', title: 'Done', dueAt: inMinutes(10), status: 'completed' },
+    { ...common, _id: 'ward', title: 'Of her ward', dueAt: inMinutes(10), assigneeId: null, wardId: 'w' },
+    { ...common, _id: 'other', title: 'Of another', dueAt: inMinutes(10), assigneeId: null, wardId: 'x' },
+  ]);
+  const heard = async () => {
+    await fetch(`${world.settings.apiBaseUrl}/notifications`, { headers });
+    const news = await world.records('ehr', 'notifications');
+    return news.filter(({ taskId }) => taskId).map(({ message }) => message);
+  };
+  expect(await heard()).toEqual(['Soon', 'Of her ward']);
+  expect(await heard()).toEqual(['Soon', 'Of her ward']);
 });

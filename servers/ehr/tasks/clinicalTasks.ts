@@ -2,7 +2,7 @@ import { ACTIVE_TASK_STATUSES, OPEN_TASK_STATUSES } from '#areas/tasks/services/
 import { accountName } from '#servers/kit/accounts';
 import { Refusal, refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
-import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
+import { type Call, changesIn, checkRequired, named, routes } from '#servers/kit/routes';
 import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
@@ -249,6 +249,7 @@ function repeat(call: Call, task: Held): void {
   const { title, description, type, priority, recurrence, facilityId } = task;
   const { patientId, patientWard, wardId, bedId, department, assigneeId, assigneeName } = task;
   table(call).add({
+    ...named(task, ['notes', 'tags', 'reminderMinutesBefore', 'admissionId', 'appointmentId']),
     title,
     description,
     type,

@@ -1,0 +1,56 @@
+import { ACTIVE_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
+import { asNumber } from '#core/kit/answers';
+import type { Call } from '../kit/routes';
+import { clockThere } from '../kit/wallClock';
+import { type Notification, notify } from './notifications';
+import { nursesOfWard } from './patientNow';
+
+interface Task {
+  title: string;
+  status: string;
+  assigneeId?: string | null;
+  wardId?: string;
+  dueAt?: string;
+  reminderMinutesBefore?: number;
+  facilityId?: string;
+}
+
+interface Reminder extends Notification {
+  taskId?: string;
+  dueAt?: string;
+}
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+/**
+ * Reminds somebody of their tasks, or of those that their ward was given, as long before as each asks for. Nothing runs
+ * here while nobody works, so it is told when its reader next asks for news.
+ */
+export function remindOfTasks(call: Call): void {
+  const { _id } = call.user;
+  const now = Date.now();
+  const isHers = ({ assigneeId, wardId }: Task) =>
+    assigneeId ? assigneeId === _id : nursesOfWard(call, wardId).includes(_id);
+  const due = call
+    .table<Task>('ehr:clinical-tasks')
+    .by('facilityId', call.facilityId)
+    .filter(({ status, dueAt, reminderMinutesBefore }) => {
+      const [at, before] = [Date.parse(String(dueAt)), asNumber(reminderMinutesBefore)];
+      const isSoon = before !== undefined && now >= at - before * MINUTE && now < at + HOUR;
+      return isSoon && ACTIVE_TASK_STATUSES.includes(status);
+    });
+  if (due.length === 0) return;
+  const told = call.table<Reminder>('ehr:notifications').by('recipientUserId', _id);
+  for (const { _id: taskId, title, dueAt } of due.filter(isHers)) {
+    // Of another hour, after somebody has moved it, it reminds again.
+    if (told.some(each => each.taskId === taskId && each.dueAt === dueAt)) continue;
+    notify(call, _id, {
+      title: `Due at ${clockThere(call, dueAt!)}`,
+      message: title,
+      type: 'task',
+      taskId,
+      dueAt,
+    });
+  }
+}
