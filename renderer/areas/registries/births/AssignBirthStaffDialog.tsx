@@ -8,6 +8,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import type { Birth } from '../services/birth';
 import { assignBirthStaff } from './assignBirthStaff';
+import { noteBirthChange } from './noteBirthChange';
 
 const findDoctors = findClinicians('Doctor');
 const findNurses = findClinicians('Nurse');
@@ -23,6 +24,7 @@ export function AssignBirthStaffDialog({ birth, onClose }: { birth: Birth; onClo
     done: `Staff assigned to ${name}`,
     failed: 'Failed to assign staff.',
     onDone: problem => {
+      noteBirthChange('frontdesk', birth._id);
       if (problem) Toast.warning(problem, READING_TIME);
       onClose();
     },

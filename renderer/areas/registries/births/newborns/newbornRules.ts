@@ -4,7 +4,7 @@ import { nicuValues } from '#areas/inpatient/shared/newborn';
 import { warningInWords } from '#core/clinical/patientWarnings';
 import { patientNumber } from '#core/display/names';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
-import { dateOnly, formatDateTime, formatDay, parseMoment, today } from '#core/kit/dates';
+import { dateOnly, formatDateTime, formatDay, parseMoment, timeNow, today } from '#core/kit/dates';
 import { getApgarStatus } from '../../services/birthRules';
 
 const WORDS: Readonly<Record<NewbornLevel, string>> = {
@@ -89,7 +89,7 @@ export const weeksAtBirth = ({ gestationalAgeWeeks: weeks }: NicuAdmission): str
 const DAY_MS = 86_400_000;
 
 /** "Day 2": the first 24 hours are day 1. */
-export function dayInUnit(stay: NicuAdmission, now = Date.now()): string {
+export function dayInUnit(stay: NicuAdmission, now = timeNow().getTime()): string {
   const since = parseMoment(stay.admissionDate);
   const days = since ? Math.floor((now - since.getTime()) / DAY_MS) : -1;
   return days < 0 ? '' : `Day ${days + 1}`;

@@ -1,6 +1,5 @@
 import { Select, SimpleGrid } from '@mantine/core';
 import { useState } from 'react';
-import { activityLogService } from '#areas/facility/services/activityLogService';
 import { patientService } from '#areas/patients/services/patientService';
 import { askAboutBirthWeight } from '#core/clinical/growth';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -10,7 +9,7 @@ import type { Birth } from '../../services/birth';
 import { gramsOrNull, WEIGHT_GRAMS_HINT } from '../../services/birthRules';
 import { registryService } from '../../services/registryService';
 import type { BirthDesk } from '../birthDesks';
-import { BIRTH_FORM_RULES } from '../registration/birthForm';
+import { noteBirthChange } from '../noteBirthChange';
 import { BLOOD_GROUPS } from '../registration/bloodGroups';
 
 interface BabyDetailsDialogProps {
@@ -48,14 +47,7 @@ export function BabyDetailsDialog(props: BabyDetailsDialogProps) {
         await registryService.updateBirth(birth._id, {
           birthWeightGrams: gramsOrNull(form.birthWeightGrams),
         });
-      if (birth)
-        void activityLogService.log({
-          action: 'UPDATE',
-          module: BIRTH_FORM_RULES[desk].logsChanged,
-          page: 'birth-management',
-          resourceType: 'BirthRecord',
-          resourceId: birth._id,
-        });
+      if (birth) noteBirthChange(desk, birth._id);
     },
     done: 'Baby details saved',
     failed: 'Failed to update baby details.',

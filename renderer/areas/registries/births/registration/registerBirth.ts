@@ -15,6 +15,7 @@ import { type BirthDoseOutcome, buildBirthDoseOutcome } from '../../services/bir
 import { joinDelivery, othersOfDelivery } from '../../services/deliveries';
 import { registryService } from '../../services/registryService';
 import { withDeniedRight } from '../deniedRight';
+import { noteBirthChange } from '../noteBirthChange';
 import {
   accountOf,
   admissionBody,
@@ -254,13 +255,6 @@ export async function changeBirth(
       throw inOtherWords(error, `${SAVED} NICU admission failed: ${why}`);
     });
   }
-  const module = BIRTH_FORM_RULES[desk].logsChanged;
-  void activityLogService.log({
-    action: 'UPDATE',
-    module,
-    page: 'birth-management',
-    resourceType: 'BirthRecord',
-    resourceId: birth._id,
-  });
+  noteBirthChange(desk, birth._id);
   return bloodGroup;
 }
