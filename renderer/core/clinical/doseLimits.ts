@@ -1,4 +1,4 @@
-import { parseDay } from '#core/kit/dates';
+import { parseDay, timeNow } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { COMBINATIONS } from './allergyFamilies';
 import { DOSES } from './doseTable';
@@ -341,7 +341,7 @@ export function isDosedByWeight(patient: DosedPatient): boolean {
 }
 
 /** A weight holds for a tenth of a child's life, and for a week at least; of an unknown age no longer. */
-export function isOutgrown(weighedAt: string, ageDays = 0, now = new Date()): boolean {
+export function isOutgrown(weighedAt: string, ageDays = 0, now = timeNow()): boolean {
   const weighed = parseDay(weighedAt);
   if (!weighed) return true;
   return (now.getTime() - weighed.getTime()) / 86_400_000 > Math.max(7, ageDays / 10) + 1;

@@ -1,5 +1,5 @@
 import { asText } from '#core/kit/answers';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, timeNow } from '#core/kit/dates';
 
 /**
  * Likely weight (kg) and height (cm): age in days, then boys' weight and height and girls': ask below / median / ask
@@ -157,7 +157,7 @@ export function askAboutGrowth(
   value: number,
   person: GrowingPerson,
   last?: FormerMeasure | null,
-  now = new Date(),
+  now = timeNow(),
 ): string {
   const usual = usualGrowth(what, person);
   const isRare = value < usual[0] || value > usual[2];
@@ -185,7 +185,7 @@ export function askAboutSlip(
   value: number,
   person: GrowingPerson,
   last?: FormerMeasure | null,
-  now = new Date(),
+  now = timeNow(),
 ): string {
   const usual = usualGrowth(what, person);
   const days = daysSince(last, now);

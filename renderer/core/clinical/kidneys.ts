@@ -1,3 +1,4 @@
+import { timeNow } from '../kit/dates';
 import { convertTest } from './testFacts';
 
 /** A result as far as the kidneys need it. */
@@ -71,7 +72,7 @@ function newestOf<T extends { eGFR: number; at: string; from: string }>(found: r
 export function kidneyFunctionIn(
   results: readonly Measured[],
   person: Person,
-  now = new Date(),
+  now = timeNow(),
 ): KidneyFunction | undefined {
   const found = results
     .filter(({ testName }) => tellsOfKidneys(testName))

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { followClock } from '../kit/dates';
 import {
   ageDaysOf,
   isPresentReading,
@@ -215,6 +216,13 @@ test('only a reading of the last 24 hours or of the present stay speaks of now',
     true,
     false,
   ]);
+});
+
+test('a computer that is days ahead takes no reading of now for an old one', () => {
+  const serversNow = () => new Date(Date.now() - 3 * 86_400_000);
+  followClock(serversNow);
+  onTestFinished(() => followClock(() => new Date()));
+  expect(isPresentReading(serversNow().toISOString())).toBe(true);
 });
 
 test('a half pressure is shown as one', () => {

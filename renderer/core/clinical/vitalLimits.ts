@@ -6,6 +6,7 @@ import {
   momentText,
   parseDay,
   parseMoment,
+  timeNow,
   toIsoDay,
 } from '#core/kit/dates';
 import { SEVERE_PRESSURE } from './pregnancy';
@@ -340,7 +341,7 @@ export function ageDaysOf(
   on?: DateValue,
 ): number | undefined {
   const born = parseDay(dateOnly((patient?.dateOfBirth || patient?.dob) as DateValue));
-  const day = parseDay(on) ?? parseDay(new Date())!;
+  const day = parseDay(on) ?? parseDay(timeNow())!;
   // A change of the clock makes a day longer or shorter.
   if (born && born <= day) return Math.round((day.getTime() - born.getTime()) / 86_400_000);
   const years = asNumber(patient?.age);
@@ -385,7 +386,7 @@ const DAY = 86_400_000;
  * Whether a reading still speaks of now: taken in the last 24 hours or during the present stay. An older one raises no
  * alert and is never red. One without a time may be of now, and hiding it would be worse than a false alarm.
  */
-export function isPresentReading(at: DateValue, stayBegan?: DateValue, now = new Date()): boolean {
+export function isPresentReading(at: DateValue, stayBegan?: DateValue, now = timeNow()): boolean {
   const time = parseMoment(at)?.getTime() ?? now.getTime();
   return time >= Math.min(now.getTime() - DAY, parseMoment(stayBegan)?.getTime() ?? Infinity);
 }
@@ -394,12 +395,12 @@ export function isPresentReading(at: DateValue, stayBegan?: DateValue, now = new
  * What has to stand beside a reading which is not of today, else empty: "23:44" soon after midnight, "yesterday 09:10",
  * and of one that is older than a week its day.
  */
-export function readingDay(at: DateValue, now = new Date()): string {
+export function readingDay(at: DateValue, now = timeNow()): string {
   const time = parseMoment(at);
   if (!time || toIsoDay(time) === toIsoDay(now)) return '';
   return now.getTime() - time.getTime() < 7 * DAY ? momentText(at, now) : formatDay(time, 'short');
 }
 
 /** When something was measured. Five minutes or twenty hours ago is no small difference, also at night. */
-export const readingWhen = (at: DateValue, now = new Date()): string =>
+export const readingWhen = (at: DateValue, now = timeNow()): string =>
   readingDay(at, now) || (typeof at === 'string' && at.length <= 10 ? '' : momentText(at, now));

@@ -62,6 +62,9 @@ export const followClock = (now: () => Date): void => {
   clock = now;
 };
 
+/** Now by the servers' clock: what is late, new or of today is decided by it, and never by this computer's. */
+export const timeNow = (): Date => clock();
+
 /** Today as "YYYY-MM-DD", in local time, by the servers' clock. */
 export const today = (): string => toIsoDay(clock());
 
@@ -86,19 +89,19 @@ export const isToday = (value: DateValue): boolean => {
 };
 
 /** Whether something due is late: a date once its day is over, a moment once it has passed. */
-export function isOverdue(due: DateValue, now: Date = new Date()): boolean {
+export function isOverdue(due: DateValue, now: Date = timeNow()): boolean {
   const limit = isDayOnly(due) ? endOfDay(due) : parseMoment(due);
   return limit !== undefined && limit < now;
 }
 
 /** Completed years from a date of birth; `undefined` without a readable one, or for one in the future. */
-export function ageOf(birthDate: DateValue, on: Date = new Date()): number | undefined {
+export function ageOf(birthDate: DateValue, on: Date = timeNow()): number | undefined {
   const months = ageInMonths(birthDate, on);
   return months === undefined ? undefined : Math.floor(months / 12);
 }
 
 /** Completed months from a date of birth: the age that counts for small children. */
-export function ageInMonths(birthDate: DateValue, on: Date = new Date()): number | undefined {
+export function ageInMonths(birthDate: DateValue, on: Date = timeNow()): number | undefined {
   const birth = parseDay(dateOnly(birthDate));
   if (!birth || birth > on) return undefined;
   const months = (on.getFullYear() - birth.getFullYear()) * 12 + on.getMonth() - birth.getMonth();

@@ -1,7 +1,7 @@
 import { useElementSize } from '@mantine/hooks';
 import { type PointerEvent, type ReactNode, useMemo, useState } from 'react';
 import { counted } from '#core/display/counts';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, timeNow } from '#core/kit/dates';
 import { momentColumn } from '#ui/table/columns';
 import { ChartFrame } from './ChartFrame';
 import { seriesColor } from './chartColors';
@@ -142,7 +142,7 @@ function Drawing(props: TimeChartProps & { height: number }) {
   const chart = useMemo(() => {
     if (width === 0) return undefined;
     const all = series.flatMap(({ points }) => timed(points));
-    const now = Date.now();
+    const now = timeNow().getTime();
     const time = [props.from ?? all[0]?.time ?? now, props.to ?? all[0]?.time ?? now] as [number, number];
     for (const each of all) {
       if (props.from === undefined) time[0] = Math.min(time[0], each.time);

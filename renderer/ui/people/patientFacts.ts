@@ -2,7 +2,7 @@ import { ageText, statedAge } from '#core/display/ages';
 import { withUnit } from '#core/display/measures';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
-import { ageOf, type DateValue, parseMoment } from '#core/kit/dates';
+import { ageOf, type DateValue, parseMoment, timeNow } from '#core/kit/dates';
 
 export { patientNumber } from '#core/display/names';
 
@@ -30,7 +30,7 @@ export const patientName = (patient: PatientLike): string =>
   'Unknown patient';
 
 /** "34 y", for small children "7 mo" or "12 d", "≈ 45 y" where the age is a guess, or an empty text. */
-export function patientAge(patient: PatientLike, now = new Date()): string {
+export function patientAge(patient: PatientLike, now = timeNow()): string {
   const born = firstOf(patient.dateOfBirth, patient.dob) as DateValue;
   // The dead grow no older.
   const on = parseMoment(patient.deceasedDate as DateValue) ?? now;

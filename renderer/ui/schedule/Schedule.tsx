@@ -2,7 +2,7 @@ import { ActionIcon, Button, Group, Text } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
 import { type CSSProperties, Fragment, type ReactNode, useEffect, useRef } from 'react';
 import { partable } from '#core/display/names';
-import { formatDay, formatTime, MONTHS, parseDay, today, weekdayName } from '#core/kit/dates';
+import { formatDay, formatTime, MONTHS, parseDay, timeNow, today, weekdayName } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { useToday } from '../data/useToday';
 import { ViewTabs } from '../page/ViewTabs';
@@ -294,7 +294,7 @@ function HoursOfDay<Entry extends ScheduleEntry>(props: HoursOfDayProps<Entry>) 
 }
 
 function Now() {
-  const now = new Date();
+  const now = timeNow();
   return <i className="sc-now" style={{ top: top(now.getHours() * 60 + now.getMinutes()) }} />;
 }
 

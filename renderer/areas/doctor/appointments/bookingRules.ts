@@ -4,7 +4,7 @@ import {
   type NewAppointment,
   type Reminder,
 } from '#areas/frontdesk/services/appointment';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 
 export interface BookingForm {
@@ -21,7 +21,7 @@ export interface BookingForm {
 }
 
 /** What is missing, in the order in which the form asks for it. */
-export function checkBooking(form: BookingForm, now = new Date()): Problems<BookingForm> {
+export function checkBooking(form: BookingForm, now = timeNow()): Problems<BookingForm> {
   const at = new Date(`${form.date}T${form.time}:00`);
   const isPast = !form.isWalkIn && !Number.isNaN(at.getTime()) && at < now;
   const when = 'Please select date and time for the appointment';

@@ -6,7 +6,7 @@ import {
 import { getUserDisplayName } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields } from '#core/kit/answers';
-import { parseMoment, today, toIsoDay } from '#core/kit/dates';
+import { parseMoment, timeNow, today, toIsoDay } from '#core/kit/dates';
 
 export const APPOINTMENT_DATE_FILTERS = [
   { value: 'today', label: "Today's Appointments" },
@@ -183,7 +183,7 @@ export interface QueueEntry {
 }
 
 /** The queue in the order of its turns, each with the time that those before will take. */
-export function queueOf(rows: readonly Appointment[], now = Date.now()): QueueEntry[] {
+export function queueOf(rows: readonly Appointment[], now = timeNow().getTime()): QueueEntry[] {
   let ahead = 0;
   return rows
     .filter(row => !isClosed(row) && !row.isDeceased)

@@ -1,6 +1,6 @@
 import type { RosterShift } from '#areas/staff/services/rosterService';
 import { asText, idOf } from '#core/kit/answers';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 
 /** A rostered shift, as calendars and the line about the next one show it. */
 export interface RosterShiftEvent {
@@ -49,7 +49,7 @@ export const rosterShiftsToCalendarEvents = (shifts: readonly RosterShift[]): Ro
 export type NextShift = RosterShiftEvent & { live: boolean };
 
 /** The shift of now, else the next one. */
-export function nextShiftOf(events: readonly RosterShiftEvent[], now = new Date()): NextShift | undefined {
+export function nextShiftOf(events: readonly RosterShiftEvent[], now = timeNow()): NextShift | undefined {
   const next = events.find(({ end }) => end > now);
   return next && { ...next, live: next.start <= now };
 }

@@ -1,5 +1,5 @@
 import type { Fields } from '#core/kit/answers';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, timeNow } from '#core/kit/dates';
 import { ED_OUTCOME_TO_STATUS } from './departureWords';
 
 /** What somebody enters when a patient leaves the emergency department. */
@@ -49,7 +49,7 @@ export const EMPTY_DEPARTURE: DepartureForm = {
 const HOUR = 3_600_000;
 
 /** More than twelve hours ask for their reasons; without a known arrival nobody is asked. */
-export function isLongStay(arrival: DateValue, now: number = Date.now()): boolean {
+export function isLongStay(arrival: DateValue, now: number = timeNow().getTime()): boolean {
   const began = parseMoment(arrival)?.getTime();
   return began !== undefined && (now - began) / HOUR > 12;
 }

@@ -1,6 +1,6 @@
 import { lengthText } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { criticalFindings } from '../services/criticalFindings';
 import type { EmergencyVisit } from '../services/emergencyService';
 import { levelOf } from '../vocabulary';
@@ -19,7 +19,7 @@ export function byUrgency(visits: readonly EmergencyVisit[]): EmergencyVisit[] {
 }
 
 /** "2 h 10 min" since somebody came. */
-export function waitText(arrival: unknown, now = Date.now()): string {
+export function waitText(arrival: unknown, now = timeNow().getTime()): string {
   const came = parseMoment(asText(arrival))?.getTime();
   return came === undefined ? '—' : lengthText((now - came) / 60_000);
 }

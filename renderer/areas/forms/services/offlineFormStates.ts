@@ -1,4 +1,4 @@
-import { toIsoDay } from '#core/kit/dates';
+import { timeNow, toIsoDay } from '#core/kit/dates';
 import type { AvailableForm, FormPlaceContext } from './formPlaces';
 
 interface FilledForm {
@@ -22,7 +22,7 @@ export function withFilledForms(
   forms: readonly AvailableForm[],
   entries: readonly FilledForm[],
   { encounterId }: Pick<FormPlaceContext, 'encounterId'>,
-  now = new Date(),
+  now = timeNow(),
 ): AvailableForm[] {
   const counted = entries
     .filter(({ current, status }) => current !== false && status !== 'entered_in_error')

@@ -2,6 +2,7 @@ import { localCache } from '#core/cache/localCache';
 import { listen } from '#core/events/windowEvents';
 import { apiClient } from '#core/http/apiClient';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
@@ -159,7 +160,7 @@ function findCachedPatient(patientId: string): Fields | null {
 }
 
 /** Whole months since a date of birth, reckoned in UTC; null when it cannot be read or lies ahead. */
-export function ageInMonthsFromBirthDate(birthDate: unknown, now = new Date()): number | null {
+export function ageInMonthsFromBirthDate(birthDate: unknown, now = timeNow()): number | null {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)/.exec(asText(birthDate)) ?? [];
   if (!year) return null;
   const months = 12 * (now.getUTCFullYear() - Number(year)) + (now.getUTCMonth() + 1 - Number(month));

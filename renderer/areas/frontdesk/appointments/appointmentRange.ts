@@ -5,6 +5,7 @@ import {
   MONTHS,
   parseDay,
   SHORT_MONTHS,
+  timeNow,
   today,
   toIsoDay,
   weekdayName,
@@ -74,7 +75,7 @@ export function monthCaption(mode: CalendarMode, day: string): string {
 }
 
 /** "Wednesday, 30/12/2026" */
-export const todayCaption = (now = new Date()): string => `${weekdayName(now)}, ${formatDay(now)}`;
+export const todayCaption = (now = timeNow()): string => `${weekdayName(now)}, ${formatDay(now)}`;
 
 /** The same day one period on, or back; the 31st becomes the last day of a shorter month. */
 export function stepDay(mode: CalendarMode, day: string, by: 1 | -1): string {

@@ -1,5 +1,5 @@
 import type { Fields } from '#core/kit/answers';
-import { addDays, endOfDay } from '#core/kit/dates';
+import { addDays, endOfDay, timeNow } from '#core/kit/dates';
 import type { BookingType, DoctorAvailability, NewAppointment, Reminder } from '../services/appointment';
 import { withDoctorTitle } from '../shared/appointmentRules';
 import { doctorAvailabilityMessage, minutesBetween, sessionMinutes } from '../shared/doctorDayRules';
@@ -88,7 +88,7 @@ function latestArrival({ scheduledDate, bookingType, time, toTime }: BookingTime
 
 /** What stands in the way of a booking: the first thing only, as a sentence. */
 export function checkBooking(draft: BookingDraft, facts: BookingFacts = {}): string | undefined {
-  const { doctorName, day, now = new Date() } = facts;
+  const { doctorName, day, now = timeNow() } = facts;
   if (!draft.patientId) return 'Please select a patient.';
   if (!draft.type) return 'Please select an appointment type.';
   if (draft.isWalkIn) return undefined;
@@ -117,7 +117,7 @@ export function bookingRequest(
   draft: BookingDraft,
   facilityId: string | undefined,
   choice?: DepartmentChoice,
-  now = new Date(),
+  now = timeNow(),
 ): NewAppointment {
   const start = draft.scheduledDate ? localInstant(draft.scheduledDate, draft.time) : now;
   return {

@@ -1,4 +1,4 @@
-import { parseDay, today, weekdayName } from '#core/kit/dates';
+import { parseDay, timeNow, today, weekdayName } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { BookingType, DoctorAvailability, DoctorSession } from '../services/appointment';
 
@@ -15,7 +15,7 @@ const timeOf = (minutes: number): string => {
   return `${twoDigits(Math.floor(inDay / 60))}:${twoDigits(inDay % 60)}`;
 };
 
-export const clockNow = (now = new Date()): string => timeOf(now.getHours() * 60 + now.getMinutes());
+export const clockNow = (now = timeNow()): string => timeOf(now.getHours() * 60 + now.getMinutes());
 
 /** Negative when To is the earlier one; nothing when either is missing. */
 export const minutesBetween = (from: string | undefined, to: string | undefined): number | undefined =>
@@ -92,7 +92,7 @@ function partOfDay(time: string): string {
 export function sessionCards(
   day: Pick<DoctorAvailability, 'sessions'> | undefined,
   date: string,
-  now = new Date(),
+  now = timeNow(),
 ): SessionCard[] {
   return (day?.sessions ?? []).flatMap(({ id, startTime, endTime }, index) => {
     const [start, end] = [clockOf(startTime), clockOf(endTime)];
@@ -109,7 +109,7 @@ export function timesInSession(
   { start, end }: Pick<SessionCard, 'start' | 'end'>,
   date: string,
   bookingType: BookingType,
-  now = new Date(),
+  now = timeNow(),
 ): { time: string; toTime: string } {
   const clock = clockNow(now);
   // What goes on over midnight does not end today.

@@ -4,6 +4,7 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
 import { accountOf, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
 import { readAllPages } from '#core/kit/allPages';
+import { timeNow } from '#core/kit/dates';
 import type { NewAppointment } from '../services/appointment';
 import { withDoctorTitle } from './appointmentRules';
 import type { Choice } from './LoadedSelect';
@@ -70,7 +71,7 @@ interface ScheduleContext {
 }
 
 export function scheduleRequest(draft: ScheduleDraft, context: ScheduleContext): NewAppointment {
-  const { patientId, providerId, facilityId, clinic, now = new Date() } = context;
+  const { patientId, providerId, facilityId, clinic, now = timeNow() } = context;
   const { scheduledDate, time, isWalkIn, department, reasonForVisit } = draft;
   const start = scheduledDate ? new Date(`${scheduledDate}T${time || '00:00'}:00`) : now;
   const reason = reasonForVisit.trim();

@@ -4,6 +4,7 @@ import { careTeamService } from '#areas/patients/services/careTeamService';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { statusOf } from '#core/http/ApiError';
+import { timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { CareTeamChoice, StarterTaskTemplate } from './careSetupRules';
@@ -72,7 +73,7 @@ export async function saveCareSetup(setup: CareSetup): Promise<{ done: number; p
       problems.push(`"${template.label}" (she is not covering this bed, so the task cannot be hers)`);
       continue;
     }
-    const now = Date.now();
+    const now = timeNow().getTime();
     const task = {
       title: template.title(patientName),
       type: template.type,

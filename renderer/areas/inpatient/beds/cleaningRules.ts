@@ -1,9 +1,9 @@
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import type { Bed } from '../services/bedManagementService';
 import type { Priority } from './transferRules';
 
 /** Whole minutes since the patient left, where that is known. */
-export function minutesWaiting(bed: Bed, now = Date.now()): number | undefined {
+export function minutesWaiting(bed: Bed, now = timeNow().getTime()): number | undefined {
   const left = parseMoment(bed.departedAt || bed.updatedAt);
   return left && Math.max(0, Math.round((now - left.getTime()) / 60_000));
 }

@@ -1,7 +1,7 @@
 import { narrowLength } from '#core/display/lengths';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { inSentence } from '#core/kit/words';
 import type { Bed, InpatientTransfer, Ward } from '../services/bedManagementService';
 
@@ -42,7 +42,7 @@ export function transferPriority(
     chosen = '',
     to = '',
   }: { reason?: string; notes?: string; at?: string; chosen?: string; to?: string },
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): Priority {
   // Nobody waits for intensive care who could wait.
   if (/\b(icu|hdu|ccu|picu|nicu)\b|intensive|high.dependency/i.test(to)) return 'high';
@@ -55,7 +55,7 @@ export function transferPriority(
 }
 
 /** "just now", "25m ago", "1h 40m ago", "3d ago". */
-export function agoText(at: unknown, now = Date.now()): string {
+export function agoText(at: unknown, now = timeNow().getTime()): string {
   const moment = parseMoment(asText(at))?.getTime();
   if (moment === undefined) return '';
   const minutes = Math.round((now - moment) / 60_000);

@@ -1,6 +1,6 @@
 import { type RosterShift, rosterService } from '#areas/staff/services/rosterService';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { addDays, formatTime, parseDay, parseMoment, today } from '#core/kit/dates';
+import { addDays, formatTime, parseDay, parseMoment, timeNow, today } from '#core/kit/dates';
 import type { IcuCoverage } from '../services/icuAdmissionsService';
 
 const AHEAD = 28;
@@ -9,7 +9,7 @@ const AHEAD = 28;
 export async function findNextShift(
   coverage: IcuCoverage | undefined,
   signal?: AbortSignal,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): Promise<RosterShift | null> {
   const units = (Array.isArray(coverage?.facilityUnits) ? coverage.facilityUnits : []).map(idOf);
   if (coverage?.scope !== 'none' || units.length === 0) return null;

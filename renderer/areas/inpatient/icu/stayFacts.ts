@@ -3,7 +3,7 @@ import { contextOf, type VitalContext } from '#core/clinical/vitalLimits';
 import { formatUsShortDateTime } from '#core/display/dates';
 import { unparted } from '#core/display/measures';
 import { asText } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
 
@@ -42,7 +42,7 @@ export const criticalText = (stay: IcuAdmission): string => {
 export const contextOfStay = (stay: IcuAdmission): VitalContext => contextOf(icuPerson(stay));
 
 /** "just now", "12 min ago", "5 h ago", then the date and time. */
-export function agoText(at: unknown, now = Date.now()): string {
+export function agoText(at: unknown, now = timeNow().getTime()): string {
   const time = parseMoment(asText(at))?.getTime();
   if (time === undefined) return '';
   const minutes = Math.max(0, Math.round((now - time) / 60_000));

@@ -1,5 +1,5 @@
 import { asNumber, asText, idOf, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { IcuVitalsReading } from '../services/icuAdmissionsService';
 import { formatVitalNumber, ICU_VITAL_FIELDS } from './icuVitals';
@@ -34,7 +34,7 @@ function join(earlier: IcuVitalsReading, later: IcuVitalsReading): IcuVitalsRead
 }
 
 /** The last 24 hours up to the present one; an hour without a reading stays a gap. */
-export function hoursOf(readings: readonly IcuVitalsReading[], now = Date.now()): HourOfDay[] {
+export function hoursOf(readings: readonly IcuVitalsReading[], now = timeNow().getTime()): HourOfDay[] {
   const last = new Date(now).setMinutes(0, 0, 0);
   const byHour = new Map<number, IcuVitalsReading>();
   for (const reading of readings) {
@@ -92,7 +92,7 @@ export const isCorrected = (reading: IcuVitalsReading, key: string): boolean =>
 export function isCorrectable(
   reading: IcuVitalsReading,
   userId: string | undefined,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): boolean {
   const stored = parseMoment(reading.createdAt || reading.recordedAt)?.getTime();
   const isOwn = Boolean(userId) && asText(reading.recordedBy) === userId;

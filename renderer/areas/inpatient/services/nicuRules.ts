@@ -1,6 +1,6 @@
 import { hoursAndMinutes, shortLength } from '#core/display/lengths';
 import { asNumber, asText } from '#core/kit/answers';
-import { type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
+import { type DateValue, dateOnly, parseDay, parseMoment, timeNow } from '#core/kit/dates';
 import type { NicuAdmission } from './nicuAdmission';
 
 const MINUTE = 60_000;
@@ -28,7 +28,7 @@ export const isActiveNicuAdmission = ({ status }: NicuAdmission): boolean =>
 export function isPastNicuAge(
   dateOfBirth: DateValue,
   gestationalAgeWeeks?: unknown,
-  now: number = Date.now(),
+  now: number = timeNow().getTime(),
 ): boolean {
   const birth = parseDay(dateOnly(dateOfBirth)) ?? parseMoment(dateOfBirth);
   if (!birth) return false;
@@ -62,7 +62,7 @@ export interface NicuVitalsDue {
 }
 
 /** When a baby has to be looked at again: every two hours where the risk is high, else every three. */
-export function nicuVitalsDue(admission: NicuAdmission, now: number = Date.now()): NicuVitalsDue {
+export function nicuVitalsDue(admission: NicuAdmission, now: number = timeNow().getTime()): NicuVitalsDue {
   const { gestationalAgeWeeks: weeks, admissionWeightGrams: grams } = admission;
   const isHighRisk =
     (weeks !== undefined && weeks < 37) ||
@@ -84,7 +84,7 @@ export function formatNicuDuration(milliseconds: number): string {
   return minutes < 2 * 24 * 60 ? hoursAndMinutes(minutes) : shortLength(minutes);
 }
 
-export function nicuVitalsDueText(due: NicuVitalsDue | undefined, now: number = Date.now()): string {
+export function nicuVitalsDueText(due: NicuVitalsDue | undefined, now: number = timeNow().getTime()): string {
   if (!due || due.state === 'unknown' || due.dueAt === undefined) return 'Vitals: no reading yet';
   const time = formatNicuDuration(due.dueAt - now);
   if (due.state === 'overdue') return `Vitals overdue ${time}`;

@@ -1,6 +1,6 @@
 import { gravityOf } from '#core/clinical/conditionWords';
 import { shortLength } from '#core/display/lengths';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, timeNow } from '#core/kit/dates';
 import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
 import {
   BED_EQUIPMENT,
@@ -53,7 +53,7 @@ export const equipmentOf = (bed: Bed): string[] =>
   BED_EQUIPMENT_FLAGS.filter(flag => bed[flag]).map(flag => BED_EQUIPMENT[flag].short);
 
 /** "3 d", "14 h" or "10 min"; an empty text where nobody knows since when. */
-export function stayLength(since: DateValue, now = Date.now()): string {
+export function stayLength(since: DateValue, now = timeNow().getTime()): string {
   const began = parseMoment(since)?.getTime();
   if (began === undefined || began > now + 60_000) return '';
   return shortLength((now - began) / 60_000);

@@ -11,6 +11,7 @@ import {
   formatDateTime,
   formatDay,
   parseMoment,
+  timeNow,
 } from '#core/kit/dates';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
@@ -199,7 +200,7 @@ export const lastDonation = (donor: BloodDonor): string | undefined =>
 const YOUNGEST = 18;
 
 /** Asked before blood is taken of somebody who is too young to give it. */
-export function donationQuestion(donor: BloodDonor, now = new Date()) {
+export function donationQuestion(donor: BloodDonor, now = timeNow()) {
   const age = ageOf(donor.dateOfBirth, now);
   if (age === undefined || age >= YOUNGEST) return undefined;
   return {
@@ -232,7 +233,7 @@ export const sameDonor = (donors: readonly BloodDonor[], typed: BloodDonor): Blo
 const DAY = 86_400_000;
 
 /** In how many days somebody may give blood again; 0 for at once. */
-export function restDays(donor: BloodDonor, now = Date.now()): number {
+export function restDays(donor: BloodDonor, now = timeNow().getTime()): number {
   const last = parseMoment(lastDonation(donor) as DateValue);
   if (!last) return 0;
   return Math.max(0, restAfterDonation(donor.gender) - Math.floor((now - last.getTime()) / DAY));

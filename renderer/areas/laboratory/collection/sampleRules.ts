@@ -1,4 +1,4 @@
-import { momentText, parseMoment } from '#core/kit/dates';
+import { momentText, parseMoment, timeNow } from '#core/kit/dates';
 import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, type OrderedTest, orderedTestNames } from '../services/labOrder';
 import type { LabSample } from '../services/labSample';
@@ -157,7 +157,7 @@ export const isWork = (row: SampleRow): boolean =>
 export const fitsSamples = (
   row: SampleRow,
   { tab, urgency, test, period }: SampleFilters,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): boolean =>
   isWork(row) &&
   isInPeriod(row, period, now) &&

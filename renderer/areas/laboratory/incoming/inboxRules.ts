@@ -1,4 +1,4 @@
-import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { formatDateTime, parseMoment, timeNow } from '#core/kit/dates';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { TestNames } from '../services/labCatalogService';
@@ -152,7 +152,7 @@ export function requestStatusPill(row: IncomingRequestRow): StatusPill {
 }
 
 /** How long ago it was asked for, in words. */
-export function requestAge(row: IncomingRequestRow, now = Date.now()): string {
+export function requestAge(row: IncomingRequestRow, now = timeNow().getTime()): string {
   const start = parseMoment(row.requestedAt);
   if (!start) return row.dateTime;
   const minutes = Math.max(0, Math.round((now - start.getTime()) / 60_000));

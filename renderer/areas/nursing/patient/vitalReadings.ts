@@ -2,7 +2,7 @@ import type { Patient } from '#areas/patients/services/patient';
 import { pointsOf, pointText, VITAL_CARDS, type VitalCard } from '#areas/patients/shared/trends/vitalChart';
 import { vitalHistories } from '#areas/patients/shared/vitals/latestVitals';
 import { contextOf, judgeVital, type VitalJudgement } from '#core/clinical/vitalLimits';
-import { toIsoDay } from '#core/kit/dates';
+import { timeNow, toIsoDay } from '#core/kit/dates';
 
 /** One measured value as the list of readings shows it. */
 export interface Reading {
@@ -23,7 +23,7 @@ const MINUTE = 60_000;
 export function readingsOf(
   history: unknown,
   patient: Pick<Patient, 'dateOfBirth'> & Partial<Pick<Patient, 'pregnancy'>>,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): Reading[] {
   const rows = vitalHistories(history);
   const all = VITAL_CARDS.flatMap(card =>

@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asText, type Fields } from '#core/kit/answers';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 
 /** Which patients a nurse's lists show; in this order everywhere. */
 export const NURSE_SCOPE_LEVELS = ['assigned', 'ward', 'department', 'facility'] as const;
@@ -105,7 +105,7 @@ function problemOfEnd(expiresAt: unknown, now: number): string | undefined {
 export function validateNurseScope(
   scope: NurseScope,
   { departmentCount = 0 }: { departmentCount?: number } = {},
-  now: number = Date.now(),
+  now: number = timeNow().getTime(),
 ): string[] {
   const levels = normalizeNurseScopeLevels(scope);
   if (levels.length === 0) return ['Choose what patients this nurse should see.'];
@@ -154,7 +154,7 @@ export function nurseScopePreviewText(count: number | undefined, state: PreviewS
   return `Right now this would show her ${counted(count, 'patient')}.`;
 }
 
-export function describeNurseScope(scope: NurseScope, { now = Date.now() }: { now?: number } = {}) {
+export function describeNurseScope(scope: NurseScope, { now = timeNow().getTime() }: { now?: number } = {}) {
   const level = broadestOf(scope);
   const end = parseMoment(scope.expiresAt)?.getTime();
   const daysLeft = end === undefined ? undefined : Math.ceil((end - now) / DAY);

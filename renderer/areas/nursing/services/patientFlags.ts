@@ -1,7 +1,7 @@
 import { keptItem } from '#core/cache/keptItem';
 import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, timeNow } from '#core/kit/dates';
 
 const KIND = 'patient_flag';
 const TITLE = 'Patient Flagged — Urgent Review';
@@ -135,7 +135,7 @@ export function dismissPatientFlag(userId: string | null | undefined, flagId: un
   return ids;
 }
 
-export function formatTimeAgo(time: DateValue, now: DateValue = new Date()): string | null {
+export function formatTimeAgo(time: DateValue, now: DateValue = timeNow()): string | null {
   const at = parseMoment(time)?.getTime();
   if (at === undefined) return null;
   const minutes = Math.floor(((parseMoment(now) ?? new Date()).getTime() - at) / 60_000);

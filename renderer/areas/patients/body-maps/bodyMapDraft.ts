@@ -1,6 +1,6 @@
 import { isDepartmentRefusal, isOfflineError, statusOf, unheardNote } from '#core/http/ApiError';
 import { filledFields } from '#core/kit/answers';
-import { localMoment } from '#core/kit/dates';
+import { localMoment, timeNow } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
 import type { BodyMap, BodyMark, BurnRegion } from '../services/bodyMap';
 import type { NewBodyMap } from '../services/bodyMapsService';
@@ -90,7 +90,11 @@ export function possibleWeight(weight: string): number | null {
 }
 
 /** Why a burn map cannot be saved yet, or an empty text. */
-export function burnProblem({ regions, burnTime, weight }: BurnDraft, band: string | null, now = Date.now()) {
+export function burnProblem(
+  { regions, burnTime, weight }: BurnDraft,
+  band: string | null,
+  now = timeNow().getTime(),
+) {
   if (regions.length === 0) return 'Click on the body to shade at least one burned region.';
   if (!band)
     return "Choose the patient's age group — burn size depends on it and there is no date of birth on record.";

@@ -1,4 +1,5 @@
 import type { NewAppointment } from '#areas/frontdesk/services/appointmentsService';
+import { timeNow } from '#core/kit/dates';
 import type { AddedPatient } from '../shared/lastAddedPatient';
 import type { DoctorRow } from './doctorRules';
 
@@ -28,7 +29,7 @@ export const checkAppointment = ({ type, isWalkIn, date }: AppointmentForm): str
 };
 
 /** A date alone begins at local midnight; a walk-in without one begins now. */
-export function startOf({ date, time }: AppointmentForm, now = new Date()): Date {
+export function startOf({ date, time }: AppointmentForm, now = timeNow()): Date {
   if (!date) return now;
   const [year = 0, month = 1, day = 1] = date.split('-').map(Number);
   const [hours = 0, minutes = 0] = (time || '00:00').split(':').map(Number);

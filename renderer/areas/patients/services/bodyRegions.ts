@@ -1,4 +1,4 @@
-import { ageOf, type DateValue } from '#core/kit/dates';
+import { ageOf, type DateValue, timeNow } from '#core/kit/dates';
 
 export type BodyView = 'front' | 'back';
 export type AgeBand = 'infant' | 'age_1' | 'age_5' | 'age_10' | 'age_15' | 'adult';
@@ -97,7 +97,7 @@ const BAND_ENDS: [below: number, band: AgeBand][] = [
 ];
 
 /** The band of somebody born on that calendar date; null when the date is missing or unreadable. */
-export function ageBandFromDob(dateOfBirth: DateValue, now: Date = new Date()): AgeBand | null {
+export function ageBandFromDob(dateOfBirth: DateValue, now: Date = timeNow()): AgeBand | null {
   const years = ageOf(dateOfBirth, now);
   if (years === undefined) return null;
   return BAND_ENDS.find(([below]) => years < below)?.[1] ?? 'adult';

@@ -1,5 +1,6 @@
 import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { asText } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { NOT_A_NUMBER } from '#core/kit/typedNumber';
 import { looksLikeEmail } from '#core/kit/words';
 import type { ReadField, RecognitionTemplate, TemplateField, TemplateInstance } from './documentReviewRecord';
@@ -138,7 +139,7 @@ export function fieldProblem(field: TemplateField, value: string): string | unde
 /** The server that checks the same may stand in another time zone. */
 const AHEAD_MS = 24 * 3_600_000;
 
-function liesAhead(value: string, now = Date.now()): boolean {
+function liesAhead(value: string, now = timeNow().getTime()): boolean {
   const { date, time } = splitDateTime(value);
   const day = parsePaperDate(date) ?? parsePaperDate(value);
   return day !== undefined && Date.parse(`${day}T${parsePaperTime(time) ?? '00:00'}`) > now + AHEAD_MS;

@@ -1,3 +1,4 @@
+import { timeNow } from '#core/kit/dates';
 import type { HandedOut } from '../services/handedOut';
 import { dispensingStatusTone } from '../vocabulary';
 
@@ -11,7 +12,7 @@ export const UNCOLLECTED_AGING_BUCKETS = [
 export type AgingBucket = (typeof UNCOLLECTED_AGING_BUCKETS)[number]['value'];
 
 /** Whole days since it was dispensed; undefined where nobody wrote down when. */
-export function daysWaiting({ dispensedAt }: HandedOut, now = Date.now()): number | undefined {
+export function daysWaiting({ dispensedAt }: HandedOut, now = timeNow().getTime()): number | undefined {
   const days = Math.floor((now - Date.parse(dispensedAt)) / 86_400_000);
   return Number.isNaN(days) ? undefined : Math.max(0, days);
 }

@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 
 /** The pharmacy's routine duties. */
 export const PHARMACY_TASK_TYPES = [
@@ -46,7 +46,7 @@ export const taskTypeLabel = (code: string): string =>
 export const isFinished = ({ status }: PharmacyTask): boolean => ['completed', 'skipped'].includes(status);
 
 /** Past its time, whether or not the server has noticed. */
-export function isTaskOverdue(task: PharmacyTask, now = Date.now()): boolean {
+export function isTaskOverdue(task: PharmacyTask, now = timeNow().getTime()): boolean {
   if (isFinished(task)) return false;
   const due = parseMoment(task.dueAt);
   return task.status === 'overdue' || (due !== undefined && due.getTime() < now);

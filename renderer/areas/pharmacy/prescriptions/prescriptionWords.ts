@@ -1,4 +1,4 @@
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, timeNow } from '#core/kit/dates';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 
 /** "18 min", "1 h 30 m", "2 d 3 h": how long somebody has waited. */
@@ -14,7 +14,7 @@ export function durationText(minutes: number | undefined): string {
 }
 
 /** "just now", "5 min ago", "3 hr ago", "2d ago"; empty for what has no time. */
-export function agoText(moment: string, now = Date.now()): string {
+export function agoText(moment: string, now = timeNow().getTime()): string {
   const seconds = Math.max(0, Math.floor((now - Date.parse(moment)) / 1000));
   if (Number.isNaN(seconds)) return '';
   if (seconds < 60) return 'just now';
@@ -24,7 +24,10 @@ export function agoText(moment: string, now = Date.now()): string {
 }
 
 /** Minutes since it was sent: what the server counts, else what the clock says. */
-export const waitedMinutes = (row: PharmacyPrescriptionRow, now = Date.now()): number | undefined => {
+export const waitedMinutes = (
+  row: PharmacyPrescriptionRow,
+  now = timeNow().getTime(),
+): number | undefined => {
   const minutes = row.tatMinutes ?? (now - Date.parse(row.createdAtRaw)) / 60_000;
   return Number.isFinite(minutes) ? Math.max(0, minutes) : undefined;
 };

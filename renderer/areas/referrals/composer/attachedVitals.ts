@@ -1,5 +1,6 @@
 import type { LatestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import type { Fields } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 
 const MEASURED: readonly [name: keyof LatestVitals, time: string][] = [
   ['systolicBP', 'bp'],
@@ -20,7 +21,7 @@ const PRESENT = 24 * HOUR;
  */
 export function vitalsToAttach(
   latest: LatestVitals | null | undefined,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): Fields | undefined {
   if (!latest?.recordedAt) return undefined;
   const newest = Date.parse(latest.recordedAt);

@@ -1,5 +1,5 @@
 import { lengthText } from '#core/display/lengths';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, timeNow } from '#core/kit/dates';
 
 /** As long as nobody has decided, the time for an answer runs. */
 export const REFERRAL_SLA_STATUSES: readonly string[] = ['sent', 'pending', 'received', 'seen', 'delegated'];
@@ -9,7 +9,7 @@ const durationText = (minutes: number): string =>
   lengthText(minutes < 6 * 60 ? minutes : minutes - (minutes % 60));
 
 /** How long there still is for an answer, or how late it is; empty without a deadline. */
-export function formatSlaClock(dueAt: DateValue, now: DateValue = new Date()): string {
+export function formatSlaClock(dueAt: DateValue, now: DateValue = timeNow()): string {
   const [due, moment] = [parseMoment(dueAt), parseMoment(now)];
   if (!due || !moment) return '';
   const minutes = Math.round((due.getTime() - moment.getTime()) / 60_000);

@@ -1,7 +1,7 @@
 import { kilograms } from '#areas/patients/services/latestWeight';
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
-import { type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
+import { type DateValue, dateOnly, parseDay, parseMoment, timeNow } from '#core/kit/dates';
 
 const DAY_MS = 86_400_000;
 const MONTH = 30.4375;
@@ -91,7 +91,7 @@ function niceCeiling(value: number): number {
 export function buildWeightGrowthSeries(
   rows: readonly GrowthEntryRow[],
   dateOfBirth: DateValue,
-  now: Date = new Date(),
+  now: Date = timeNow(),
 ): GrowthSeries {
   const birth = parseDay(dateOnly(dateOfBirth));
   const timeOf = (value: DateValue) => parseMoment(value)?.getTime() ?? 0;

@@ -1,7 +1,7 @@
 import { counted } from '#core/display/counts';
 import { isUuid } from '#core/http/readPaths';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDateTime, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import { type DateValue, formatDateTime, formatDay, parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 import type { AutopsyOfDeath, DeceasedListRow } from './death';
 import { PRE_REVIEW_POSTMORTEM_STATUSES, UNEXAMINED_STATUSES } from './postmortemStatuses';
 
@@ -28,9 +28,9 @@ export function diedText(diedAt: DateValue): string {
 
 const FIVE_MINUTES = 300_000;
 export const toLocalIsoDate = (date = new Date()): string => toIsoDay(date);
-export const isDateInFuture = (day: string, now = new Date()): boolean => day > toLocalIsoDate(now);
+export const isDateInFuture = (day: string, now = timeNow()): boolean => day > toLocalIsoDate(now);
 /** Clocks differ a little: a few minutes ahead are no mistake. */
-export function isTimeLaterThanNowToday(day: string, time: string, now = new Date()): boolean {
+export function isTimeLaterThanNowToday(day: string, time: string, now = timeNow()): boolean {
   if (day !== toLocalIsoDate(now) || !/^\d\d:\d\d$/.test(time)) return false;
   return new Date(`${day}T${time}`).getTime() - now.getTime() > FIVE_MINUTES;
 }
@@ -197,7 +197,7 @@ export function recipientOf({ releasedTo, nextOfKin, witnessName }: Omit<Held, '
 
 export function getBodyCustodyState(
   death: Held,
-  { now = new Date(), isNurse = false }: { now?: Date; isNurse?: boolean } = {},
+  { now = timeNow(), isNurse = false }: { now?: Date; isNurse?: boolean } = {},
 ): BodyCustodyState {
   if (death.isReleased) {
     const nobody = isNurse ? 'Recipient not recorded' : 'Released';

@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asNumber } from '#core/kit/answers';
-import { type DateValue, dateOnly, dayAndMonth, parseDay, parseMoment } from '#core/kit/dates';
+import { type DateValue, dateOnly, dayAndMonth, parseDay, parseMoment, timeNow } from '#core/kit/dates';
 import type { PlannedDose } from './plannedDose';
 
 const DAY_MS = 86_400_000;
@@ -23,7 +23,7 @@ export interface DoseStatus {
 }
 
 /** "5 Mar", with its year only when that is another one than now. */
-export function formatShortDate(value: DateValue, now: Date = new Date()): string {
+export function formatShortDate(value: DateValue, now: Date = timeNow()): string {
   const date = parseMoment(value);
   if (!date) return '—';
   const text = dayAndMonth(date);
@@ -60,7 +60,7 @@ function undatedStatus({ status, isDefaulter, deferredReason }: DoseFacts): Dose
 }
 
 /** In which state a planned dose is, in words. */
-export function getDoseStatus(dose: DoseFacts, now: Date = new Date()): DoseStatus {
+export function getDoseStatus(dose: DoseFacts, now: Date = timeNow()): DoseStatus {
   const on = (value: DateValue) => formatShortDate(value, now);
   if (dose.status === 'complete' || dose.immunizationRecordId)
     return { key: 'given', label: dose.administeredAt ? `Given ${on(dose.administeredAt)}` : 'Given' };

@@ -1,4 +1,5 @@
 import { asNumber, asText, inside } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import {
   type DoseStatusKey,
   formatShortDate,
@@ -92,7 +93,7 @@ export function dosesBeside(
 export const LATE: readonly DoseStatusKey[] = ['overdue', 'defaulter', 'missed'];
 
 /** What stands beside a dose: by whom and from which lot, or when it was planned and where it goes. */
-export function doseDetail(dose: PlannedDose, isBeside = false, now = new Date()): string {
+export function doseDetail(dose: PlannedDose, isBeside = false, now = timeNow()): string {
   const status = getDoseStatus(dose, now);
   if (status.key === 'given')
     return [

@@ -1,4 +1,4 @@
-import { addDays } from '#core/kit/dates';
+import { addDays, timeNow } from '#core/kit/dates';
 import { isRequest } from '../services/bookingStates';
 import type { TheatreBooking } from '../services/theatreBooking';
 
@@ -27,7 +27,7 @@ export const isOver = ({ status }: Pick<TheatreBooking, 'status'>): boolean =>
 
 /** Whether a booking stands in a view: requests stand in neither. */
 export const belongsTo =
-  (view?: BookingView, now = Date.now()) =>
+  (view?: BookingView, now = timeNow().getTime()) =>
   ({ status, scheduledStart }: TheatreBooking): boolean =>
     !isRequest(status) &&
     !(view === 'upcoming' && isOver({ status })) &&

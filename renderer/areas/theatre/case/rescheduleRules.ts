@@ -1,4 +1,4 @@
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 
 export interface NewTime {
@@ -12,7 +12,7 @@ export const momentOf = ({ date, time }: Pick<NewTime, 'date' | 'time'>) =>
   parseMoment(date && time ? `${date}T${time}` : '');
 
 /** A minute is forgiven: the form may have been open that long. */
-export function checkNewTime(form: Omit<NewTime, 'theatreId'>, now = Date.now()): Problems<NewTime> {
+export function checkNewTime(form: Omit<NewTime, 'theatreId'>, now = timeNow().getTime()): Problems<NewTime> {
   const start = momentOf(form);
   if (!start) return { time: 'Invalid date/time' };
   if (start.getTime() < now - 60_000)

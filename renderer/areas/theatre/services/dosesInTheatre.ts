@@ -1,7 +1,7 @@
 import type { TheatreDose } from '#areas/nursing/services/medicationAdministrationRules';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { serverNow } from '#core/http/serverTime';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { hasBegun } from './bookingStates';
 import type { TheatreBooking } from './theatreBooking';
 import type { AnaesthesiaAgent } from './theatreRecords';
@@ -50,7 +50,10 @@ export function momentOfDose(
   return at.getTime() > now.getTime() + AHEAD_MS ? undefined : at;
 }
 
-export function recentOperations(bookings: readonly TheatreBooking[], now = Date.now()): TheatreBooking[] {
+export function recentOperations(
+  bookings: readonly TheatreBooking[],
+  now = timeNow().getTime(),
+): TheatreBooking[] {
   return bookings.filter(({ status, actualStartTime, actualEndTime, scheduledStart }) => {
     const last = parseMoment(actualEndTime || actualStartTime || scheduledStart)?.getTime();
     return hasBegun(status) && (status === 'in_progress' || (last !== undefined && now - last < RECENT_MS));

@@ -4,7 +4,7 @@ import { allergyFindings } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
 import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { asText } from '#core/kit/answers';
-import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { formatDateTime, parseMoment, timeNow } from '#core/kit/dates';
 import { plainText } from '#core/kit/words';
 import { isRefusedEntry } from '#core/offline/localIds';
 import type { ImagingDraft } from './imagingRequest';
@@ -41,7 +41,7 @@ export function imagingDoubts(
   allergies: AllergyState,
   earlier: readonly ImagingRequest[],
   pregnancy?: PregnancyNow,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): string[] {
   const again = earlier.find(request => {
     if (isRefusedEntry(request)) return false;

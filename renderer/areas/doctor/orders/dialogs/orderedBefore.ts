@@ -1,6 +1,6 @@
 import type { LabOrder } from '#areas/laboratory/services/labOrder';
 import { isAwaited } from '#core/clinical/orderStates';
-import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { formatDateTime, parseMoment, timeNow } from '#core/kit/dates';
 import { isRefusedEntry } from '#core/offline/localIds';
 
 const DAY = 86_400_000;
@@ -9,7 +9,7 @@ const WITHDRAWN = /cancel|reject|revok|discontinu|declin|refus|error|expired/;
 type Ordered = Pick<LabOrder, '_id' | 'tests' | 'status' | 'requestedAt' | 'dispatchedAt'>;
 
 /** Tests whose result is awaited, or that were ordered within a day, by their codes: a second one is seldom meant. */
-export function orderedBefore(orders: readonly Ordered[], now = Date.now()): Map<string, string> {
+export function orderedBefore(orders: readonly Ordered[], now = timeNow().getTime()): Map<string, string> {
   const found = new Map<string, string>();
   for (const order of orders) {
     // Nobody will examine what the server refused.

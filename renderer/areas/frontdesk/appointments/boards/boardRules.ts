@@ -1,5 +1,5 @@
 import { hoursAndMinutes } from '#core/display/lengths';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { type Appointment, CLOSED_APPOINTMENT_STATUSES } from '../../services/appointment';
 import { resolvePatientName } from '../appointmentNames';
@@ -28,7 +28,10 @@ export interface QueuedAppointment extends Appointment {
 }
 
 /** Who is still to be seen, in their order, and how long each will wait: for their doctor, or for the first who has time. */
-export function computeQueueWaits(rows: readonly Appointment[], now = Date.now()): QueuedAppointment[] {
+export function computeQueueWaits(
+  rows: readonly Appointment[],
+  now = timeNow().getTime(),
+): QueuedAppointment[] {
   const queue = rows.filter(isOpen).sort((a, b) => rankOf(a) - rankOf(b));
   const doctorOf = ({ doctorId, doctorName }: Appointment) => doctorId || doctorName;
   // Whoever has no doctor yet is seen by one of these, and by nobody else.
@@ -50,7 +53,7 @@ export interface WalkInEntry extends QueuedAppointment {
 
 export const waitText = (minutes: number): string => (minutes <= 0 ? 'Now' : `~${hoursAndMinutes(minutes)}`);
 
-export const walkInEntries = (rows: readonly Appointment[], now = Date.now()): WalkInEntry[] =>
+export const walkInEntries = (rows: readonly Appointment[], now = timeNow().getTime()): WalkInEntry[] =>
   computeQueueWaits(rows, now).map(entry => ({
     ...entry,
     name: resolvePatientName(entry),

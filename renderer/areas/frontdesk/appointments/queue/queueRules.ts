@@ -1,4 +1,4 @@
-import { formatTime, parseMoment } from '#core/kit/dates';
+import { formatTime, parseMoment, timeNow } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { Appointment } from '../../services/appointment';
 import { type AppointmentActions, isLeftByDeath, isRefusedBooking } from '../../shared/appointmentRules';
@@ -78,7 +78,7 @@ export const quickOperations = (appointment: Appointment, allowed: AppointmentAc
     operation => allowed[operation] && (operation !== 'checkIn' || appointment.status === 'scheduled'),
   );
 
-export function ageText(since: string | undefined, now = Date.now()): string {
+export function ageText(since: string | undefined, now = timeNow().getTime()): string {
   const moment = parseMoment(since);
   if (!moment) return '';
   const minutes = Math.floor((now - moment.getTime()) / 60_000);
@@ -88,7 +88,7 @@ export function ageText(since: string | undefined, now = Date.now()): string {
 }
 
 /** The line under the name: the doctor, and since when the appointment stands. */
-export function queueDetail(appointment: Appointment, now = Date.now()): string {
+export function queueDetail(appointment: Appointment, now = timeNow().getTime()): string {
   const booked = ageText(appointment.createdAt, now);
   return [shownDoctor(appointment), appointment.requeuedAt && 'requeued', booked && `booked ${booked}`]
     .filter(Boolean)

@@ -1,5 +1,5 @@
 import { isRecord, listOf } from '#core/kit/answers';
-import { endOfDay, parseMoment, today, toIsoDay } from '#core/kit/dates';
+import { endOfDay, parseMoment, timeNow, today, toIsoDay } from '#core/kit/dates';
 import { type BookingTimes, durationOf, localInstant } from '../../booking/bookingRules';
 import type { Appointment, DoctorSession } from '../../services/appointment';
 import { addMinutesToTime, clockNow } from '../../shared/doctorDayRules';
@@ -9,7 +9,7 @@ import type { RescheduleRequest } from '../useAppointmentActions';
 export const TASK_PAST_DATE_MESSAGE = "You can't add past dates. Choose a date and time later than now.";
 
 /** True for a moment that has come already; false for none. */
-export function isPastDateTime(value: string | Date, now = new Date()): boolean {
+export function isPastDateTime(value: string | Date, now = timeNow()): boolean {
   const moment = parseMoment(value);
   return moment !== undefined && moment <= now;
 }
@@ -42,14 +42,14 @@ export function presentTimes(appointment: Appointment): BookingTimes {
 }
 
 /** A session that is under way begins now, which is over by the time of saving: a few minutes are added. */
-export function leadTime(times: Partial<BookingTimes>, day: string, now = new Date()): Partial<BookingTimes> {
+export function leadTime(times: Partial<BookingTimes>, day: string, now = timeNow()): Partial<BookingTimes> {
   if (!times.providerScheduleId || day !== today() || times.time !== clockNow(now)) return times;
   return { ...times, time: addMinutesToTime(times.time, 5) };
 }
 
 export type Rescheduling = { request: RescheduleRequest; problem?: undefined } | { problem: string };
 
-export function rescheduleRequest(times: BookingTimes, reason: string, now = new Date()): Rescheduling {
+export function rescheduleRequest(times: BookingTimes, reason: string, now = timeNow()): Rescheduling {
   const { scheduledDate, time, bookingType } = times;
   const isForDay = bookingType !== 'timed' && !time;
   if (!scheduledDate || (!time && !isForDay)) return { problem: 'Please select a date and a From time.' };

@@ -1,5 +1,5 @@
 import { isRecord } from '#core/kit/answers';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 import type { Appointment } from '../../services/appointment';
 import { isRefusedBooking } from '../../shared/appointmentRules';
 import { dayOf, doctorKeyOf, resolvePatientName, shownDoctor, startOf } from '../appointmentNames';
@@ -99,7 +99,7 @@ export function planMove(
   day: string,
   hour: number,
   loaded: readonly Appointment[],
-  now = new Date(),
+  now = timeNow(),
 ): PlannedMove | undefined {
   const before = startOf(appointment);
   if (!isMovable(appointment) || (before?.getHours() === hour && dayOf(appointment) === day))

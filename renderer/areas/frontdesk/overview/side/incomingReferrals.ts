@@ -1,6 +1,6 @@
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, timeNow } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 
@@ -63,7 +63,7 @@ export function minutesAgo(value: unknown): string {
   return weeks < 5 ? `${Math.round(weeks)}w ago` : `${Math.round(days / 30)}mo ago`;
 }
 
-export function ageOfReferral(referral: IncomingReferral, now = Date.now()): string {
+export function ageOfReferral(referral: IncomingReferral, now = timeNow().getTime()): string {
   const told = asNumber(referral.lastUpdatedMinutesAgo);
   const moment = parseMoment(firstOf(referral.sentAt, referral.createdAt) as DateValue);
   return minutesAgo(told ?? (moment && Math.max(0, (now - moment.getTime()) / 60_000)));

@@ -1,5 +1,5 @@
 import { counted } from '#core/display/counts';
-import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import { formatTime, parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 import { isSameText } from '#core/kit/words';
 import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
 
@@ -35,7 +35,7 @@ const HOUR = 3_600_000;
 export function doubtAboutTime(
   { id, scheduledAt, place }: { id: string; scheduledAt: string; place: string },
   others: readonly WorklistRow[],
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): string | undefined {
   const moment = parseMoment(scheduledAt)?.getTime() ?? now;
   // Somebody who is examined at once is booked a moment later.

@@ -1,5 +1,5 @@
 import { asText } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import type { BloodIssueRecord } from '../../services/bloodBankService';
 
 const RECENT_MS = 14 * 86_400_000;
@@ -11,7 +11,7 @@ const happenedAt = ({ adverseReactionAt, transfusionStartedAt, issuedAt }: Blood
 export function reactionsIn(
   records: readonly BloodIssueRecord[],
   patientId?: string,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): BloodIssueRecord[] {
   return records
     .filter(({ adverseReactionNotes }) => asText(adverseReactionNotes).trim() !== '')

@@ -1,6 +1,6 @@
 import { lengthText, shortLength } from '#core/display/lengths';
 import { asText } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { LabOrder } from '../../services/labOrder';
 
@@ -58,7 +58,7 @@ export interface Turnaround {
 /** How long a request has taken or takes, against the target of its priority. */
 export function turnaroundStatus(
   request: Pick<LabOrder, 'priority' | 'requestedAt' | 'completedAt' | 'dispatchedAt'>,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): Turnaround {
   const priority = priorityOf(request);
   const targetMin = TARGETS[priority];

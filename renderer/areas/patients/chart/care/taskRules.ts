@@ -2,13 +2,13 @@ import type { ClinicalTask } from '#areas/tasks/services/clinicalTasksService';
 import { isClosedTask, isReturnedTask } from '#areas/tasks/services/taskStatuses';
 import { TASK_STATUSES } from '#areas/tasks/vocabulary';
 import { asText, firstOf } from '#core/kit/answers';
-import { formatDateTime, isOverdue } from '#core/kit/dates';
+import { formatDateTime, isOverdue, timeNow } from '#core/kit/dates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 
 const dueOf = (task: ClinicalTask) => asText(firstOf(task.dueAt, task.dueDate));
 
 /** Late, or never done. An appointment that runs is not late however long it takes. */
-export function isTaskOverdue(task: ClinicalTask, now = new Date()): boolean {
+export function isTaskOverdue(task: ClinicalTask, now = timeNow()): boolean {
   const status = keyOf(task.status);
   if (task.appointmentId && status === 'in_progress') return false;
   const isAwaited = !isClosedTask(task) && !isReturnedTask(task);

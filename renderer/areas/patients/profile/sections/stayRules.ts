@@ -2,7 +2,7 @@ import type { BedAllocation } from '#areas/inpatient/services/bedManagementServi
 import type { Stay } from '#areas/inpatient/services/stay';
 import { narrowLength } from '#core/display/lengths';
 import { asText, firstOf, idOf, isRecord, nameIn } from '#core/kit/answers';
-import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
+import { formatDay, formatTime, parseMoment, timeNow } from '#core/kit/dates';
 
 export interface StayEntry {
   key: string;
@@ -68,7 +68,7 @@ function entryOf(span: Span, stay: Stay | undefined, now: Date): StayEntry {
 }
 
 /** The hold on one bed as the history shows it, with what is known of its stay. */
-export function bedEntry(hold: BedAllocation, stays: readonly Stay[], now = new Date()): StayEntry {
+export function bedEntry(hold: BedAllocation, stays: readonly Stay[], now = timeNow()): StayEntry {
   const bed = isRecord(hold.bed) ? hold.bed : { bedNumber: asText(hold.bed) };
   return entryOf(
     {
@@ -109,7 +109,7 @@ export function stayHistory(
   holds: readonly BedAllocation[],
   stays: readonly Stay[],
 ): { heading: string; entries: StayEntry[] } {
-  const now = new Date();
+  const now = timeNow();
   return holds.length > 0
     ? { heading: 'Bed History', entries: holds.map(hold => bedEntry(hold, stays, now)) }
     : { heading: 'Admission History', entries: stays.map(stay => stayEntry(stay, now)) };

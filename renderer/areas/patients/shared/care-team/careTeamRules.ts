@@ -1,7 +1,7 @@
 import { type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
 import { paddedDay } from '#core/display/dates';
 import { asText, type Fields, inside, listOf, recordOf } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { type CareAssignment, careAssignmentOf } from '../../services/careAssignment';
 
 export const CARE_TEAM_ROLES: Readonly<Record<string, { label: string; color: string }>> = {
@@ -24,7 +24,7 @@ export const careMemberName = ({ name }: Pick<CareAssignment, 'name'>): string =
 const DAY = 86_400_000;
 
 /** How long somebody has been on the team: "Today", "3d ago", "2w ago", then the date. */
-export function assignedSinceText(time: string | undefined, now: number = Date.now()): string {
+export function assignedSinceText(time: string | undefined, now: number = timeNow().getTime()): string {
   const since = parseMoment(time);
   if (!since) return '';
   // A server whose clock runs ahead assigns people in the future.

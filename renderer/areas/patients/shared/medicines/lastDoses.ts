@@ -1,7 +1,7 @@
 import { arrangeDoses, reasonLabel } from '#areas/nursing/services/medicationAdministrationRules';
 import { getNotedDoses, type PatientMedicines } from '#areas/nursing/services/medicationAdministrations';
 import { asText } from '#core/kit/answers';
-import { momentText, parseMoment } from '#core/kit/dates';
+import { momentText, parseMoment, timeNow } from '#core/kit/dates';
 
 const timeOf = (time: string | undefined) => parseMoment(time)?.getTime() ?? 0;
 
@@ -9,7 +9,7 @@ const timeOf = (time: string | undefined) => parseMoment(time)?.getTime() ?? 0;
 export function lastDoseTexts(
   { orders, sources }: PatientMedicines,
   patientId: string,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): ReadonlyMap<string, string> {
   const noted = getNotedDoses();
   const { toGive, later, asNeeded, recorded } = arrangeDoses(orders, { ...sources, noted }, patientId, now);

@@ -6,7 +6,7 @@ import {
   vitalLimits,
 } from '#core/clinical/vitalLimits';
 import { measureNumber, measureUnit } from '#core/display/measures';
-import { formatDay, formatTime } from '#core/kit/dates';
+import { formatDay, formatTime, timeNow } from '#core/kit/dates';
 import type { VitalHistoryRow, VitalSeries } from '../vitals/latestVitals';
 import { readVital, readVitalValue, type VitalKey } from '../vitals/vitalReader';
 import { classifyVital, type VitalStatus } from './vitalStatus';
@@ -83,7 +83,7 @@ export function pointsOf(
   id: VitalSeries,
   rows: readonly VitalHistoryRow[],
   period: VitalPeriod,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): VitalReadingPoint[] {
   const { series } = VITAL_CHART_RANGES[id];
   const start = now - PERIOD_DAYS[period] * DAY;

@@ -1,6 +1,6 @@
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
-import { type DateValue, dateOnly, formatDay, parseMoment } from '#core/kit/dates';
+import { type DateValue, dateOnly, formatDay, parseMoment, timeNow } from '#core/kit/dates';
 import type { OverseasCase } from '../../services/referral';
 import { dotted, isBlank } from '../../shared/joinedText';
 import { OVERSEAS_FUNDING_SOURCES, VISA_STATUSES } from '../../vocabulary';
@@ -92,7 +92,7 @@ export const validateOverseasStep = (step: string, form: OverseasStepForm, saved
 export function returnQuestion(
   { returnedAt }: OverseasStepForm,
   { departedAt }: OverseasCase,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): string | undefined {
   const back = parseMoment(returnedAt);
   const left = parseMoment(departedAt as DateValue);

@@ -1,6 +1,6 @@
 import { hoursAndMinutes } from '#core/display/lengths';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDateTime, localMoment, parseMoment } from '#core/kit/dates';
+import { type DateValue, formatDateTime, localMoment, parseMoment, timeNow } from '#core/kit/dates';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import type { ReferralTransfer } from '../../services/referral';
 import { dotted, joinedWith } from '../../shared/joinedText';
@@ -97,7 +97,7 @@ export function transferToForm(transfer: ReferralTransfer | null | undefined): T
 const AHEAD = 10 * 60_000;
 
 /** The first thing that is wrong, or an empty text. */
-export function validateTransfer(form: Partial<TransferForm>, now: number = Date.now()): string {
+export function validateTransfer(form: Partial<TransferForm>, now: number = timeNow().getTime()): string {
   const momentOf = (name: (typeof TIMES)[number]) => parseMoment(form[name])?.getTime();
   const [called, left, expected] = TIMES.map(momentOf);
   if (called && called > now + AHEAD) return 'The call cannot be in the future.';
@@ -107,7 +107,7 @@ export function validateTransfer(form: Partial<TransferForm>, now: number = Date
 }
 
 /** "in 2 h 5 min", "due now", "45 min late" */
-export function formatEtaRelative(eta: DateValue, now: DateValue = new Date()): string {
+export function formatEtaRelative(eta: DateValue, now: DateValue = timeNow()): string {
   const [expected, moment] = [parseMoment(eta), parseMoment(now)];
   if (!expected || !moment) return '';
   const minutes = Math.round((expected.getTime() - moment.getTime()) / 60_000);

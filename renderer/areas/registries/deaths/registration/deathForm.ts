@@ -1,5 +1,5 @@
 import { asText, type Fields, filledFields, idOf } from '#core/kit/answers';
-import { dateOnly, parseMoment } from '#core/kit/dates';
+import { dateOnly, parseMoment, timeNow } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
@@ -82,7 +82,7 @@ interface CheckOptions {
 /** What is missing or cannot be; nurses may leave the manner to the doctor. */
 export function checkDeath(
   form: DeathForm,
-  { isNurse = false, isPlaceKnown = true, dateOfBirth = '', now = new Date() }: CheckOptions = {},
+  { isNurse = false, isPlaceKnown = true, dateOfBirth = '', now = timeNow() }: CheckOptions = {},
 ): Problems<DeathForm> {
   const { dateOfDeath, timeOfDeath, isTimeUnknown } = form;
   const problems: Problems<DeathForm> = {};
