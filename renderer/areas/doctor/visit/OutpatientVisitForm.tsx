@@ -3,6 +3,7 @@ import { IconAlertCircle, IconCircleCheck, IconCircleDashed } from '@tabler/icon
 import { useRef } from 'react';
 import { PatientFormsBar, useFormsBarReady } from '#areas/forms/shared/PatientFormsBar';
 import { PatientView } from '#areas/patients/shared/patientParts';
+import { MeasuredBefore } from '#areas/patients/shared/vitals/MeasuredBefore';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { asText, idOf } from '#core/kit/answers';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
@@ -15,8 +16,8 @@ import { patientDeath } from '#ui/people/patientIdentity';
 import type { OrderPatient } from '../shared/orderTypes';
 import { ChipChoice } from './ChipChoice';
 import { DiagnosisCard } from './DiagnosisCard';
-import { MeasuredBefore, ToldAtDesk } from './KnownBefore';
 import { PrescriptionCard } from './PrescriptionCard';
+import { ToldAtDesk } from './ToldAtDesk';
 import { useVisitForm } from './useVisitForm';
 import type { SectionState, VisitSection } from './visitSections';
 import '../prescribing/prescribing.css';
@@ -174,7 +175,7 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
             <div id="visit-vitals" ref={vitals}>
               <PageCard title="Vital signs">
                 <MeasureFields {...form.vitals} />
-                <MeasuredBefore patient={patient} />
+                <MeasuredBefore patientId={idOf(patient)} owner={patient} />
                 {ageDays === undefined && (
                   <Text size="xs" c="dimmed">
                     {limitsNote(ageDays)}

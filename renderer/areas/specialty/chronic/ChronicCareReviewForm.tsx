@@ -2,6 +2,7 @@ import { Alert, Button, Chip, Group, Text, UnstyledButton } from '@mantine/core'
 import { IconCheck } from '@tabler/icons-react';
 import { type ComponentProps, type ReactNode, useRef, useState } from 'react';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { MeasuredBefore } from '#areas/patients/shared/vitals/MeasuredBefore';
 import { WeightField } from '#areas/patients/shared/vitals/WeightField';
 import { GLUCOSE_FACTOR } from '#core/clinical/chronicCare';
 import { contextOf, judgeVital, type VitalContext } from '#core/clinical/vitalLimits';
@@ -209,9 +210,18 @@ export function ChronicCareReviewForm(props: ChronicCareReviewFormProps) {
     catalogue.conditions.find(each => each.code === code)?.label || code;
   const advice = catalogue.counsellingItems.length > 0 ? catalogue.counsellingItems : COUNSELLING.codes;
 
+  const before = (
+    <div className="cr-before">
+      <MeasuredBefore patientId={props.patientId} owner={patient} />
+    </div>
+  );
   const contents: ReactNode[] = [
-    table,
     <>
+      {before}
+      {table}
+    </>,
+    <>
+      {before}
       {table}
       {now.isDiabetic && (
         <p className="cr-hint">

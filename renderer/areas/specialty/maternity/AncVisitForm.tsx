@@ -1,6 +1,7 @@
 import { Alert, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { MeasuredBefore } from '#areas/patients/shared/vitals/MeasuredBefore';
 import {
   gestationOn,
   isRaisedPressure,
@@ -20,6 +21,8 @@ import { checkVisit, type VisitForm, visitBody, weeksText } from './maternityRul
 interface AncVisitFormProps {
   departmentId: string;
   enrolmentId: string;
+  patientId: string;
+  dateOfBirth: string;
   pregnancy: PregnancyRecord;
   onClose: () => void;
   onSaved: () => void;
@@ -28,7 +31,8 @@ interface AncVisitFormProps {
 const ADULT = {};
 
 /** The antenatal visit of today, beside the earlier ones. */
-export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, onSaved }: AncVisitFormProps) {
+export function AncVisitForm(props: AncVisitFormProps) {
+  const { departmentId, enrolmentId, patientId, dateOfBirth, pregnancy, onClose, onSaved } = props;
   const draft = useDraft<VisitForm, unknown>({
     first: {
       visitDate: today(),
@@ -61,6 +65,9 @@ export function AncVisitForm({ departmentId, enrolmentId, pregnancy, onClose, on
     <PageCard title="Record ANC visit" tools={gestation && <small>{weeksText(gestation)}</small>}>
       <InlineForm draft={draft} submit="Save visit" onClose={onClose}>
         <div className="pg-form">
+          <div data-wide>
+            <MeasuredBefore patientId={patientId} owner={{ dateOfBirth, pregnancy }} />
+          </div>
           <DateInput label="Visit date" {...draft.field('visitDate')} />
           <fieldset>
             <legend>BP (mmHg)</legend>

@@ -116,7 +116,13 @@ export function ObstetricsPatientPanel({ departmentId, enrolment, canEdit, onCha
                 )}
               </div>
               {current && open === 'visit' && (
-                <AncVisitForm key={current._id} {...form} pregnancy={current} />
+                <AncVisitForm
+                  key={current._id}
+                  {...form}
+                  patientId={enrolment.patientId}
+                  dateOfBirth={enrolment.dateOfBirth}
+                  pregnancy={current}
+                />
               )}
               {current && open === 'close' && (
                 <ClosePregnancyForm
