@@ -62,11 +62,14 @@ export interface IndexContactRow {
 }
 
 /** The way of one client: since when, what was measured, and how long ago an appointment was missed. */
-interface Way {
+interface Way extends Treatment {
   enrolmentId: string;
   index: number;
   patient: Patient;
   isActive: boolean;
+}
+
+interface Treatment {
   /** Months on treatment; 0 for not yet. */
   months: number;
   /** The next appointment, in days from today. */
@@ -75,11 +78,12 @@ interface Way {
   load?: { days: number; copies: number };
 }
 
-function waysOf(sample: Sample): Way[] {
+/** How the treatment of the clinic's clients has gone, in the order of their numbers. */
+export function artTreatments(sample: Sample, clients: number): Treatment[] {
   const dice = sample.dice('art clinic');
-  return clientsOf(sample, 'ART Clinic').map(({ enrolment, index, patient }) => {
+  return Array.from({ length: clients }, () => {
     const months = dice.chance(0.05) ? 0 : dice.chance(0.1) ? dice.int(1, 5) : dice.int(8, 70);
-    const due = dice.chance(0.09)
+    const drawn = dice.chance(0.09)
       ? -dice.int(30, 95)
       : dice.chance(0.08)
         ? -dice.int(1, 20)
@@ -87,15 +91,24 @@ function waysOf(sample: Sample): Way[] {
     const isTested = months > 5 && dice.chance(0.87);
     const copies = dice.chance(0.07) ? dice.int(1200, 48_000) : dice.chance(0.1) ? dice.int(60, 900) : 0;
     return {
-      enrolmentId: enrolment._id,
-      index,
-      patient,
-      isActive: enrolment.status === 'active',
       months,
-      due,
+      // Nobody has missed an appointment before the first visit.
+      due: Math.max(drawn, Math.min(0, 30 - 30 * months)),
       ...(isTested && { load: { days: dice.int(20, 330), copies } }),
     };
   });
+}
+
+function waysOf(sample: Sample): Way[] {
+  const clients = clientsOf(sample, 'ART Clinic');
+  const treatments = artTreatments(sample, clients.length);
+  return clients.map(({ enrolment, index, patient }) => ({
+    enrolmentId: enrolment._id,
+    index,
+    patient,
+    isActive: enrolment.status === 'active',
+    ...treatments[index]!,
+  }));
 }
 
 const weightOf = (dice: Dice) => dice.int(48, 82);

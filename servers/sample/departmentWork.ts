@@ -1,7 +1,7 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { StoredEnrolment } from '../shared/enrolments';
 import type { RecordedFactor } from '../shared/riskFactors';
-import { withArtAppointments } from './clinicsHiv';
+import { artTreatments, withArtAppointments } from './clinicsHiv';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import { isNewborn, type Patient, withinLife, yearsOf } from './patients';
@@ -82,13 +82,18 @@ export function enrolments(sample: Sample): StoredEnrolment[] {
     const officers = staff.filter(
       each => each.departmentId === department._id && /doctor|nurse|physician/i.test(each.role),
     );
-    return patientsOf(department, sample, dice).map(([patient, stay], index) => {
+    const patients = patientsOf(department, sample, dice);
+    const treatments = department.name === 'ART Clinic' ? artTreatments(sample, patients.length) : [];
+    return patients.map(([patient, stay], index) => {
       const _id = sampleId('enrolment', `${department.code} ${index}`);
-      const enrolled = -dice.int(1, 700);
+      // Whoever has been treated for years came to the clinic before that, and not with the visit of today.
+      const treatment = treatments[index];
+      const enrolled = Math.min(-dice.int(1, 700), treatment ? -30 * treatment.months - 10 : -1);
+      const arrived = treatment ? undefined : stay?.startedAt;
       const isActive = Boolean(stay) || dice.chance(0.9);
       const officer = officers.length > 0 && dice.chance(0.75) ? dice.pick(officers) : undefined;
       const within = (time: string) => withinLife(patient, time);
-      const enrolledAt = stay?.startedAt ?? within(sample.time(enrolled, 9, dice.int(0, 59)));
+      const enrolledAt = arrived ?? within(sample.time(enrolled, 9, dice.int(0, 59)));
       const lastSeenAt = stay?.startedAt ?? within(sample.time(-dice.int(1, -enrolled), 10, dice.int(0, 59)));
       const closedAt = isActive ? '' : within(sample.time(-dice.int(1, 90), 15));
       return {

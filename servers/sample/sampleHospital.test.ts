@@ -221,3 +221,19 @@ test('the wards were as full at midnight as the stays of that night tell', async
     expect(`${day}: ${occupied}`).toBe(`${day}: ${present.length}`);
   }
 });
+
+test('whoever is followed by the ART clinic was enrolled before the first visit, and missed no appointment before it', async () => {
+  const enrolled = byId(await table<Held & { enrolledAt: string }>('department-enrolments'));
+  const visits = await table<{ enrolmentId: string; visitDate: string }>('hiv-visits');
+  const followUps = await table<{ enrolmentId: string; dueAt: string }>('enrolment-follow-ups');
+  const first = new Map<string, string>();
+  for (const { enrolmentId, visitDate } of visits)
+    if (visitDate < (first.get(enrolmentId) ?? '~')) first.set(enrolmentId, visitDate);
+  expect(first.size).toBeGreaterThan(0);
+  const wrong = [...first].filter(
+    ([id, day]) =>
+      enrolled.get(id)!.enrolledAt.slice(0, 10) > day ||
+      followUps.some(({ enrolmentId, dueAt }) => enrolmentId === id && dueAt.slice(0, 10) < day),
+  );
+  expect(wrong).toEqual([]);
+});
