@@ -2,7 +2,7 @@ import { Button, Input, Text } from '@mantine/core';
 import { type PointerEvent, type Ref, useEffect, useId, useImperativeHandle, useRef, useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, firstOf } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, timeNow } from '#core/kit/dates';
 import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { INK, type SignatureMetadata, signatureFile, writeSignature } from './signaturePicture';
 import './signature-pad.css';
@@ -44,7 +44,7 @@ function metadataOfNow(encounterId?: string): SignatureMetadata {
     signedBy: getUserDisplayName(user ?? {}),
     designation: asText(firstOf(user?.designation, user?.specialization, user?.role)),
     facility: getFacilityName() ?? '',
-    signedAt: new Date().toISOString(),
+    signedAt: timeNow().toISOString(),
     ...(encounterId && { encounterId }),
   };
 }

@@ -2,7 +2,7 @@ import { formatMoney } from '#core/display/money';
 import { isUuid } from '#core/http/readPaths';
 import type { Fields } from '#core/kit/answers';
 import { minusMoney, percentOfMoney } from '#core/kit/cents';
-import { type DateValue, dateOnly, today } from '#core/kit/dates';
+import { type DateValue, dateOnly, timeNow, today } from '#core/kit/dates';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { BillingDoctorEntry } from '../services/billingDoctors';
@@ -171,7 +171,7 @@ const lineBody = (line: LineDraft): Fields => ({
   unitPrice: line.unitPrice || 0,
   totalPrice: lineTotal(line),
   netAmount: lineTotal(line),
-  serviceDate: line.serviceDate ? atMidnight(line.serviceDate) : new Date().toISOString(),
+  serviceDate: line.serviceDate ? atMidnight(line.serviceDate) : timeNow().toISOString(),
 });
 
 /** What is sent. In an invoice that exists, an emptied field has to be cleared by name, or the old value stays. */

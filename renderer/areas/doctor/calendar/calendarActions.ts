@@ -3,6 +3,7 @@ import { scheduleEventsService } from '#areas/frontdesk/services/scheduleEventsS
 import { isVisitEndMeant, VISIT_STAYS_OPEN } from '#areas/patients/shared/openDangers';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
 import { ApiError, statusOf } from '#core/http/ApiError';
+import { timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import type { CalendarEvent } from './calendarEvents';
@@ -87,7 +88,7 @@ const eventReason = (
     send: ({ id }, answers) => worded(action, send(id, answers.reason)),
   });
 
-const now = () => new Date().toISOString();
+const now = () => timeNow().toISOString();
 
 const EVENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
   start: eventStep('start', 'Start', scheduleEventsService.start, 'main'),

@@ -1,5 +1,6 @@
 import { statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
+import { timeNow } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 
 export interface NewLabOrder {
@@ -21,7 +22,7 @@ export async function orderLabTests(patientId: string, order: NewLabOrder): Prom
       localOnlyFields: {
         tests: order.testCodes,
         status: 'pending',
-        requestedAt: new Date().toISOString(),
+        requestedAt: timeNow().toISOString(),
       },
     });
   } catch (failure) {

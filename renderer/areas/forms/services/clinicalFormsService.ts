@@ -4,6 +4,7 @@ import { fileOf } from '#core/http/downloads';
 import { API_BASE_URL, ensureToken, getApiFacilityId, getAuthToken } from '#core/http/request';
 import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { asText, expectList, expectRecord, type Fields, isRecord } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { path, queryOf } from '#core/kit/paths';
 import { createUuid } from '#core/offline/uuid';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -91,7 +92,7 @@ function definitionOf(answer: unknown): ClinicalFormDefinition {
 function localEntry(formCode: string): Fields {
   const { name, id } = getCurrentUser() ?? {};
   const by = { authorId: id, authorName: name, recordedByName: name };
-  return { formCode, isSigned: false, entryDate: new Date().toISOString(), ...by };
+  return { formCode, isSigned: false, entryDate: timeNow().toISOString(), ...by };
 }
 
 async function listEntries<Row = ClinicalFormRecord>(
@@ -214,7 +215,7 @@ export const clinicalFormsService = {
         collection,
         itemId: id,
         operation: 'update',
-        localOnlyFields: { isSigned: true, signedAt: new Date().toISOString() },
+        localOnlyFields: { isSigned: true, signedAt: timeNow().toISOString() },
       },
     ),
 

@@ -1,6 +1,7 @@
 import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { fillPath, queryOf } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
 import {
@@ -217,7 +218,7 @@ async function available(context: FormPlaceContext, signal?: AbortSignal): Promi
 
 /** How an entry shows in the patient's list until its server has it. */
 function localEntry(fields: Fields): Fields {
-  const now = new Date().toISOString();
+  const now = timeNow().toISOString();
   return {
     submittedAt: now,
     submittedByName: getCurrentUser()?.name,
@@ -279,7 +280,7 @@ const entries = {
 
   record: async (formCode: string, entry: CustomFormEntry, formName?: string): Promise<SavedFormEntry> => {
     // Without a connection it may reach the server hours later.
-    const submittedAt = new Date().toISOString();
+    const submittedAt = timeNow().toISOString();
     return saved(
       await write(
         'record',
@@ -300,7 +301,7 @@ const entries = {
   ): Promise<SavedFormEntry> => {
     const { patientId, formName, version, touchpoint, encounterType, encounterId, departmentId } = former;
     const place = { patientId, formName, version, touchpoint, encounterType, encounterId, departmentId };
-    const amendedAt = new Date().toISOString();
+    const amendedAt = timeNow().toISOString();
     return saved(
       await write(
         'amend',
@@ -324,7 +325,7 @@ const entries = {
   },
 
   sign: (_formCode: string, entryId: string): Promise<unknown> => {
-    const signedAt = new Date().toISOString();
+    const signedAt = timeNow().toISOString();
     return write(
       'sign',
       [entryId],
@@ -337,7 +338,7 @@ const entries = {
     write(
       'enteredInError',
       [entryId],
-      { reason, markedAt: new Date().toISOString() },
+      { reason, markedAt: timeNow().toISOString() },
       {
         collection,
         itemId: entryId,

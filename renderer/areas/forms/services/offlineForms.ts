@@ -372,7 +372,7 @@ export async function buildOfflineFormContext(
     core: {
       ...core,
       std_encounter_datetime:
-        isOther || !core.std_encounter_datetime ? new Date().toISOString() : core.std_encounter_datetime,
+        isOther || !core.std_encounter_datetime ? timeNow().toISOString() : core.std_encounter_datetime,
       std_encounter_type: encounterType ?? core.std_encounter_type ?? null,
       std_facility: firstOf(core.std_facility, facility) ?? '',
       std_recorded_by: asText(user.name) || joined(user.firstName, user.lastName),

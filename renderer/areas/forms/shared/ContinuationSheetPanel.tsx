@@ -1,5 +1,6 @@
 import { Button, Group, Table, Text, Textarea, TextInput } from '@mantine/core';
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { timeNow } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -69,7 +70,7 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
   useEffect(() => onUnsaved(isUnsaved), [onUnsaved, isUnsaved]);
 
   // Without a connection it may reach the server hours later.
-  const written = () => ({ authorDesignation: designation.trim(), entryDate: new Date().toISOString() });
+  const written = () => ({ authorDesignation: designation.trim(), entryDate: timeNow().toISOString() });
   const sign = useAction((id: string) => clinicalFormsService.signEntry(CODE, id), {
     failed: 'Could not sign the entry',
     reload: sheet,

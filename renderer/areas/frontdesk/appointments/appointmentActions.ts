@@ -1,5 +1,6 @@
 import { isNobodyElse } from '#areas/patients/shared/OtherRecords';
 import { isVisitEndMeant } from '#areas/patients/shared/openDangers';
+import { timeNow } from '#core/kit/dates';
 import type { Question } from '#ui/dialogs/usePrompt';
 import { duplicateQuery } from '../booking/callInRules';
 import { type Appointment, appointmentsService, whileAsShown } from '../services/appointmentsService';
@@ -53,7 +54,7 @@ export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
   },
   notAvailable: {
     call: id => appointmentsService.requeue(id),
-    shows: () => ({ status: 'scheduled', requeuedAt: new Date().toISOString() }),
+    shows: () => ({ status: 'scheduled', requeuedAt: timeNow().toISOString() }),
     failed: 'Could not mark patient as not available',
     kind: 'not available',
     oneAtATime: true,

@@ -2,6 +2,7 @@ import { apiClient, type GetOptions, getBrowserTz, type PostOptions } from '#cor
 import type { DecidedOn } from '#core/http/decisions';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, expectPage, expectRecord, type Fields, type Page, recordOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import type { AppointmentStatus } from '../vocabulary';
@@ -146,7 +147,7 @@ export const appointmentsService = {
   complete: step('complete', 'completed'),
   noShow: step('no-show', 'no_show'),
   cancel: step('cancel', 'cancelled'),
-  requeue: step('requeue', 'scheduled', () => ({ requeuedAt: new Date().toISOString() })),
+  requeue: step('requeue', 'scheduled', () => ({ requeuedAt: timeNow().toISOString() })),
   suggestFollowUp: step('suggest-follow-up'),
   assignDoctor: step('assign'),
   update: async (id: string, body: Body): Promise<Appointment> =>

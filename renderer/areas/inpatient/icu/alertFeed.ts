@@ -1,6 +1,6 @@
 import { listen } from '#core/events/windowEvents';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
 import { forgetAll, sayAlert, takeBack } from './alertToasts';
 
@@ -99,7 +99,7 @@ export const alertFeed = {
         unsay(stay);
         continue;
       }
-      const createdAt = asText(reading.recordedAt) || new Date().toISOString();
+      const createdAt = asText(reading.recordedAt) || timeNow().toISOString();
       const at = parseMoment(asText(firstOf(reading.createdAt, reading.recordedAt)))?.getTime() ?? Date.now();
       if (!isNew(keysOfReading(stay)) || at < since) continue;
       add({

@@ -1,6 +1,7 @@
 import { isUuid } from '#core/http/readPaths';
 import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { minusMoney, percentOfMoney, sumMoney } from '#core/kit/cents';
+import { timeNow } from '#core/kit/dates';
 import { getTaxRate } from '#core/session/sessionStore';
 import type { NewLabInvoice, PriceOverride } from '../services/labInvoicesService';
 import { labRequestTestName, wordsOf } from './labInvoiceRules';
@@ -182,6 +183,6 @@ export const localInvoice = (
   patient: { mrn: patient?.number },
   status: 'INVOICED',
   totalAmount,
-  issuedDate: new Date().toISOString(),
+  issuedDate: timeNow().toISOString(),
   tests: requests.flatMap(({ tests }) => tests.map(({ name }) => ({ testName: name }))),
 });

@@ -1,4 +1,5 @@
 import { asText } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { labCalendarService } from '../services/labCalendarService';
 import type { LabCalendarEvent } from './taskRules';
@@ -59,7 +60,7 @@ export const LAB_TASK_ACTIONS: readonly StatusAction<LabCalendarEvent>[] = [
     ask: { completionNotes: { kind: 'note', label: 'Completion Notes', required: true } },
     submit: 'Submit',
     send: ({ id }, { completionNotes = '' }) =>
-      labCalendarService.complete(id, { completedAt: new Date().toISOString(), completionNotes }),
+      labCalendarService.complete(id, { completedAt: timeNow().toISOString(), completionNotes }),
     done: 'Task completed',
   }),
   step({

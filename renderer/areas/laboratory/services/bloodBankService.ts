@@ -8,6 +8,7 @@ import {
   type Page,
   writtenRecord,
 } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
@@ -225,7 +226,7 @@ export const bloodBankService = {
   createRequest: (request: Fields): Promise<unknown> =>
     apiClient.post('/blood-bank/transfusion-requests', request, {
       collection: REQUESTS,
-      localOnlyFields: { createdAt: new Date().toISOString() },
+      localOnlyFields: { createdAt: timeNow().toISOString() },
     }),
   getAssignableNurses: async (search?: string, signal?: AbortSignal): Promise<AssignableNurse[]> =>
     expectList<AssignableNurse>(
@@ -282,7 +283,7 @@ export const bloodBankService = {
     apiClient.patch(
       `${issuePath(id)}/start`,
       {},
-      issued(id, { transfusionStartedAt: new Date().toISOString() }),
+      issued(id, { transfusionStartedAt: timeNow().toISOString() }),
     ),
   completeTransfusion: (id: string): Promise<unknown> =>
     apiClient.patch(`${issuePath(id)}/complete`, {}, issued(id, { status: 'transfused' })),
@@ -292,6 +293,6 @@ export const bloodBankService = {
     apiClient.post(
       `${issuePath(id)}/adverse-reaction`,
       { adverseReactionNotes },
-      { ...issued(id, { adverseReactionAt: new Date().toISOString() }), operation: 'update' },
+      { ...issued(id, { adverseReactionAt: timeNow().toISOString() }), operation: 'update' },
     ),
 };

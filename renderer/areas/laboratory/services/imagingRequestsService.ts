@@ -2,6 +2,7 @@ import { readOfPatient } from '#areas/patients/services/patientReads';
 import { apiClient } from '#core/http/apiClient';
 import type { DecidedOn } from '#core/http/decisions';
 import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { pacsService } from './pacsService';
@@ -90,7 +91,7 @@ export const imagingRequestsService = {
   createRequest: (request: Fields): Promise<unknown> =>
     apiClient.post('/imaging/requests', request, {
       collection,
-      localOnlyFields: { status: 'requested', requestedAt: new Date().toISOString() },
+      localOnlyFields: { status: 'requested', requestedAt: timeNow().toISOString() },
     }),
   /** One page of the facility's requests. */
   getRequests: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<ImagingRequest>> =>
@@ -124,12 +125,12 @@ export const imagingRequestsService = {
     known?: KnownAppointment,
   ) => step(id, 'schedule', body, { status: 'scheduled' }, known),
   addReport: (id: string, report: ImagingReport) =>
-    step(id, 'report', report, { status: 'reported', reportedAt: new Date().toISOString() }),
+    step(id, 'report', report, { status: 'reported', reportedAt: timeNow().toISOString() }),
   /** With what somebody said who may be pregnant, where they had to be asked. */
   markPerformed: (id: string, pregnancyAnswer?: string) =>
     step(id, 'mark-performed', pregnancyAnswer ? { pregnancyAnswer } : {}, {
       status: 'in_progress',
-      performedAt: new Date().toISOString(),
+      performedAt: timeNow().toISOString(),
     }),
   markNoShow: (id: string, known?: KnownAppointment) => step(id, 'no-show', {}, { status: 'no_show' }, known),
   dispatchResult: (id: string) => step(id, 'dispatch', {}, { status: 'dispatched' }),

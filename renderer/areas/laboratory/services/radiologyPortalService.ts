@@ -11,6 +11,7 @@ import {
   firstOf,
   type Page,
 } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { appointmentKnown, type KnownAppointment } from './imagingRequestsService';
 
@@ -190,7 +191,7 @@ export const radiologyPortalService = {
     act(itemId, path`/results/${itemId}/submit`, result, {
       status: 'resulted',
       itemStatus: 'resulted',
-      resultedAt: new Date().toISOString(),
+      resultedAt: timeNow().toISOString(),
       // An amended report leaves again.
       dispatched: false,
       criticalAcknowledged: false,

@@ -2,6 +2,7 @@ import { apiClient } from '#core/http/apiClient';
 import { asOwnCopy } from '#core/http/deviceAnswers';
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, expectList, type Fields, isRecord, recordOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { type HistoryResult, historyResultsOf } from './historyResult';
 import { type PatientReadOptions, readOfPatient } from './patientReads';
@@ -83,7 +84,7 @@ async function getMedicalVisits(patientId: string, signal?: AbortSignal): Promis
 const written = async (answer: Promise<unknown>): Promise<Fields> => recordOf(await answer) ?? {};
 
 /** Taken when the person saves: a note that waits on this device may reach the server hours later. */
-const now = () => ({ createdAt: new Date().toISOString() });
+const now = () => ({ createdAt: timeNow().toISOString() });
 
 const condition = (id: string) => path`/patient-medical-history/conditions/${id}`;
 const ofPatient = (patientId: string) => ({ localOnlyFields: { patientId } });

@@ -1,3 +1,4 @@
+import { timeNow } from '#core/kit/dates';
 import type { useWitness } from '#ui/clinical/WitnessDialog';
 import type { WitnessVerification } from '#ui/clinical/witness';
 
@@ -17,5 +18,5 @@ export const witnessedBy = ({ witnessName, witnessUserId, witnessToken }: Witnes
   witnessName,
   ...(witnessUserId && { witnessId: witnessUserId }),
   witnessToken,
-  witnessedAt: new Date().toISOString(),
+  witnessedAt: timeNow().toISOString(),
 });

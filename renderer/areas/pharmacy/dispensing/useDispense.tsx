@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { isRefusal } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
+import { timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { createUuid } from '#core/offline/uuid';
@@ -295,7 +296,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
             dosage: line.facts.dose ?? '',
             unit: line.unit,
             quantity,
-            dispensedAt: new Date().toISOString(),
+            dispensedAt: timeNow().toISOString(),
           });
         } catch (error) {
           refused[line.orderId] = dispenseProblem(error, line.name, quantity);

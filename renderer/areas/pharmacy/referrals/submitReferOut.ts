@@ -1,4 +1,5 @@
 import { activityLogService } from '#areas/facility/services/activityLogService';
+import { timeNow } from '#core/kit/dates';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { REFER_OUT_REASONS, wordOf } from './referralWords';
@@ -27,7 +28,7 @@ export async function submitReferOut(
   sent: Set<string>,
 ): Promise<{ waits: boolean }> {
   let waits = false;
-  const referredAt = new Date().toISOString();
+  const referredAt = timeNow().toISOString();
   const { targetPharmacyId, targetPharmacyName, reason, urgency, pickupPreference } = request;
   const [description, note] = [request.description.trim(), request.note.trim()];
   const isOther = reason === 'other';

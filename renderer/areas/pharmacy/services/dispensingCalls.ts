@@ -12,6 +12,7 @@ import {
   type Page,
   recordOf,
 } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { filterByFacilityIds } from '#core/session/requestScope';
 import { getFacilityId, getParentFacilityId } from '#core/session/sessionStore';
@@ -223,7 +224,7 @@ export const dispensingCalls = {
     return dispensedOf(answer);
   },
   collectMedication: async ({ dispensingId, collectedBy }: { dispensingId: string; collectedBy: string }) => {
-    const body = { collectedBy, collectedAt: new Date().toISOString() };
+    const body = { collectedBy, collectedAt: timeNow().toISOString() };
     const answer = await pharmacy.write('collect', [dispensingId], body, {
       collection: DISPENSING,
       localOnlyFields: { status: 'collected' },

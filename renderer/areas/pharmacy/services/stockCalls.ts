@@ -1,5 +1,6 @@
 import type { DecidedOn } from '#core/http/decisions';
 import { asNumber, asText, expectRecord, type Fields, firstOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
 import {
@@ -144,7 +145,7 @@ export const stockCalls = {
     pharmacy.write(
       'addColdChainLog',
       [],
-      { ...log, recordedAt: new Date().toISOString() },
+      { ...log, recordedAt: timeNow().toISOString() },
       { collection: 'cold-chain-logs' },
     ),
 

@@ -10,6 +10,7 @@ import {
   numberOf,
   type Page,
 } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { pharmacy, pharmacyList, pharmacyPageWithWaiting } from './pharmacyCalls';
 import type { PharmacyRoute } from './pharmacyRoutes';
@@ -118,7 +119,7 @@ type NamedWrite = WardWrite & { wardName?: string };
 
 /** What only those lists need. */
 const made = (more: Fields = {}) => ({
-  localOnlyFields: { createdAt: new Date().toISOString(), ...more },
+  localOnlyFields: { createdAt: timeNow().toISOString(), ...more },
 });
 
 /** What wards are supplied with, on their side and on the pharmacy's. */

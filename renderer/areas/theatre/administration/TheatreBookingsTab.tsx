@@ -1,7 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
-import { today as dayNow, parseMoment } from '#core/kit/dates';
+import { today as dayNow, parseMoment, timeNow } from '#core/kit/dates';
 import { pageWhere } from '#core/kit/pageWhere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -116,7 +116,7 @@ async function countStates({ status: _, ...filters }: Filters, search: string, s
     ).total;
   const states = COUNTED_STATES[filters.view];
   const isToday = filters.view === 'history' && filters.to >= dayNow();
-  const later = { fromDate: new Date().toISOString() };
+  const later = { fromDate: timeNow().toISOString() };
   const [all, others, ...own] = await Promise.all([
     count(),
     Promise.all([

@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { newestFirst } from '../../services/recordDates';
 
 export interface ChartNote extends Fields {
@@ -56,7 +57,7 @@ export function writtenNote(answer: unknown, text: string): ChartNote {
   return {
     _id: idOf(saved) || `local-note-${Date.now()}`,
     note: firstOf(asText(saved.note)) ?? text,
-    createdAt: firstOf(asText(saved.createdAt)) ?? new Date().toISOString(),
+    createdAt: firstOf(asText(saved.createdAt)) ?? timeNow().toISOString(),
     authorName: asText(firstOf(saved.authorName, saved.createdByName)),
   };
 }

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { storageService } from '#core/files/storageService';
 import { asText, type Fields, inside } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { createUuid } from '#core/offline/uuid';
 import { Toast } from '#ui/feedback/Toast';
@@ -95,7 +96,7 @@ async function uploadOne(at: PhotoPlace, file: File, userId: string): Promise<bo
       caption: '',
       fileName: asText(told.fileName) || file.name,
       ...(at.hasRegions && { region: '' }),
-      uploadedAt: new Date().toISOString(),
+      uploadedAt: timeNow().toISOString(),
       uploadedBy: userId || null,
     });
     return true;
