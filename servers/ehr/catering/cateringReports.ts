@@ -160,7 +160,10 @@ const menu: Make = (call, { weekStart }) => {
   const cell = (dayIndex: number, meal: string) =>
     dishes
       .filter(each => each.dayIndex === dayIndex && each.meal === meal)
-      .map(each => (each.diet === 'normal' ? each.dish : `${dietLabel(each.diet)}: ${each.dish}`))
+      .map(({ diet, dish, note }) => {
+        const name = diet === 'normal' ? dish : `${dietLabel(diet)}: ${dish}`;
+        return note ? `${name} (${note})` : name;
+      })
       .join('. ');
   return {
     sub: `Week of ${formatOpsDateLong(monday)}`,

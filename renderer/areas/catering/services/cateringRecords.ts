@@ -335,6 +335,8 @@ const dish = (record: Fields) => ({
   specialDiet: text('specialDiet')(record),
   dish: text('dish', 'name')(record),
   allergens: textsIn(record.allergens),
+  /** What the kitchen tells the wards about it. */
+  note: text('note')(record) || null,
   changedAt: text('changedAt')(record),
 });
 export type MealDish = ReturnType<typeof dish>;

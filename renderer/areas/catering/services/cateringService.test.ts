@@ -213,3 +213,21 @@ test('what two people book of one delivery, or count of one shelf, is asked abou
   await expect(late).rejects.toSatisfy(isChangedMeanwhile);
   expect(await balanceNow()).toBe(balance + 2);
 });
+
+test('what the kitchen notes about a dish stands with it on the ward', async () => {
+  const dishes = await world.records('ehr', 'menu-items');
+  const told = dishes.filter(({ weekStart, diet }) => weekStart && diet === 'soft');
+  await world.put(
+    'ehr',
+    'menu-items',
+    told.map(dish => ({ ...dish, note: 'Served with soup' })),
+  );
+  await as('nurse');
+  const { meals } = await cateringService.wardMeals(wardId);
+  const notes = meals[1]!.dishes.map(({ diet, note }) => [diet, note]);
+  expect(notes).toEqual([
+    ['normal', null],
+    ['soft', 'Served with soup'],
+    ['special', null],
+  ]);
+});

@@ -1,16 +1,23 @@
 import { dietLabel } from '../vocabulary';
 
 interface DishTextProps {
-  of: { diet: string; specialDiet: string; dish: string };
+  of: { diet: string; specialDiet: string; dish: string; note: string };
 }
 
-/** A dish as every menu names it: the usual one in bold, the others by whom they are for. */
-export function DishText({ of: { diet, specialDiet, dish } }: DishTextProps) {
-  if (diet === 'normal') return <b>{dish}</b>;
-  if (diet === 'soft') return <u>Soft: {dish}</u>;
+/** A dish as every menu names it: the usual one in bold, the others by whom they are for; with what the wards are told of it. */
+export function DishText({ of: { diet, specialDiet, dish, note } }: DishTextProps) {
   return (
-    <i>
-      {specialDiet || dietLabel('special')}: {dish}
-    </i>
+    <>
+      {diet === 'normal' ? (
+        <b>{dish}</b>
+      ) : diet === 'soft' ? (
+        <u>Soft: {dish}</u>
+      ) : (
+        <i>
+          {specialDiet || dietLabel('special')}: {dish}
+        </i>
+      )}
+      {note && <small>{note}</small>}
+    </>
   );
 }

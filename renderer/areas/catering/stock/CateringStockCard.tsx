@@ -32,7 +32,11 @@ export function CateringStockCard({ item, onAction, onPrint, onClose }: Catering
   return (
     <SidePanel
       title={`Stock card: ${item.name}, ${item.unit}`}
-      sub={item.low && <Tag color="warning">Low</Tag>}
+      sub={
+        <>
+          {item.low && <Tag color="warning">Low</Tag>} {item.supplier && `Usually from ${item.supplier}`}
+        </>
+      }
       onClose={onClose}
       foot={
         <>

@@ -474,7 +474,7 @@ function MenuCard({ slot, meal, zone, isCopy }: MenuCardProps) {
           </Text>
           {dishes
             .filter(dish => dish.diet === diet)
-            .map(({ dish, specialDiet, allergens }) => (
+            .map(({ dish, specialDiet, allergens, note }) => (
               <p key={`${specialDiet} ${dish}`}>
                 {specialDiet && `${specialDiet}: `}
                 {dish}{' '}
@@ -486,6 +486,7 @@ function MenuCard({ slot, meal, zone, isCopy }: MenuCardProps) {
                     </Tag>
                   ))}
                 {allergens.length === 0 && <Tag color="urgent">Allergens not entered</Tag>}
+                {note && <small>{note}</small>}
               </p>
             ))}
         </section>
