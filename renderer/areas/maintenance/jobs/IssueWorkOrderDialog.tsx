@@ -215,7 +215,12 @@ function WorkOrderForm(props: IssueWorkOrderDialogProps & { template?: WorkOrder
           onChange={ids => draft.change({ assignedIds: ids })}
         />
         <div className="mt-row">
-          <TextInput label="Or contractor" {...draft.field('contractor')} />
+          <TextInput
+            label="Or contractor"
+            description={inspection?.contractorNeeded && 'Needed, says the inspection'}
+            inputWrapperOrder={['label', 'input', 'description', 'error']}
+            {...draft.field('contractor')}
+          />
           <DateInput label="Planned date" max="" {...draft.field('plannedDate')} />
           <TimeInput label="Start time" {...draft.field('plannedStart')} />
           <NumberField label="Estimated hours" min={0} {...draft.field('estimatedHours')} />

@@ -118,6 +118,7 @@ export function ProcurementDetailDialog({ id, onClose, onOpen }: ProcurementDeta
             <aside>
               <FactList
                 facts={[
+                  ['Fault', request?.description, true],
                   ['For', PROCUREMENT_KINDS.label(shown.kind), true],
                   ['Supplier', shown.supplierName || 'Not chosen yet', true],
                   ['Needed by', formatOpsDateShort(shown.neededBy), true],

@@ -20,7 +20,7 @@ interface TriageDialogProps {
 
 /** How urgent it is, for which trade, and who looks at it first. */
 export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
-  const { workers, settings, tz } = useWorkshop();
+  const { workers, tz } = useWorkshop();
   const open = request.inspections.findLast(({ status }) => !isFinished(status));
   const isNew = request.stage === 'request';
   // Once somebody has looked, only priority and trade are still to be decided.
@@ -43,8 +43,6 @@ export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
     reload,
     onDone: onClose,
   });
-  const { priority } = draft.values;
-  const target = settings.priorities.find(({ key }) => key === priority);
   return (
     <FormDialog
       title={isNew ? 'Triage' : 'Change priority'}
@@ -54,7 +52,7 @@ export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
       onClose={onClose}
     >
       <div className="mt-form">
-        <PriorityAndTrade draft={draft} known={request.trade} hint={target?.hint} />
+        <PriorityAndTrade draft={draft} known={request.trade} />
         {asksWho && workers.length === 0 && (
           <Alert color="warning">No Maintenance staff yet. Add them in Staff Management.</Alert>
         )}

@@ -9,6 +9,7 @@ import { useIsServerAvailable } from '#ui/shell/usePresence';
 import type { MaintenanceRequest } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { type Attached, attachedBody, stillUploading } from './attached';
+import { priorityHint } from './choices';
 import { FileUploader } from './FileUploader';
 import { placeNames } from './times';
 import './files.css';
@@ -124,7 +125,12 @@ export function MaintenanceRequestForm(props: MaintenanceRequestFormProps) {
               onChange={next => draft.change({ trade: next === 'unsure' ? '' : next })}
             />
           </Input.Wrapper>
-          <Input.Wrapper label="How urgent" labelElement="div">
+          <Input.Wrapper
+            label="How urgent"
+            description={priorityHint(settings, priority)}
+            inputWrapperOrder={['label', 'input', 'description', 'error']}
+            labelElement="div"
+          >
             <ChoiceChips
               label="How urgent"
               size="sm"

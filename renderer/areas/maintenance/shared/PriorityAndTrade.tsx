@@ -1,7 +1,7 @@
 import { Input, Select } from '@mantine/core';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { MAINTENANCE_PRIORITY_LABELS } from '../vocabulary';
-import { namesWith } from './choices';
+import { namesWith, priorityHint } from './choices';
 import { useWorkshop } from './workshop';
 
 interface PriorityAndTradeProps {
@@ -12,22 +12,26 @@ interface PriorityAndTradeProps {
   };
   /** The trade that is on record: it stays to be chosen, though the workshop has dropped it since. */
   known?: string;
-  /** What the chosen priority means. */
-  hint?: string;
 }
 
 /** How urgent something is, and for which trade. */
-export function PriorityAndTrade({ draft, known, hint }: PriorityAndTradeProps) {
+export function PriorityAndTrade({ draft, known }: PriorityAndTradeProps) {
   const { settings } = useWorkshop();
+  const { priority } = draft.values;
   return (
     <>
-      <Input.Wrapper label="Priority" description={hint} labelElement="div">
+      <Input.Wrapper
+        label="Priority"
+        description={priorityHint(settings, priority)}
+        inputWrapperOrder={['label', 'input', 'description', 'error']}
+        labelElement="div"
+      >
         <ChoiceChips
           label="Priority"
           size="sm"
           options={MAINTENANCE_PRIORITY_LABELS.options}
-          value={draft.values.priority}
-          onChange={priority => draft.change({ priority })}
+          value={priority}
+          onChange={next => draft.change({ priority: next })}
         />
       </Input.Wrapper>
       <Select

@@ -1,3 +1,5 @@
+import type { MaintenanceSettings } from '../services/maintenanceRecords';
+
 interface Named {
   _id: string;
   name: string;
@@ -15,3 +17,9 @@ export const namesWith = (names: readonly string[], kept: string | undefined): s
 
 export const toOptions = (records: readonly Named[]) =>
   records.map(({ _id, name }) => ({ value: _id, label: name }));
+
+/** When to use a priority, as the workshop has put it. */
+export const priorityHint = (
+  settings: MaintenanceSettings | undefined,
+  priority: string,
+): string | undefined => settings?.priorities.find(({ key }) => key === priority)?.hint;
