@@ -1,3 +1,4 @@
+import { timeNow } from '#core/kit/dates';
 import type { BurnRegion, BurnTotals, FluidPlan, ReferralFlag } from './bodyMap';
 import { AGE_BANDS, bodyRegion, REGION_PERCENT_BY_AGE } from './bodyRegions';
 
@@ -70,7 +71,7 @@ export function parklandPlan(
   weightKg: number | null | undefined,
   burnTime: string | number | Date | null | undefined,
   band: string | null | undefined,
-  now: string | number | Date = Date.now(),
+  now: string | number | Date = timeNow().getTime(),
 ): FluidPlan | null {
   const burned = burnTime ? new Date(burnTime).getTime() : Number.NaN;
   if (!tbsaPercent || !weightKg || !(tbsaPercent > 0) || !(weightKg > 0) || Number.isNaN(burned)) return null;

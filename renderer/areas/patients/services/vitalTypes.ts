@@ -1,5 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 
 export type VitalType =
   'sugar' | 'heartRate' | 'bp' | 'temperature' | 'spo2' | 'respiration' | 'pain' | 'multiVitals';
@@ -135,7 +136,7 @@ export function multiVitalsEntries(reading: Omit<VitalsReading, 'type'>): VitalE
   const parts: Fields = isRecord(pressure) ? pressure : {};
   const systolic = numberOf(parts.systolic) ?? numberOf(value.systolicBP) ?? numberOf(pressure);
   const diastolic = numberOf(parts.diastolic) ?? numberOf(value.diastolicBP);
-  const shared = { recordedAt: reading.recordedAt ?? new Date(), notes: reading.notes };
+  const shared = { recordedAt: reading.recordedAt ?? timeNow(), notes: reading.notes };
   const measurementType = asText(value.measurementType) || reading.measurementType;
   const testType = asText(value.testType) || reading.measurementType;
   const unit = asText(value.unit) || reading.unit;

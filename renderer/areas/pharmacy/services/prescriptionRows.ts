@@ -1,6 +1,7 @@
 import { isOnceOnly, type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { warningInWords } from '#core/clinical/patientWarnings';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { normalizeCdsSeverity } from '../vocabulary';
 import { countedIn } from './countedUnits';
 import {
@@ -294,7 +295,8 @@ export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRo
       order.turnaroundTime,
       order.elapsedMinutes,
     ),
-    isOverdue: typeof order.isOverdue === 'boolean' ? order.isOverdue : Date.parse(slaDueAt) < Date.now(),
+    isOverdue:
+      typeof order.isOverdue === 'boolean' ? order.isOverdue : Date.parse(slaDueAt) < timeNow().getTime(),
     slaDueAt,
     isStockUnavailable: order.isStockUnavailable === true,
     stockAvailability: isRecord(order.stockAvailability) ? order.stockAvailability : undefined,

@@ -1,5 +1,5 @@
 import { counted } from '#core/display/counts';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, timeNow } from '#core/kit/dates';
 import { markPath } from '#ui/charts/timeChartRules';
 import { PageCard } from '#ui/page/PageCard';
 import { CascadeFunnel } from '../shared/CascadeFunnel';
@@ -98,7 +98,7 @@ export function BloodPressureTargetGauge({ of }: { of: GaugeReading }) {
   const share = Math.min(1, Math.max(0, (systolic - most + REACH) / (2 * REACH)));
   const shareOf = (mmHg: number) => (mmHg + REACH) / (2 * REACH);
   const isMet = systolic < most && diastolic < least;
-  const isOld = at !== '' && Date.now() - Date.parse(at) > WINDOW_DAYS * DAY;
+  const isOld = at !== '' && timeNow().getTime() - Date.parse(at) > WINDOW_DAYS * DAY;
   const compared = (value: number, limit: number) => (value < limit ? 'below' : 'at or above');
   return (
     <figure className="nc-gauge" data-old={isOld || undefined}>
@@ -211,7 +211,7 @@ interface StripProps {
 export function ReadingsAgainstTargetStrip({
   rows,
   windowDays = WINDOW_DAYS,
-  today = Date.now(),
+  today = timeNow().getTime(),
 }: StripProps) {
   const points = rows.flatMap(row => row.points);
   if (points.length === 0) return null;

@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import type { Enrolment } from '#areas/departments/services/enrolment';
 import { type CardiovascularRiskAssessment, cardiovascularRisk } from '#core/clinical/chronicCare';
-import { ageOf, formatDay } from '#core/kit/dates';
+import { ageOf, formatDay, timeNow } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { PageCard } from '#ui/page/PageCard';
 import { bmiBand } from '../shared/bmiBand';
@@ -139,7 +139,12 @@ interface BundleProps {
 }
 
 /** The yearly checks for complications, each at its place on the body. */
-export function ScreeningBundleFigure({ patient, checks, today = Date.now(), onRecord }: BundleProps) {
+export function ScreeningBundleFigure({
+  patient,
+  checks,
+  today = timeNow().getTime(),
+  onRecord,
+}: BundleProps) {
   const { bundle, reviews, checks: recorded } = patient;
   const shown = checks.filter(check => PLACES[check]);
   if (shown.length === 0) return null;

@@ -1,4 +1,5 @@
 import { counted } from '#core/display/counts';
+import { timeNow } from '#core/kit/dates';
 import { TimeChart } from '#ui/charts/TimeChart';
 import type { TimePoint, TimeSeries } from '#ui/charts/timeChartRules';
 import { bmiBand } from '../shared/bmiBand';
@@ -29,7 +30,7 @@ function TrendChart({ title, hint, unit, series, below, lines, foot, aria }: Tre
       series={series}
       band={below === undefined ? undefined : { to: below, label: 'at target' }}
       lines={lines}
-      to={Date.now()}
+      to={timeNow().getTime()}
       gap={Number.POSITIVE_INFINITY}
       height={214}
       summary={aria}

@@ -5,6 +5,7 @@ import { createPortal } from 'react-dom';
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
 import { serverNow } from '#core/http/serverTime';
+import { timeNow } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useLayer } from '#ui/dialogs/useLayer';
 import { operatingTheatresService } from '../services/operatingTheatresService';
@@ -84,7 +85,7 @@ function WallBoardTheatreCard({ theatre, now }: { theatre: TheatreBoardEntry; no
 export function TheatreWallBoard({ onExit }: { onExit: () => void }) {
   const layer = useLayer(onExit);
   const root = useRef<HTMLDivElement>(null);
-  const [now, setNow] = useState(() => Date.now());
+  const [now, setNow] = useState(() => timeNow().getTime());
   const [page, setPage] = useState(0);
   const board = useLoaded({
     load: signal => operatingTheatresService.getStatusBoard(signal),
@@ -93,7 +94,7 @@ export function TheatreWallBoard({ onExit }: { onExit: () => void }) {
   });
   useEffect(() => {
     root.current?.focus();
-    const clock = setInterval(() => setNow(Date.now()), 1000);
+    const clock = setInterval(() => setNow(timeNow().getTime()), 1000);
     return () => clearInterval(clock);
   }, []);
   const theatres = board.data?.theatres ?? [];

@@ -1,5 +1,5 @@
 import { Select, SimpleGrid, Text } from '@mantine/core';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -17,7 +17,7 @@ function firstTime(booking: TheatreBooking): NewTime {
   const start = parseMoment(booking.scheduledStart);
   const duration = booking.durationMinutes ?? '';
   const { theatreId } = booking;
-  if (!start || start.getTime() < Date.now()) return { date: '', time: '', duration, theatreId };
+  if (!start || start.getTime() < timeNow().getTime()) return { date: '', time: '', duration, theatreId };
   const time = `${twoDigits(start.getHours())}:${twoDigits(start.getMinutes())}`;
   return { date: toIsoDay(start), time, duration, theatreId };
 }

@@ -6,7 +6,7 @@ import { rosterService } from '#areas/staff/services/rosterService';
 import { formatClock } from '#core/display/dates';
 import { ApiError } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
-import { addDays, parseDay, parseMoment } from '#core/kit/dates';
+import { addDays, parseDay, parseMoment, timeNow } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -49,7 +49,7 @@ const EVENING = 6 * 3_600_000;
 const isOfBefore = ({ scheduledStart, status }: TheatreBooking, today: string) =>
   status !== 'in_progress' &&
   (parseDay(scheduledStart) ?? 0) < parseDay(today)! &&
-  !(Date.parse(scheduledStart) > Date.now() - EVENING);
+  !(Date.parse(scheduledStart) > timeNow().getTime() - EVENING);
 
 async function loadDay(today: string, signal: AbortSignal) {
   const bounds = boundsOf(today);

@@ -3,6 +3,7 @@ import { IconAlertTriangle, IconPrinter } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
 import { answerAlarm, asksForBloodLoss, bloodLossAlarm } from '#core/clinical/pregnancy';
 import { asNumber, asText, type Fields, idOf, recordOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -197,7 +198,7 @@ function lostTogether(
   const now = asNumber(typed);
   if (!now || !asksForBloodLoss(field, columns)) return undefined;
   const isOfDay = ({ observedAt, entryDate }: Fields) =>
-    !(Date.parse(asText(observedAt ?? entryDate)) < Date.now() - DAY);
+    !(Date.parse(asText(observedAt ?? entryDate)) < timeNow().getTime() - DAY);
   const before = rows.filter(isOfDay).map(row => asNumber(recordedValue(field, row)) ?? 0);
   const sum = before.reduce((total, each) => total + each, 0);
   return sum > 0 ? bloodLossAlarm(sum + now, true) : undefined;
