@@ -135,7 +135,7 @@ function afterChange(call: Call, target: Target, diet: unknown, text: string): v
 function tellNurses(call: Call, title: string, message: string): void {
   for (const account of accountsOf(call.world).all())
     if (isMember(account, call.facilityId) && account.roles.some(role => /^head.nurse$|^nurse$/i.test(role)))
-      notify(call, account._id, { title, message, type: 'catering' });
+      notify(call, account._id, { title, message, type: 'meals' });
 }
 
 function fieldsOf(body: Fields): Partial<StoredDish> {
