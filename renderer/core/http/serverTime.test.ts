@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import '#core/offline/testing/device';
 
 test('loaded anew while no server answers, a page still knows that its clock is wrong', async () => {
@@ -25,4 +25,14 @@ test('a form begins with the day of the servers, also where this computer is day
   const inThreeDays = new Date(Date.now() + 3 * 86_400_000);
   noteServerTime(new Headers({ Date: inThreeDays.toUTCString() }));
   expect(today()).toBe(toIsoDay(inThreeDays));
+});
+
+test('an answer that was long on its way sets no clock back', async () => {
+  vi.resetModules();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-05T09:00:00Z') });
+  onTestFinished(() => void vi.useRealTimers());
+  const { noteServerTime, serverAhead } = await import('./serverTime');
+  for (const seconds of [3, 1])
+    noteServerTime(new Headers({ Date: new Date(Date.now() - seconds * 1_000).toUTCString() }));
+  expect(serverAhead()).toBe(0);
 });

@@ -30,7 +30,8 @@ export function noteServerTime(headers: Headers): void {
   const told = Date.parse(headers.get('Date') ?? '');
   if (Number.isNaN(told)) return;
   const difference = told - Date.now();
-  if (ahead === undefined || Math.abs(difference - ahead) > PRECISION_MS) ahead = difference;
+  // An answer that was long on its way tells of an earlier time than it is, never of a later one.
+  if (ahead === undefined || difference > ahead || ahead - difference > PRECISION_MS) ahead = difference;
   // Written anew every now and then, or it would run out while it is right.
   if (Math.abs(ahead - readKept()) < MINUTE && Date.now() - (kept?.at ?? 0) < HOLDS_MS / 12) return;
   if (Math.abs(ahead) < MINUTE && readKept() === 0) return;
