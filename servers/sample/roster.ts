@@ -453,10 +453,11 @@ export function onCall(sample: Sample): object[] {
     .rows<Person>('ehr/staff')
     .filter(each => /doctor|physician/i.test(each.role) && each.facilityId === harbour._id);
   const roles = ['Surgeon', 'Physician', ''];
-  const named = [/surgeon/i, /physician/i, /senior|physician/i];
+  // Whoever signs in to try things out reads that they are on call, and is the last to be rung.
+  const named = [/^surgeon$/i, /^physician$/i, /^physician, internal/i];
   return [-2, -1, 0, 1, 2, 3, 4, 5, 6].flatMap(day =>
     [1, 2, 3].flatMap(tier => {
-      const able = doctors.filter(each => named[tier - 1]!.test(`${each.title} ${each.role}`));
+      const able = doctors.filter(each => named[tier - 1]!.test(each.title ?? ''));
       const person = able[(day + 2 + tier) % Math.max(1, able.length)];
       if (!person) return [];
       const _id = sampleId('on call', `${day} ${tier}`);

@@ -181,6 +181,11 @@ export interface StaffMember {
   department: string;
   facilityId: string;
   facilityIds: string[];
+  /** The hours of usual days; `availability` tells more of each day. */
+  startTime?: string;
+  endTime?: string;
+  workingDays?: string[];
+  availability?: unknown;
 }
 
 /** By what the role contains: "Physician" is a doctor too. */

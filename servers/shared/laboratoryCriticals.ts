@@ -12,6 +12,7 @@ import { readsSexualHealth } from './carers';
 import { type Request, requestsOf, resultsOf } from './laboratory';
 import { isDoubtful } from './laboratoryControls';
 import { notify } from './notifications';
+import { isDoctorAtWork, onCallFor, orOnCall } from './onCall';
 import { carersNow, patientNow } from './patientNow';
 import { isBloodSugar, LABORATORY, readingsOf, takenFor } from './readings';
 import { tellsOfSexualHealth } from './referrals/scope';
@@ -338,7 +339,7 @@ export function orStandIns(
   return isAnybodyThere ? present : [...new Set([...present, ...standIns(call, doctorId, facilityId)])];
 }
 
-/** Whoever ordered it, and whoever looks after the patient by now. */
+/** Whoever ordered it, and whoever looks after the patient by now; while their doctors are at home, whoever is on call. */
 export const hearersOf = (
   call: Call,
   {
@@ -346,7 +347,10 @@ export const hearersOf = (
     patientId,
   }: { readonly doctorId?: unknown; readonly patientId?: unknown; readonly _id: string },
   facilityId: unknown = call.facilityId,
-): string[] => orStandIns(call, [doctorId, ...carersNow(call, patientId, facilityId)], doctorId, facilityId);
+): string[] => {
+  const people = [doctorId, ...carersNow(call, patientId, facilityId)];
+  return orOnCall(call, orStandIns(call, people, doctorId, facilityId), patientId, facilityId);
+};
 
 /** For whom a result is that alarms nobody: whoever ordered it, and the doctor who has the patient by now. */
 export function awaitersOf(
@@ -366,14 +370,18 @@ export function hospitalOf(call: Call, { requestingFacilityId, patientId }: Requ
   return (open.find(({ type }) => type === 'IPD') ?? open[0])?.facilityId;
 }
 
-/** Whom the laboratory's button names, where nobody is known who ordered it, or they have left or are away. */
+/** Whom the laboratory's button names, where nobody is known who ordered it, or they have left or are not at work. */
 export function hearerInstead(call: Call, request: Request & Row): (StaffMember & Row) | undefined {
   const { doctorId, patientId } = request;
   const facilityId = hospitalOf(call, request);
   const isThere = (userId: string) => worksHere(call, userId, facilityId) && !isOnLeave(call, userId);
-  if (!facilityId || (doctorId && isThere(doctorId))) return undefined;
+  const isAtWork = (userId: string) => isThere(userId) && isDoctorAtWork(call, userId);
+  if (!facilityId || (doctorId && isAtWork(doctorId))) return undefined;
   const hearers = doctorId ? hearersOf(call, request, facilityId) : carersNow(call, patientId, facilityId);
-  return call.table<StaffMember>('ehr:staff').first('userId', hearers.find(isThere) ?? '');
+  const doctor = hearers.find(isAtWork) ?? onCallFor(call, patientId, facilityId)?.userId;
+  // Without a doctor at work the nurse of the bed is.
+  const others = hearers.filter(isThere).reverse();
+  return call.table<StaffMember>('ehr:staff').first('userId', doctor ?? others[0] ?? '');
 }
 
 /**

@@ -6,6 +6,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { bedsideAlarmsOf } from '#servers/shared/criticalVitals';
 import { openCriticals, takeNote } from '#servers/shared/laboratoryCriticals';
+import { isOnCall, orOnCall } from '#servers/shared/onCall';
 import { babiesBeside, patientNow } from '#servers/shared/patientNow';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { isIntensive } from '#servers/shared/units';
@@ -104,12 +105,14 @@ function alertsOf(call: Call): Fields[] {
     new Set([...ids].flatMap(patientId => [patientId, ...babiesBeside(call, patientId)]));
   const nursed = withBabies([...ownPatients(call, own), ...uncoveredPatients(call)]);
   // Doctors have the results on a list of their own.
+  const isRung = isOnCall(call, own);
   const treated = staysHere(call)
-    .filter(
-      ({ doctorId, icuDoctorId, wardId }) =>
-        // Taken note of by whoever treated them in intensive care last week, it would be gone for the ward too.
-        doctorId === own || (icuDoctorId === own && isIntensive(call, wardId)),
-    )
+    .filter(({ type, patientId, doctorId, icuDoctorId, wardId }) => {
+      // Taken note of by whoever treated them in intensive care last week, it would be gone for the ward too.
+      const doctors = [doctorId, isIntensive(call, wardId) && icuDoctorId].filter(Boolean).map(String);
+      const isCovered = isRung && type === 'IPD' && orOnCall(call, doctors, patientId).includes(own);
+      return isCovered || doctors.includes(own);
+    })
     .map(({ patientId }) => patientId);
   const results = openCriticals(call).filter(result => nursed.has(String(result.patientId)));
   const vitals = [...new Set([...nursed, ...withBabies(treated)])].flatMap(patientId =>

@@ -31,6 +31,7 @@ import { orStandIns } from '#servers/shared/laboratoryCriticals';
 import { isDispensed, isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { olderAllergiesOf } from '#servers/shared/namesakes';
 import { notify } from '#servers/shared/notifications';
+import { orOnCall } from '#servers/shared/onCall';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
 import { allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
 import { closeDrugRounds, dosesOfShift, dosesToGive, isOver } from './drugRounds';
@@ -202,7 +203,8 @@ const wasGiven = ({ body }: Call, at: number) =>
 
 function tellDoctors(call: Call, order: Row, title: string, message: string): void {
   const { patientName, responsibleDoctorId } = patientNow(call, order.patientId);
-  for (const userId of orStandIns(call, [order.doctorId, responsibleDoctorId], order.doctorId))
+  const doctors = orStandIns(call, [order.doctorId, responsibleDoctorId], order.doctorId);
+  for (const userId of orOnCall(call, doctors, order.patientId))
     notify(call, userId, {
       title,
       message: `${order.medicationName}, ${patientName}: ${message}`,

@@ -4,6 +4,7 @@ import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { onCall } from '#servers/sample/roster';
+import { type OnCallEntry, onCallIn } from '#servers/shared/onCall';
 import {
   announce,
   awayOf,
@@ -23,31 +24,14 @@ import { fitsRole, isBroken } from '#servers/shared/roster/rules';
 import { HOUR } from '#servers/shared/roster/times';
 import { refuseLeft } from '#servers/shared/staffPerson';
 
-interface Entry {
-  onCallDate: string;
-  tier: number;
-  staffId: string;
-  role?: string;
-  unitId?: string;
-  unitType?: string;
-  /** scheduled, called_out or stood_down */
-  status: string;
-  calledAt?: string;
-  releasedAt?: string;
-  hoursWorked?: number;
-  fatigueVacatedSlotId?: string;
-  facilityId: string;
-}
-const table = (call: Call) => call.table<Entry>('roster-on-call');
-
-const shown = (call: Call) => (entry: Entry & Row) => {
+const shown = (call: Call) => (entry: OnCallEntry & Row) => {
   const person = personNamed(call, entry.staffId);
-  return { ...entry, name: person?.name, phone: person?.phone };
+  return { ...entry, userId: person?.userId, name: person?.name, phone: person?.phone };
 };
 
-function needScheduled(call: Call<'id'>): Entry & Row {
+function needScheduled(call: Call<'id'>): OnCallEntry & Row {
   needPlanner(call, 'create', 'Only whoever plans rosters changes who is on call');
-  const entry = table(call).need(call.params.id);
+  const entry = onCallIn(call).need(call.params.id);
   if (entry.status !== 'scheduled') refuse(409, 'This was changed meanwhile', { code: 'ALREADY_DECIDED' });
   return entry;
 }
@@ -61,7 +45,7 @@ function callOut(call: Call<'id'>) {
     .filter(each => Date.parse(each.shiftStart) > now && Date.parse(each.shiftStart) < now + REST)
     .sort((a, b) => a.shiftStart.localeCompare(b.shiftStart))[0] as PlaceRow | undefined;
   // First of all, so that they are not counted among those who could work it.
-  table(call).update(entry._id, {
+  onCallIn(call).update(entry._id, {
     status: 'called_out',
     calledAt: new Date(now).toISOString(),
     fatigueVacatedSlotId: next?._id,
@@ -85,7 +69,7 @@ export default routes('everybody', ehr => {
   const on = answeringOf(ROSTER_ROUTES)(ehr);
   ehr.sample('roster-on-call', onCall);
   on('onCall', call =>
-    table(call)
+    onCallIn(call)
       .by('onCallDate', call.query.date)
       .filter(each => each.facilityId === call.facilityId)
       .sort((a, b) => a.tier - b.tier)
@@ -102,13 +86,13 @@ export default routes('everybody', ehr => {
     if (awayOf(call, person).some(each => !each.isWish && each.startDate <= day && each.endDate >= day))
       refuse(409, `${person.name} is on leave on this day`, { code: 'ON_LEAVE' });
     if (
-      table(call)
+      onCallIn(call)
         .by('onCallDate', onCallDate)
         .some(each => each.staffId === person._id && each.status !== 'stood_down')
     )
       refuse(409, `${person.name} is on call on this day already`, { code: 'ALREADY_ON_CALL' });
     const { facilityId } = call;
-    const made = table(call).add({ ...call.body, staffId: person._id, status: 'scheduled', facilityId });
+    const made = onCallIn(call).add({ ...call.body, staffId: person._id, status: 'scheduled', facilityId });
     tell(call, person._id, 'You are on call', String(onCallDate));
     announce(call);
     return answer({ success: true, data: shown(call)(made) }, 201);
@@ -116,12 +100,12 @@ export default routes('everybody', ehr => {
   on('callout', callOut);
   on('release', call => {
     needPlanner(call, 'create', 'Only whoever plans rosters changes who is on call');
-    const entry = table(call).need(call.params.id);
+    const entry = onCallIn(call).need(call.params.id);
     if (entry.status !== 'called_out' || entry.releasedAt)
       refuse(409, 'This was changed meanwhile', { code: 'ALREADY_DECIDED' });
     const hours = (Date.now() - Date.parse(entry.calledAt ?? '')) / HOUR;
     announce(call);
-    return table(call).update(entry._id, {
+    return onCallIn(call).update(entry._id, {
       releasedAt: new Date().toISOString(),
       hoursWorked: Math.round(Math.max(0, hours || 0) * 10) / 10,
     });
@@ -130,12 +114,12 @@ export default routes('everybody', ehr => {
     const entry = needScheduled(call);
     tell(call, entry.staffId, 'You are not on call any more', entry.onCallDate);
     announce(call);
-    return table(call).update(entry._id, { status: 'stood_down' });
+    return onCallIn(call).update(entry._id, { status: 'stood_down' });
   });
   on('removeOnCall', call => {
     const entry = needScheduled(call);
     tell(call, entry.staffId, 'You are not on call any more', entry.onCallDate);
-    table(call).remove(entry._id);
+    onCallIn(call).remove(entry._id);
     announce(call);
   });
 });

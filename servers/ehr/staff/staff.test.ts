@@ -219,6 +219,13 @@ test('what a doctor who has left had ordered reaches whoever heads the departmen
     'imaging-requests',
     ['earlier', 'scan'].map(_id => ({ ...scan, _id })),
   );
+  // Whoever is on call hears too.
+  const onCall = await world.records('ehr', 'roster-on-call');
+  await world.put(
+    'ehr',
+    'roster-on-call',
+    onCall.map(({ _id }) => ({ _id, status: 'stood_down' })),
+  );
   const found = { findings: 'Blood beside the brain', impression: 'Bleeding', resultStatus: 'critical' };
   const toldOf = async (scanId: string) => {
     const known = (await world.records('ehr', 'notifications')).map(({ _id }) => _id);

@@ -18,9 +18,9 @@ import type {
 import { type Away, fitsRole, type Limits, type Turn, turnOf, violationsOf } from './rules';
 import { addDays, HOUR } from './times';
 
-export const placesIn = (call: Call) => call.table<Place>('roster-shifts');
-export const periodsIn = (call: Call) => call.table<Period>('roster-periods');
-export const timesIn = (call: Call) => call.table<ShiftTime>('roster-shift-times');
+export const placesIn = (call: Call) => call.table<Place>('ehr:roster-shifts');
+export const periodsIn = (call: Call) => call.table<Period>('ehr:roster-periods');
+export const timesIn = (call: Call) => call.table<ShiftTime>('ehr:roster-shift-times');
 export const needsIn = (call: Call) => call.table<Need>('roster-needs');
 export const attendanceIn = (call: Call) => call.table<Attendance>('roster-attendance');
 

@@ -5,6 +5,7 @@ import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
 import { visitLink } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
+import { OnCallNote } from '#areas/staff/shared/OnCallNote';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDay, formatTime, isToday } from '#core/kit/dates';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -52,7 +53,15 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
   if (prescribing) return <PrescribeFor row={prescribing} onClose={() => prescribe(undefined)} />;
   return (
     <>
-      <PageHeader title={greetingOf(user)} detail={todayInWords()}>
+      <PageHeader
+        title={greetingOf(user)}
+        detail={
+          <>
+            {todayInWords()}
+            {!home.worklist.loading && <OnCallNote user={user} />}
+          </>
+        }
+      >
         {shift && (
           <Button
             variant="subtle"

@@ -15,6 +15,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
+import { onCallDay } from '../services/onCallDay';
 import {
   type OnCallEntry,
   ROSTERS,
@@ -24,7 +25,7 @@ import {
 } from '../services/rosterService';
 import { ON_CALL_TIERS } from '../vocabulary';
 import { NoticeBar } from './NoticeBar';
-import { calloutText, onCallDay, onCallLine, onCallName, roleSuggestions } from './onCallRules';
+import { calloutText, onCallLine, onCallName, roleSuggestions } from './onCallRules';
 import type { Notice } from './rosterRules';
 import { useRosterClock } from './useRosterClock';
 

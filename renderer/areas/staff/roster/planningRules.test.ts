@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { leaveRequestOf } from '../services/leaveRequest';
+import { morningOf, onCallDay } from '../services/onCallDay';
 import {
   candidateOf,
   leaveImpactOf,
@@ -17,7 +18,7 @@ import {
   patternToGrid,
   resizeGrid,
 } from './lineRules';
-import { morningOf, onCallDay, onCallLine } from './onCallRules';
+import { onCallLine } from './onCallRules';
 import { noShowResult, reasonLabel, startsIn, uncoveredHeading } from './uncoveredRules';
 
 const candidate = (fullName: string, eligible: boolean, ...rules: [code: string, severity: string][]) =>

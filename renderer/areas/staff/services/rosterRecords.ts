@@ -343,6 +343,7 @@ export type LeaveImpactPreview = ReturnType<typeof leaveImpactOf>;
 
 export const onCallEntryOf = recordReader('entry', {
   staffId: reference('staffId', 'staff'),
+  userId: reference('userId', 'staff.userId'),
   name: text('name', 'staffName', 'fullName', 'staff.fullName', 'staff.name'),
   onCallDate: day('onCallDate', 'date'),
   tier: record => asNumber(record.tier) ?? 1,

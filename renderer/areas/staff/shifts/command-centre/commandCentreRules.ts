@@ -1,6 +1,6 @@
 import { formatDay, toIsoDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
-import { onCallDay } from '../../roster/onCallRules';
+import { onCallDay } from '../../services/onCallDay';
 import type { RosterViolation, UncoveredShift } from '../../services/rosterService';
 import { RULE_CODES, UNCOVERED_REASONS } from '../../vocabulary';
 

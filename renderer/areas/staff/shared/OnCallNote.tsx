@@ -1,0 +1,32 @@
+import { toIsoDay } from '#core/kit/dates';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { useLive } from '#ui/data/useLive';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useRosterClock } from '../roster/useRosterClock';
+import { onCallDay } from '../services/onCallDay';
+import { ROSTERS, rosterService, staffingLiveUpdates } from '../services/rosterService';
+import { isSamePerson } from '../services/staffService';
+import { onCallTier } from '../vocabulary';
+
+/** " · On call today: Surgeon", for whoever may be rung now. */
+export function OnCallNote({ user }: { user: StoredSessionUser }) {
+  const { now, morning } = useRosterClock();
+  const date = onCallDay(now, morning);
+  const ladder = useLoaded({
+    choice: [date],
+    load: signal => rosterService.getOnCallLadder({ date }, signal),
+    changes: [ROSTERS],
+  });
+  useLive(staffingLiveUpdates, { refresh: ladder.reload });
+  const own = ladder.data?.find(
+    ({ staffId, userId, status, releasedAt }) =>
+      isSamePerson({ staffId, userId }, user) && status !== 'stood_down' && !releasedAt,
+  );
+  if (!own) return null;
+  const until = date === toIsoDay(now) ? 'today' : `until ${morning}`;
+  return (
+    <b>
+      {' · '}On call {until}: {[onCallTier(own.tier), own.role].filter(Boolean).join(', ')}
+    </b>
+  );
+}

@@ -1,0 +1,98 @@
+import { morningOf, onCallDay } from '#areas/staff/services/onCallDay';
+import { isOnDutyNow } from '#areas/staff/services/weeklyHours';
+import { accountsOf } from '../kit/accounts';
+import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
+import { onTheWall } from '../kit/wallClock';
+import type { StaffMember } from '../sample/staff';
+import { isDoctor } from './carers';
+import { presentEncounter } from './patientNow';
+import { isLive, placesIn, timesIn } from './roster/book';
+import { leaveOn } from './staffPerson';
+
+export interface OnCallEntry {
+  onCallDate: string;
+  tier: number;
+  /** The staff record. */
+  staffId: string;
+  role?: string;
+  unitId?: string;
+  unitType?: string;
+  /** scheduled, called_out or stood_down */
+  status: string;
+  calledAt?: string;
+  releasedAt?: string;
+  hoursWorked?: number;
+  fatigueVacatedSlotId?: string;
+  facilityId: string;
+}
+export const onCallIn = (call: Call) => call.table<OnCallEntry>('ehr:roster-on-call');
+
+const WEEK = 7 * 86_400_000;
+
+/** Whoever has shifts around now works by these alone, everybody else by the usual hours of their record. */
+function isOnDuty(call: Call, person: StaffMember & Row): boolean {
+  if (leaveOn(call, person)) return false;
+  const now = Date.now();
+  const shifts = placesIn(call)
+    .by('assignedNurseId', person._id)
+    .filter(each => each.status !== 'cancelled' && Math.abs(Date.parse(each.shiftStart) - now) < WEEK)
+    .filter(each => isLive(call, each));
+  return shifts.length > 0
+    ? shifts.some(each => Date.parse(each.shiftStart) <= now && Date.parse(each.shiftEnd) > now)
+    : isOnDutyNow(undefined, person, onTheWall(call));
+}
+
+const isDoctorHere = (call: Call, userId: string): boolean => {
+  const account = accountsOf(call.world).get(userId);
+  return account !== undefined && account.isActive !== false && isDoctor(account);
+};
+
+export function isDoctorAtWork(call: Call, userId: string): boolean {
+  const person = call.table<StaffMember>('ehr:staff').first('userId', userId);
+  return person !== undefined && isDoctorHere(call, userId) && isOnDuty(call, person);
+}
+
+/** Who can be rung at this hour: of whoever was called in and sent home again, nobody expects more. */
+function doctorsOnCall(call: Call, facilityId: unknown) {
+  const times = timesIn(call).by('facilityId', String(facilityId));
+  const day = onCallDay(onTheWall(call), morningOf(times.filter(({ isRetired }) => !isRetired)));
+  return onCallIn(call)
+    .by('onCallDate', day)
+    .filter(each => each.facilityId === facilityId && each.status !== 'stood_down' && !each.releasedAt)
+    .flatMap(entry => {
+      const person = call.table<StaffMember>('ehr:staff').get(entry.staffId);
+      const isThere = person && isDoctorHere(call, person.userId) && !leaveOn(call, person);
+      return isThere ? [{ entry, person }] : [];
+    });
+}
+
+export const isOnCall = (call: Call, userId: string): boolean =>
+  doctorsOnCall(call, call.facilityId).some(({ person }) => person.userId === userId);
+
+/** The first one for the patient's ward or department, else for everybody; whoever was called in is busy. */
+export function onCallFor(
+  call: Call,
+  patientId: unknown,
+  facilityId: unknown,
+): (StaffMember & Row) | undefined {
+  const stay = presentEncounter(call, patientId, facilityId);
+  const rank = ({ entry, person }: ReturnType<typeof doctorsOnCall>[number]): number => {
+    const { unitId, status, tier } = entry;
+    const isOwn = stay && [stay.wardId, stay.departmentId].includes(unitId || person.departmentId);
+    return (isOwn ? 0 : unitId ? 200 : 100) + (status === 'called_out' ? 50 : 0) + tier;
+  };
+  return doctorsOnCall(call, facilityId).sort((a, b) => rank(a) - rank(b))[0]?.person;
+}
+
+/** What can't wait reaches whoever is on call as well, while none of the doctors among these people is at work. */
+export function orOnCall(
+  call: Call,
+  people: readonly string[],
+  patientId: unknown,
+  facilityId: unknown = call.facilityId,
+): string[] {
+  const isSomebodyThere = people.some(userId => isDoctorAtWork(call, userId));
+  const onCall = isSomebodyThere ? undefined : onCallFor(call, patientId, facilityId);
+  return [...new Set([...people, ...(onCall ? [onCall.userId] : [])])];
+}
