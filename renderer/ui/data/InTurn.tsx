@@ -96,7 +96,8 @@ export function InTurn({ ready, whole = true, placeholder = NO_ROOM, children }:
     const own: Placeholder = {
       element: at,
       dialog: at.closest('[role=dialog]'),
-      card: at.closest('.ui-card'),
+      // The placeholder may be a whole card.
+      card: at.closest('.ui-card') ?? at.querySelector('.ui-card'),
       isHere: false,
       isSlow: false,
       tell: setWaitsFor,

@@ -1,6 +1,7 @@
 import { Box, Group, Skeleton } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { ChartFrame } from '#ui/charts/ChartFrame';
+import { InTurn } from '#ui/data/InTurn';
 import { Oldness } from '#ui/data/Loaded';
 import type { Column } from '#ui/table/tableRules';
 import { AnalyticsCard, type AnalyticsCardAction, CardActions } from '../shared/AnalyticsCard';
@@ -30,43 +31,52 @@ export function AnalyticsChartCard<T, Row>(props: AnalyticsChartCardProps<T, Row
   const { title, subtitle, time, section, columns, summary, height = 220, actions = [], className } = props;
   const { data } = section;
   const rows = data === undefined ? [] : props.rows(data);
-  if (data === undefined || rows.length === 0)
-    return (
-      <AnalyticsCard
-        title={title}
-        subtitle={subtitle}
-        time={time}
-        section={section}
-        className={className}
-        skeleton={
-          <Box px="md" pb="md" aria-hidden>
-            <Skeleton height={height} />
-          </Box>
-        }
-        empty
-        emptyText={props.emptyText}
-        emptyHint={props.emptyHint}
-      />
-    );
+  const card = (loading: boolean) => (
+    <AnalyticsCard
+      title={title}
+      subtitle={subtitle}
+      time={time}
+      section={section}
+      loading={loading}
+      skeleton={
+        <Box px="md" pb="md" aria-hidden>
+          <Skeleton height={height} />
+        </Box>
+      }
+      empty
+      emptyText={props.emptyText}
+      emptyHint={props.emptyHint}
+    />
+  );
   return (
     <div className={`rp-card ra-chart ${className ?? ''}`}>
-      <Oldness from={section.of} />
-      <ChartFrame
-        title={title}
-        detail={subtitle}
-        rows={rows}
-        columns={columns}
-        height={height}
-        summary={summary?.(rows)}
-        tools={
-          <Group gap="xs" wrap="nowrap">
-            {time && <small className="ra-time">{time}</small>}
-            <CardActions of={actions} />
-          </Group>
+      <InTurn ready={!section.loading} placeholder={card(true)}>
+        {() =>
+          data === undefined || rows.length === 0 ? (
+            card(false)
+          ) : (
+            <>
+              <Oldness from={section.of} />
+              <ChartFrame
+                title={title}
+                detail={subtitle}
+                rows={rows}
+                columns={columns}
+                height={height}
+                summary={summary?.(rows)}
+                tools={
+                  <Group gap="xs" wrap="nowrap">
+                    {time && <small className="ra-time">{time}</small>}
+                    <CardActions of={actions} />
+                  </Group>
+                }
+              >
+                {props.children(rows, data)}
+              </ChartFrame>
+            </>
+          )
         }
-      >
-        {props.children(rows, data)}
-      </ChartFrame>
+      </InTurn>
     </div>
   );
 }

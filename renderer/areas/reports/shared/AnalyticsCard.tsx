@@ -1,5 +1,6 @@
 import { Button, Group, Skeleton, Stack, Text } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { InTurn } from '#ui/data/InTurn';
 import { Oldness } from '#ui/data/Loaded';
 import { useFormerHeight } from '#ui/data/useFormerHeight';
 import { PageCard } from '#ui/page/PageCard';
@@ -91,7 +92,9 @@ export function AnalyticsCard<T>(props: AnalyticsCardProps<T>) {
           </Text>
         )}
         {section?.data !== undefined && <Oldness from={section.of} />}
-        <CardBody {...props} flush={flush} />
+        <InTurn ready={!isLoading} placeholder={props.skeleton ?? standardSkeleton}>
+          {() => <CardBody {...props} />}
+        </InTurn>
       </PageCard>
     </div>
   );
@@ -100,11 +103,9 @@ export function AnalyticsCard<T>(props: AnalyticsCardProps<T>) {
 function CardBody<T>(props: AnalyticsCardProps<T>) {
   const { section, emptyText = 'No data for this period.', emptyHint, flush, children } = props;
   const data = section?.data;
-  const loading = props.loading || section?.loading;
   // A failed refresh keeps what stands.
   const error = props.error || (data === undefined && section?.error);
   const onRetry = props.onRetry ?? section?.retry;
-  if (loading) return props.skeleton ?? standardSkeleton;
   if (error)
     return (
       <Stack gap="xs" align="flex-start" px="md" pb="md" role="alert">

@@ -12,6 +12,7 @@ import { AnalyticsCard } from '../shared/AnalyticsCard';
 import { AnalyticsStatCell } from '../shared/AnalyticsKpiTile';
 import { CHART_THEME } from '../shared/chartTheme';
 import { pickArray } from '../shared/reportFormats';
+import { UrgentCard } from '../shared/UrgentCard';
 import type { AnalyticsSection } from '../shared/useAnalyticsSection';
 import type { ReportTabProps } from './reportTabProps';
 import { NOW_EVERY, useReportFields, useReportRows } from './sections';
@@ -51,9 +52,8 @@ const UNANSWERED: Column<Fields>[] = [
 /** Who is in danger while nobody has taken note, the longest first: somebody has to call. Not to know it is said here, too. */
 function Unanswered({ section, onNavigate }: { section: AnalyticsSection<Fields>; onNavigate?: Navigate }) {
   const rows = listOf<Fields>(section.data?.unanswered);
-  if (rows.length === 0 && (section.data || !section.error)) return null;
   return (
-    <div className="ra-whole">
+    <UrgentCard name="unanswered results" section={section} people={rows}>
       <AnalyticsCard
         title={`Critical results that nobody has answered${rows.length > 0 ? `: ${rows.length}` : ''}`}
         time="now"
@@ -72,7 +72,7 @@ function Unanswered({ section, onNavigate }: { section: AnalyticsSection<Fields>
           pageSize={5}
         />
       </AnalyticsCard>
-    </div>
+    </UrgentCard>
   );
 }
 
@@ -97,8 +97,8 @@ export function ClinicalTab({ period, onNavigate }: ReportTabProps) {
   const notes = numberOf(critical.data, 'notAcknowledged');
   return (
     <div className="ra-grid ra-halves">
-      <Unanswered section={critical} onNavigate={onNavigate} />
       <div className="ra-whole">
+        <Unanswered section={critical} onNavigate={onNavigate} />
         <AnalyticsCard title="Encounters by type" section={visits}>
           {data => (
             <div className="rp-cells">
