@@ -4,10 +4,6 @@ import { lazyDialog } from '#ui/dialogs/lazyDialog';
 export const AdmitTransferModal = lazyDialog(() =>
   import('../admission/AdmitTransferModal').then(module => module.AdmitTransferModal),
 );
-/** Care team and first tasks of somebody who has just got a bed. */
-export const AdmissionCareSetupDialog = lazyDialog(() =>
-  import('../admission/AdmissionCareSetupDialog').then(module => module.AdmissionCareSetupDialog),
-);
 /** A doctor asks for a bed. */
 export const AdmissionRequestModal = lazyDialog(() =>
   import('../requests/AdmissionRequestModal').then(module => module.AdmissionRequestModal),
