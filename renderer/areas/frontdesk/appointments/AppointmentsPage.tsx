@@ -10,6 +10,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import type { BookingStart } from '../booking/AppointmentBookingForm';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import { AppointmentsOverview } from './AppointmentsOverview';
+import { resolvePatientName } from './appointmentNames';
 import { todayCaption } from './appointmentRange';
 import { BookingView } from './BookingView';
 import { type AssignedBed, BedAssignmentPanel, type BedRequest } from './beds/BedAssignmentPanel';
@@ -65,6 +66,10 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     state.list.applyOptimisticPatch(idOf(appointment), { assignedBed: bed });
     // The patient has the bed already; without this note only the appointment's own line lacks it.
     await appointmentsService.update(idOf(appointment), { assignedBed: bed }).catch(() => {});
+    state.actions.clearError();
+    state.actions.setNotice(
+      `${resolvePatientName(appointment)} has bed ${bed.bedNumber} in ${bed.wardName}.`,
+    );
     back();
   };
 

@@ -114,6 +114,31 @@ test('the desk sends nobody home unasked whose last reading was dangerous', asyn
   expect((await held('ada'))?.status).toBe('in_progress');
 });
 
+test('a man who gets a bed in the women’s ward does so with a word about it', async () => {
+  const inHospital = (await world.records('ehr', 'encounters')).filter(({ status }) => status === 'active');
+  const { _id: patientId, fullName } = (await world.records('ehr', 'patients')).find(
+    ({ _id, gender, isDeceased }) =>
+      gender === 'male' && !isDeceased && !inHospital.some(each => each.patientId === _id),
+  )!;
+  await world.put('ehr', 'appointments', [{ _id: 'ada', patientId, patientName: fullName }]);
+  await open();
+  await show('Day');
+  await page.getByRole('searchbox').fill(String(fullName));
+  await page
+    .getByRole('row')
+    .filter({ hasText: String(fullName) })
+    .click();
+  await button('Assign Bed').click();
+  await page.getByRole('combobox', { name: 'Ward' }).click();
+  await page.getByRole('option', { name: /^Women/ }).click();
+  await expect.element(page.getByRole('status').filter({ hasText: 'recorded as male' })).toBeVisible();
+
+  await page.getByRole('group', { name: 'Beds' }).getByRole('button', { disabled: false }).first().click();
+  await button('Assign Bed').click();
+  await expect.element(page.getByText(/has bed .* in Women/)).toBeVisible();
+  expect(await held('ada')).toMatchObject({ assignedBed: { wardName: expect.stringMatching(/^Women/) } });
+});
+
 test('an appointment whose doctor has left gets another one', async () => {
   await world.put('ehr', 'appointments', [{ _id: 'ada', doctorName: '', providerId: '', doctorId: '' }]);
   const doctor = (await world.records('ehr', 'staff')).find(each => each.role === 'Doctor')!;

@@ -2,8 +2,11 @@ import { Button, Group, Select, Stack, Text, UnstyledButton } from '@mantine/cor
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { isFree } from '#areas/inpatient/shared/bedFacts';
+import { WardGenderNote } from '#areas/inpatient/shared/WardGenderNote';
 import { bedStatusLabel } from '#areas/inpatient/vocabulary';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { idOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -46,6 +49,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
     load: signal => appointmentsService.getById(idOf(appointment), signal),
   });
   const patientId = known || (full.data?.patientId ?? '');
+  const patient = usePatientRecord(patientId);
   const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
   const beds = useLoaded({
     choice: [wardId],
@@ -66,7 +70,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
         throw new Error('The patient of this appointment could not be loaded. Please try again in a moment.');
       }
       if (!patientId) throw new Error('Patient data is still loading. Please wait a moment and try again.');
-      const now = new Date().toISOString();
+      const now = timeNow().toISOString();
       await onAssign(
         { patientId, bedId, allocationDate: now },
         { bedId, bedNumber: bed.bedNumber, wardId, wardName, allocatedAt: now },
@@ -103,6 +107,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
             />
           )}
         </Loaded>
+        <WardGenderNote ward={ward} patient={patient.data} />
         <Loaded
           from={beds}
           failed="The beds could not be loaded."
