@@ -11,7 +11,7 @@ import type { Column } from '#ui/table/tableRules';
 import { CdsBadge } from '../prescriptions/CdsBadge';
 import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { prescriptionColumns as columns, firstMedicineText } from '../prescriptions/prescriptionColumns';
-import { dosageText } from '../prescriptions/prescriptionWords';
+import { dosageText, othersText } from '../prescriptions/prescriptionWords';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { unitFor } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
@@ -102,13 +102,9 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
         cell: row => (
           <span className="ui-whole">
             {firstMedicineText(row)}
+            {dosageText(row) && <small className="rx-more">{unparted(dosageText(row))}</small>}
+            {row.lines.length > 1 && <small className="rx-more">+ {unparted(othersText(row))}</small>}
             <span className="dq-marks">
-              {dosageText(row) && <small className="dq-from">{unparted(dosageText(row))}</small>}
-              {row.lines.length > 1 && (
-                <small className="dq-from" title={row.lines.map(line => line.name).join('\n')}>
-                  + {row.lines.length - 1} more
-                </small>
-              )}
               <QueueMarks of={row} recalls={recalls} />
             </span>
           </span>

@@ -6,13 +6,13 @@ import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { closedWord, holdsRecalled, isHeld, needsAcknowledging, urgentWord } from './queueRules';
 
-/** "14/28 dispensed — 14 owing", for each medicine of which a part was handed out. */
+/** "14/28 dispensed — 14 owing", for each medicine of which a part was handed out: named where there are several. */
 const partTexts = ({ lines }: PharmacyPrescriptionRow): string[] =>
   lines
     .filter(({ dispensed, prescribed = 0 }) => dispensed > 0 && prescribed > dispensed)
     .map(
-      ({ dispensed, prescribed = 0 }) =>
-        `⚠ ${dispensed}/${prescribed} dispensed — ${prescribed - dispensed} owing`,
+      ({ name, dispensed, prescribed = 0 }) =>
+        `⚠ ${lines.length > 1 ? `${name}: ` : ''}${dispensed}/${prescribed} dispensed — ${prescribed - dispensed}\u00a0owing`,
     );
 
 interface QueueMarksProps {
