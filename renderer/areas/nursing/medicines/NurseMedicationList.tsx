@@ -2,6 +2,7 @@ import { Alert } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { ConditionTag, conditionOf, dangerOf, isInDanger } from '#areas/patients/shared/ConditionTag';
+import { today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
@@ -90,10 +91,10 @@ export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps
       }),
     [list.data, search, whose],
   );
-  const save = useAction(
-    () => saveCsv(`prescriptions_eMAR_${new Date().toISOString().slice(0, 10)}.csv`, shown, exported),
-    { done: false, failed: 'The file could not be saved.' },
-  );
+  const save = useAction(() => saveCsv(`prescriptions_eMAR_${today()}.csv`, shown, exported), {
+    done: false,
+    failed: 'The file could not be saved.',
+  });
   return (
     <PageCard title="Patients with medicines" count={list.data && shown.length} flush>
       <Toolbar

@@ -5,7 +5,7 @@ import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { formatMoney } from '#core/display/money';
 import { minusMoney, sumMoney } from '#core/kit/cents';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -57,7 +57,7 @@ export function PharmacyInvoiceDetail({ order, onBack }: PharmacyInvoiceDetailPr
   const foot = `${sheet.patientName} · ${sheet.number}`;
   const save = useAction(
     async () => {
-      const name = `Invoice-${sheet.number}-${new Date().toISOString().slice(0, 10)}.pdf`;
+      const name = `Invoice-${sheet.number}-${today()}.pdf`;
       if (paper.current && (await savePdf(name, paper.current, { title: 'Invoice', foot }))) note('EXPORT');
     },
     { done: false, failed: 'Failed to generate PDF. Please try again.' },

@@ -23,7 +23,7 @@ test('whom to call is written so that no spreadsheet runs a name', () => {
     '"Mary Kila","","B2","1","","Vaccine dose"',
     '"Ben Tau","","B2","30","not collected yet: keep it here","RX-2"',
   ]);
-  expect(exposureFileName({}, new Date('2026-03-01T23:30:00Z'))).toBe('recall-exposure-drug-2026-03-01.csv');
+  expect(exposureFileName({}, '2026-03-01')).toBe('recall-exposure-drug-2026-03-01.csv');
 });
 
 test.each([

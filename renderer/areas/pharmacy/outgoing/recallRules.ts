@@ -1,5 +1,5 @@
 import { asText, isRecord } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, today } from '#core/kit/dates';
 import { withoutFormula } from '#ui/files/csv';
 import type { ExposedPatient, StockRecall } from '../services/stockProcurementApi';
 
@@ -38,5 +38,5 @@ export const exposureCsv = (patients: readonly ExposedPatient[]): string =>
     .map(line => line.map(cell).join(','))
     .join('\n');
 
-export const exposureFileName = ({ drugCode }: StockRecall, now = new Date()): string =>
-  `recall-exposure-${asText(drugCode) || 'drug'}-${now.toISOString().slice(0, 10)}.csv`;
+export const exposureFileName = ({ drugCode }: StockRecall, day = today()): string =>
+  `recall-exposure-${asText(drugCode) || 'drug'}-${day}.csv`;

@@ -4,7 +4,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { partable } from '#core/display/names';
 import { asText, idOf, recordOf } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -137,7 +137,7 @@ export function MedicationIssuesFeed() {
 
   const save = useAction(
     async () => {
-      const name = `medication-issues-${new Date().toISOString().slice(0, 10)}.csv`;
+      const name = `medication-issues-${today()}.csv`;
       if (!(await saveCsv(name, shown, EXPORTED))) return;
       void activityLogService.log({
         action: 'EXPORT',

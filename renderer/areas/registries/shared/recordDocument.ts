@@ -1,4 +1,5 @@
 import { asText, expectRecord, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
 import { pdfOfHtml } from '#ui/files/pdf';
 import { saveFile } from '#ui/files/saveFile';
 import { searchStaff } from '#ui/inputs/StaffSearch';
@@ -32,10 +33,9 @@ export async function recordDocument(
   const clinician = asText(firstOf(content.attendingClinician, content.certifyingPhysician));
   const clinicianName = clinician && nameOf(await clinicianNamed(clinician));
   const number = asText(document.documentNumber) || recordId.slice(0, 8);
-  const day = new Date().toISOString().slice(0, 10);
   return {
     html: buildPrintableDocumentHtml(type, document, { clinicianName }),
-    fileName: `${label.replace(/\s+/g, '_')}-${number}-${day}.pdf`,
+    fileName: `${label.replace(/\s+/g, '_')}-${number}-${today()}.pdf`,
   };
 }
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { asNumber, asText, type Fields, inside, listOf } from '#core/kit/answers';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, parseMoment, today } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { useAction } from '#ui/data/useAction';
@@ -121,9 +121,8 @@ async function saveDirectory(): Promise<string> {
     const answer = (await reportsApi.getFhirDirectory()) as Fields;
     const inner = inside(answer.data);
     const document = inner.resourceType ? inner : unwrapData<Fields>(answer);
-    const today = new Date().toISOString().slice(0, 10);
     const isSaved = await saveFile({
-      name: `departments-fhir-directory-${today}.json`,
+      name: `departments-fhir-directory-${today()}.json`,
       content: JSON.stringify(document, null, 2),
       type: 'application/fhir+json',
     });

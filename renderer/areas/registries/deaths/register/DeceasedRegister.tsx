@@ -1,6 +1,7 @@
 import { Select } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo } from 'react';
+import { today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -171,7 +172,7 @@ export function DeceasedRegister({ rights, staff, onOpen, onCertificate }: Decea
   const save = useAction(
     () =>
       saveFile({
-        name: `Deceased_Register_${new Date().toISOString().slice(0, 10)}.csv`,
+        name: `Deceased_Register_${today()}.csv`,
         content: deceasedRegisterCsv(all ?? [], staff),
       }),
     { done: false, failed: 'The register could not be saved.' },

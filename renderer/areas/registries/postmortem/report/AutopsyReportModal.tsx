@@ -5,6 +5,7 @@ import { desktopBridge } from '#core/bridge/bridge';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { dataUrlOf } from '#core/files/dataUrl';
 import { storageService } from '#core/files/storageService';
+import { today } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -80,8 +81,7 @@ export function AutopsyReportModal(props: AutopsyReportModalProps) {
     async () => {
       if (!report || !sheet.current) return;
       const number = report.documentNumber || postmortemId;
-      const day = new Date().toISOString().slice(0, 10);
-      await savePdf(`Autopsy_Report-${number}-${day}.pdf`, sheet.current, { title: 'Autopsy Report' });
+      await savePdf(`Autopsy_Report-${number}-${today()}.pdf`, sheet.current, { title: 'Autopsy Report' });
     },
     { done: false, failed: 'Could not create the PDF. Please try again.' },
   );
