@@ -47,6 +47,9 @@ test('a number stays beside its unit, and words still wrap', () => {
   expect(unparted('Potassium 6.8 mmol/L, Systolic BP 72 mmHg, SpO₂ 88 % +2')).toBe(
     'Potassium 6.8\u00a0mmol/L, Systolic BP 72\u00a0mmHg, SpO₂ 88\u00a0% +2',
   );
+  expect(unparted('Ibuprofen 400mg, 120mg/5ml, code IBU400MG, lot 2-5g, 21G')).toBe(
+    'Ibuprofen 400\u00a0mg, 120\u00a0mg/5\u00a0ml, code IBU400MG, lot 2-5g, 21G',
+  );
 });
 
 test('initials', () => {

@@ -38,8 +38,13 @@ export function measureNumber(kind: MeasureKind, recorded: number): number {
 
 const PARTED =
   /(\d) (?=[×%°]|(?:mg|g|kg|ng|mcg|µg|micrograms?|mL|L|units?|IU|[mµ]mol|mmHg|bpm|puffs?)(?![a-z]))/gi;
+/** "400mg", as many write a strength; a code such as "IBU400MG" is none. */
+const JOINED =
+  /(?<![\p{L}\d.,_-])(\d[\d.,]*)(?=(?:[mM][gG]|mcg|MCG|[µkn]?g|m[lL]|ML|IU|iu|units?|mmol)(?![\p{L}\d]))/gu;
+/** "Ibuprofen 400 mg" for "Ibuprofen 400mg". */
+export const withBlanks = (text: string): string => text.replace(JOINED, '$1 ');
 /** A text such as "Ibuprofen 400 mg", in which a line never ends between number and unit. */
-export const unparted = (text: string): string => text.replace(PARTED, '$1\u00a0');
+export const unparted = (text: string): string => withBlanks(text).replace(PARTED, '$1\u00a0');
 
 const POWERS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
 const raised = (power: string) => power.replace(/./g, sign => POWERS[Number(sign)] ?? '⁻');

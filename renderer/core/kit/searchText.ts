@@ -2,10 +2,12 @@
 // screen holds the soft hyphens at which it may part.
 const MARKS = /[\p{M}\u00AD'‘’‛ʻʼʽʾʿ`´′]/gu;
 const HYPHENS = /[-‐-―]/g;
+/** "400 mg" is "400mg". */
+const BEFORE_UNIT = /(?<=\d)\s+(?=(?:mg|mcg|µg|g|ml|iu|units?|mmol)(?![a-z\d]))/gi;
 
 /** A text as searches compare it: "Tu'ipulotu", "Tuʻipulotu" and "Tuipulotu" are one name. */
 export const searchForm = (text: string): string =>
-  text.toLowerCase().normalize('NFD').replace(MARKS, '').replace(HYPHENS, ' ');
+  text.toLowerCase().normalize('NFD').replace(MARKS, '').replace(HYPHENS, ' ').replace(BEFORE_UNIT, '');
 
 /** Whether two texts are one name, however somebody has typed it; without a name nothing is. */
 export function isSameName(a: unknown, b: unknown): boolean {
@@ -16,6 +18,7 @@ export function isSameName(a: unknown, b: unknown): boolean {
 /** What was typed, to be looked for in a `searchForm`. The parts of "VEL-100042" stay together. */
 export const typedWords = (typed = ''): string[] =>
   typed
+    .replace(BEFORE_UNIT, '')
     .split(/\s+/)
     .map(word => searchForm(word).trim())
     .filter(Boolean);

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { unparted } from '#core/display/measures';
 import { holdsTyped } from '#core/kit/searchText';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { readControlledCatalogue } from './controlledCatalogue';
@@ -52,7 +53,7 @@ export function ControlledDrugPicker({ label = 'Medicine', error, ...choice }: C
       itemName={drugLabel}
       drawItem={drug => (
         <>
-          <b>{drugLabel(drug)}</b>
+          <b>{unparted(drugLabel(drug))}</b>
           <small className="cd-detail">{drug.detail}</small>
         </>
       )}

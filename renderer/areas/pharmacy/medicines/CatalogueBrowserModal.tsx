@@ -2,6 +2,7 @@ import { Button, Checkbox, Group, Text, UnstyledButton } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
+import { unparted } from '#core/display/measures';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -244,7 +245,7 @@ function Entries({ rows, ticked, onTick }: EntriesProps) {
                   entry.isCore === true && <Tag>Common</Tag>
                 )}
               </td>
-              <td>{asText(entry.strength) || '—'}</td>
+              <td>{unparted(asText(entry.strength)) || '—'}</td>
               <td>{asText(entry.dosageForm) || '—'}</td>
               <td>{asText(entry.atcCode) || '—'}</td>
             </tr>

@@ -1,4 +1,5 @@
 import { Text } from '@mantine/core';
+import { unparted } from '#core/display/measures';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -69,7 +70,7 @@ export const formularyColumns = (stock: FacilityDrugStock | null | undefined): C
     value: medicineDisplayName,
     cell: row => (
       <CellLines>
-        <b>{medicineDisplayName(row)}</b>
+        <b>{unparted(medicineDisplayName(row))}</b>
         {row.brandName && <small>{row.brandName}</small>}
         {row.restrictionRule && <small data-tone="warning">{row.restrictionRule}</small>}
       </CellLines>

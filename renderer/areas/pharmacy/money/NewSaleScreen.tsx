@@ -3,6 +3,7 @@ import { useDebouncedValue } from '@mantine/hooks';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
+import { unparted } from '#core/display/measures';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
 import { getTaxRate } from '#core/session/sessionStore';
@@ -306,7 +307,7 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
                 return (
                   <li key={idOf(medicine)}>
                     <span>
-                      {name}
+                      {unparted(name)}
                       <small>{facts.filter(Boolean).join(' • ')}</small>
                       {asText(medicine.excursion) && (
                         <small className="sale-warm">

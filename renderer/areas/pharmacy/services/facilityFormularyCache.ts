@@ -194,7 +194,8 @@ const wordsIn = (...texts: (string | null | undefined)[]) =>
   texts
     .join(' ')
     .toLowerCase()
-    .split(/[\s/+()-]+/)
+    // "400mg" is "400 mg".
+    .split(/[\s/+()-]+|(?<=\d)(?=[a-z])/)
     .filter(Boolean);
 
 /**

@@ -1,3 +1,4 @@
+import { withBlanks } from '#core/display/measures';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 
 /** For comparing names and strengths: "500 mg" is "500MG". */
@@ -27,8 +28,8 @@ export const withoutBrackets = (text: string): string => text.replace(/[()]/g, '
 export function packName(item: Fields): string {
   const name = asText(firstOf(item.medicineName, item.productName, item.drugName, item.name));
   const strength = asText(item.strength);
-  if (!strength || name.includes(strength)) return name;
-  const whole = [name, strength, asText(item.dosageForm)].filter(Boolean).join(' ');
+  if (!strength || plainStrength(name).includes(plainStrength(strength))) return withBlanks(name);
+  const whole = [name, withBlanks(strength), asText(item.dosageForm)].filter(Boolean).join(' ');
   const brand = asText(item.brandName).toUpperCase();
   return brand && brand !== name.toUpperCase() ? `${whole}, ${brand}` : whole;
 }

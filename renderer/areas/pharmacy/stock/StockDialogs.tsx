@@ -1,5 +1,6 @@
 import { SimpleGrid, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { unparted } from '#core/display/measures';
 import { inOtherWords } from '#core/http/ApiError';
 import { asNumber } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -104,7 +105,7 @@ export function PackUnitsDialog({ row, ...change }: OfRow) {
   return (
     <FormDialog
       title="Pack size & units"
-      sub={[row.name, row.strength].filter(Boolean).join(' ')}
+      sub={unparted([row.name, row.strength].filter(Boolean).join(' '))}
       draft={draft}
       submit="Save units"
       onClose={change.onClose}

@@ -1,5 +1,6 @@
 import { Autocomplete, Checkbox, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
+import { unparted } from '#core/display/measures';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -136,7 +137,7 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
         color: 'warning',
       };
     const name = [match.medicineName, match.strength].map(asText).filter(Boolean).join(' ');
-    return { text: `Barcode ${code}: ${name}. Add this delivery's batch, expiry and quantity.` };
+    return { text: `Barcode ${code}: ${unparted(name)}. Add this delivery's batch, expiry and quantity.` };
   };
   /** A field that makes the medicine another one than in the catalogue. */
   const ownField = (name: 'strengthValue' | 'strengthUnit' | 'category') => ({

@@ -1,3 +1,4 @@
+import { unparted, withBlanks } from '#core/display/measures';
 import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { isRecalledLot, type RecalledStockKeys } from '../services/recalledStock';
@@ -28,13 +29,15 @@ export const WAREHOUSE_URGENCIES = vocabulary({
   stat: ['STAT'],
 });
 
-/** "Paracetamol 500mg × 100, Aspirin 100mg × 20" */
+/** "Paracetamol 500 mg × 100, Aspirin 100 mg × 20" */
 export const contentOf = ({ items }: WarehouseRecord): string =>
-  items.map(item => `${asText(item.medicationName)}\u00a0×\u00a0${asText(item.quantity)}`).join(', ');
+  items
+    .map(item => `${unparted(asText(item.medicationName))}\u00a0×\u00a0${asText(item.quantity)}`)
+    .join(', ');
 
-/** "Paracetamol 500mg" */
+/** "Paracetamol 500 mg" */
 export const storeItemName = ({ medicationName, strengthValue, strengthUnit }: WarehouseStockItem): string =>
-  [medicationName || '—', strengthValue !== undefined && `${strengthValue}${strengthUnit}`]
+  [medicationName || '—', strengthValue !== undefined && withBlanks(`${strengthValue}${strengthUnit}`)]
     .filter(Boolean)
     .join(' ');
 
