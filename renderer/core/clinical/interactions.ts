@@ -305,6 +305,13 @@ export function interactionsWith<T extends OtherMedicine>(
   });
 }
 
+/** Whether two medicines work in the same way, such as two ACE inhibitors, so that both at once do harm. */
+export const workAlike = (one: string, other: string): boolean =>
+  INTERACTIONS.some(
+    ({ between: [first = '', second, third] }) =>
+      first === second && !third && [one, other].every(name => isOneOf(first, { name })),
+  );
+
 export const interactionConcerns = (
   wanted: MetMedicine,
   others: readonly OtherMedicine[],

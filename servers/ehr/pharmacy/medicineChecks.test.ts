@@ -161,6 +161,7 @@ test('who prescribes reads of a dose that no running order tells of, in theatre 
   ]);
   expect(await said('Co-codamol 500 mg')).toMatch(/Had paracetamol 1\sg in theatre by \d\d:\d\d/);
   expect(await said('Ibuprofen 400 mg')).toMatch(/Had ibuprofen 400\smg at \d\d:\d\d/);
+  expect(await said('Diclofenac 50 mg')).toMatch(/Had ibuprofen/);
   expect(await said('Amlodipine 5 mg')).not.toContain('Had ');
 });
 

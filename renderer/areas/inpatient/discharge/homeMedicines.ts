@@ -1,6 +1,7 @@
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
-import { substancesIn } from '#core/clinical/allergyComparison';
+import { holdSameSubstance } from '#core/clinical/allergyComparison';
 import { isOutside } from '#core/clinical/doseLimits';
+import { workAlike } from '#core/clinical/interactions';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
 
 const linesIn = (text: string): string[] =>
@@ -28,20 +29,18 @@ export function struckFrom(written: string, orders: readonly MedicationOrder[]):
 }
 
 /**
- * What two lines hold, such as paracetamol at fixed times and as needed: a ward watches the sum of a day, at home nobody does.
+ * What two lines hold, such as paracetamol at fixed times and as needed, or two that work alike: a ward watches the sum of a day,
+ * at home nobody does.
  */
 export function writtenTwice(written: string): string[] {
-  const names = new Map<string, string>();
   const found = new Set<string>();
-  for (const line of linesIn(written)) {
+  const names = linesIn(written)
     // A gel beside a tablet is no double.
-    if (isOutside({ route: line.toLowerCase(), form: line })) continue;
-    const name = line.split(/ – |,/)[0]!.trim();
-    for (const substance of substancesIn(name)) {
-      const before = names.get(substance);
-      if (before) found.add(before.toLowerCase() === name.toLowerCase() ? name : `${before} and ${name}`);
-      else names.set(substance, name);
-    }
-  }
+    .filter(line => !isOutside({ route: line.toLowerCase(), form: line }))
+    .map(line => line.split(/ – |,/)[0]!.trim());
+  for (const [at, name] of names.entries())
+    for (const before of names.slice(0, at))
+      if (before.toLowerCase() === name.toLowerCase()) found.add(name);
+      else if (holdSameSubstance(before, name) || workAlike(before, name)) found.add(`${before} and ${name}`);
   return [...found];
 }

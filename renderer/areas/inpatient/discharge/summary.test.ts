@@ -126,6 +126,7 @@ test.each([
   ['Panadeine, 2 at night\nparacetamol 1 g', ['Panadeine and paracetamol 1 g']],
   ['• diclofenac – gel – topical – twice daily\n• diclofenac – tablet – DOSE 50 mg – oral', []],
   ['insulin glargine 14 units\ninsulin aspart 4 units', []],
-])('medicines for home that hold the same: %s', (written, twice) =>
+  ['enalapril, 10 mg\nlosartan, 50 mg', ['enalapril and losartan']],
+])('medicines for home that hold the same, or work alike: %s', (written, twice) =>
   expect(writtenTwice(written)).toEqual(twice),
 );
