@@ -18,7 +18,7 @@ import { holdsRight } from './rights';
 /** Fields of a patient that name one illness after the other, as one text or as a list. */
 const LISTS = ['chronicConditions', 'acuteConditions'];
 
-export const namesIn = (list: unknown): string[] =>
+const namesIn = (list: unknown): string[] =>
   (Array.isArray(list) ? list : String(list ?? '').split(','))
     .map(name => String(name).trim())
     .filter(Boolean);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { COMMON_ALLERGENS } from '#areas/patients/shared/allergenRules';
-import { allergyFindings, holdSameSubstance } from './allergyComparison';
+import { allergyFindings, allergyInWords, holdSameSubstance } from './allergyComparison';
 
 test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['penicillin', 'penicillamine', 'none'],
@@ -12,6 +12,9 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['Penicillins', 'ceftriaxone', 'ask'],
   ['Penicillins', 'ceftriaxone', 'none', { reaction: 'Rash' }],
   ['Penicillins', 'cefalexin', 'ask', { reaction: 'Rash' }],
+  ['Penicillins', 'ceftriaxone', 'ask', { reaction: 'Unknown' }],
+  ['Penicillin: rash', 'ceftriaxone', 'none'],
+  ['Penicillin: as a child', 'ceftriaxone', 'ask'],
   ['Benzathine', 'amoxicillin', 'stop'],
   ['Beta-lactam antibiotics', 'ceftriaxone', 'stop', { reaction: 'Rash' }],
   ['Pen allergy', 'amoxicillin', 'stop'],
@@ -58,6 +61,11 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
 ])('allergic to %s, given %s: %s', (substance, drug, answer, more = {}) => {
   const [found] = allergyFindings({ drug, ...more }, [{ substance, ...more }]);
   expect(found?.answer ?? 'none').toBe(answer);
+});
+
+test('a reaction that was written beside the name is told as one', () => {
+  const [found] = allergyFindings({ drug: 'ampicillin' }, [{ substance: 'penicillin: rash, itching' }]);
+  expect(allergyInWords(found!).message).toMatch(/^Penicillin allergy: rash, itching\./);
 });
 
 test.each([

@@ -170,9 +170,17 @@ type Allergy = Pick<KnownAllergy, 'substance'> & Partial<KnownAllergy>;
 
 const SEVERE =
   /anaphyla|swell|swoll|o?edema|angio|breath|stevens|johnson|necrolysis|\b(sjs|ten|dress)\b|blister|severe|life|shock|collapse/i;
-/** A reaction that nobody recorded may have been a severe one. */
+const MILD =
+  /\b(mild|moderate|minor|low)\b|rash|hives|urticaria|itch|spots|dermatit|eczema|nausea|vomit|diarrh|constipat|headache|dizz|drows|cough|sneez/i;
+/** One that nobody recorded, or nobody here knows, may have been severe. */
 const maybeSevere = ({ reaction = '', severity = '' }: Allergy) =>
-  `${reaction}${severity}`.trim() === '' || SEVERE.test(`${reaction} ${severity}`);
+  SEVERE.test(`${reaction} ${severity}`) || !MILD.test(`${reaction} ${severity}`);
+
+/** Of "penicillin: rash" the reaction stands in the name. */
+function inParts(allergy: Allergy): Allergy {
+  const [substance = '', told = ''] = allergy.substance.split(/\s*:\s*(.*)/s);
+  return { ...allergy, substance, reaction: allergy.reaction || told };
+}
 
 const shared = <T>(one: ReadonlySet<T>, other: ReadonlySet<T>) => [...one].filter(each => other.has(each));
 
@@ -239,6 +247,7 @@ function partsOf(substance: string): string[] {
 export function allergyFindings(medicine: ComparedMedicine, allergies: readonly Allergy[]): AllergyFinding[] {
   if (medicine.drug.trim() === '') return [];
   return allergies
+    .map(inParts)
     .flatMap(allergy => {
       const { substance, reaction = '', isIntolerance = false } = allergy;
       // A name with a comma may be one of the table: the whole is tried before its parts.

@@ -104,7 +104,8 @@ export function withReactions(parts: readonly string[]): string[] {
 const isGiven = (name: string) => name !== '' && !EMPTY.test(name);
 /** Not within brackets: "Penicillin (rash, swollen lips)". */
 const APART = /[,;\n](?![^(]*\))/;
-const namesIn = (listed: unknown): string[] =>
+/** The names in a patient's own list, be it a list or a text. */
+export const listedAllergies = (listed: unknown): string[] =>
   Array.isArray(listed)
     ? listed.map(nameOf).filter(isGiven)
     : withReactions(asText(listed).split(APART).map(nameOf).filter(isGiven));
@@ -145,7 +146,7 @@ function readAllergy(entry: Fields): KnownAllergy {
  */
 export function allergyState({ entries, listed, oldness }: AllergySources): AllergyState {
   const records = (entries ?? []).filter(entry => nameOf(entry) !== '');
-  const names = namesIn(listed);
+  const names = listedAllergies(listed);
   const own = records.filter(entry => !isEndedAllergy(entry));
   // An allergy that has ended stays ended, though the patient's own list may still name it.
   const others = names.filter(

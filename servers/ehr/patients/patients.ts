@@ -1,6 +1,6 @@
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import { GOVERNMENT_ID_FIELDS } from '#areas/patients/services/patientRecord';
-import { withoutNoneKnown } from '#core/clinical/allergyState';
+import { listedAllergies, withoutNoneKnown } from '#core/clinical/allergyState';
 import { isAdmin, isMember } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, select } from '#servers/kit/query';
@@ -12,7 +12,7 @@ import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import { allergies, conditions, type Patient, patients } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
-import { namesIn, withHiddenIllnesses } from '#servers/shared/asRead';
+import { withHiddenIllnesses } from '#servers/shared/asRead';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { isCarer, readsSexualHealth } from '#servers/shared/carers';
 import { followIdentity, followMother, isCalledAfter } from '#servers/shared/childIdentity';
@@ -72,7 +72,7 @@ const needPatient = (call: Call<'id'>) => patientHere(call, call.params.id);
  */
 function keepAllergies(call: Call, patientId: string, listed: unknown): string[] {
   // "None known" may have waited on a device while a colleague found one.
-  const names = withoutNoneKnown(namesIn(listed));
+  const names = withoutNoneKnown(listedAllergies(listed));
   const table = call.table('allergies');
   const active = table.by('patientId', patientId).filter(each => each.status === 'active');
   const by = `${call.user.firstName} ${call.user.lastName}`;
