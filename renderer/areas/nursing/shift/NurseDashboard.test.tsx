@@ -90,3 +90,15 @@ test('an unanswered critical result stands in the row of its patient, before the
   const row = screen.getByRole('row').filter({ hasText: String(patient.mrn) });
   await expect.element(row.getByTitle(/Potassium 7\.4 mmol\/L/)).toBeVisible();
 });
+
+test('who waits for the laboratory has a tab of their own', async () => {
+  const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;
+  const { patientId, encounterId, facilityId } = bed;
+  const createdAt = new Date().toISOString();
+  const order = { _id: 'k', kind: 'laboratory', status: 'sample_collected', createdAt };
+  await world.put('ehr', 'orders', [{ ...order, patientId, encounterId, facilityId }]);
+  const screen = await open();
+  await screen.getByText(/^Pending labs/).click();
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === patientId)!;
+  await expect.element(screen.getByRole('row').filter({ hasText: String(patient.mrn) })).toBeVisible();
+});

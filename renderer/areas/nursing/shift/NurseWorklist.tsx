@@ -149,7 +149,7 @@ export function NurseWorklist(props: NurseWorklistProps) {
   );
   const isRosterKnown = mine.data?.roster != null;
   const hasNobody = hasWards() && mine.data?.ids?.size === 0;
-  const isMixed = new Set(inThisView.map(row => row.ward)).size > 1;
+  const isMixed = new Set(inThisView.map(row => row.ward).filter(Boolean)).size > 1;
   const columns = useMemo(
     () =>
       columnsOf(onDo, isRosterKnown, mine.loading, isMixed).filter(
