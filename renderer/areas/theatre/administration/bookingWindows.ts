@@ -17,8 +17,13 @@ export const COUNTED_STATES: Readonly<Record<BookingView, readonly string[]>> = 
 /** Asked for and not decided on: that stands under Requests. */
 export const NOT_COUNTED = ['requested', 'under_review'] as const;
 
-/** What waits for its hour is no history yet, although its day has begun. */
 export const TO_COME = ['scheduled', 'confirmed'] as const;
+
+/** What waits for its hour is no history yet, although its day has begun. */
+export const isToCome = (
+  { status, scheduledStart }: Pick<TheatreBooking, 'status' | 'scheduledStart'>,
+  now = timeNow().getTime(),
+): boolean => (TO_COME as readonly string[]).includes(status) && Date.parse(scheduledStart) > now;
 
 /** What has begun this day and is over comes no more. */
 export const OVER = ['completed', 'cancelled', 'aborted'] as const;
@@ -28,11 +33,7 @@ export const isOver = ({ status }: Pick<TheatreBooking, 'status'>): boolean =>
 /** Whether a booking stands in a view: requests stand in neither. */
 export const belongsTo =
   (view?: BookingView, now = timeNow().getTime()) =>
-  ({ status, scheduledStart }: TheatreBooking): boolean =>
-    !isRequest(status) &&
-    !(view === 'upcoming' && isOver({ status })) &&
-    !(
-      view === 'history' &&
-      (TO_COME as readonly string[]).includes(status) &&
-      Date.parse(scheduledStart) > now
-    );
+  (booking: TheatreBooking): boolean =>
+    !isRequest(booking.status) &&
+    !(view === 'upcoming' && isOver(booking)) &&
+    !(view === 'history' && isToCome(booking, now));

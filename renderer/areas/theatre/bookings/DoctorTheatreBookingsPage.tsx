@@ -19,7 +19,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { isOver } from '../administration/bookingWindows';
+import { isOver, isToCome } from '../administration/bookingWindows';
 import { bringsBirth } from '../case/birthByOperation';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
@@ -154,7 +154,7 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
           ),
         { page, limit },
         // Servers also name those in which somebody only nurses.
-        row => scope !== 'my' || !userId || isInvolved(row, userId),
+        row => (scope !== 'my' || !userId || isInvolved(row, userId)) && !(view === 'past' && isToCome(row)),
         // The last week is there too, and would fill the first pages of a busy theatre.
         view === 'upcoming' ? isOver : undefined,
       ),
