@@ -24,7 +24,16 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   expect(notifiedView({ type: 'shift' }, nurse)).toBe('myShifts');
   expect(notifiedView({ type: 'staffing' }, nurse)).toBe('rosterBoard');
   expect(notifiedView({ type: 'alert' }, nurse)).toBeUndefined();
-  const workshop = { dashboard: {}, requests: {}, 'facility-requests': {} };
+  const workshop = { dashboard: {}, requests: {}, procurement: {}, 'facility-requests': {} };
   const notice = (subtype: string) => notifiedView({ type: 'maintenance', data: { subtype } }, workshop);
-  expect(['workshop', 'job', ''].map(notice)).toEqual(['requests', 'dashboard', 'facility-requests']);
+  expect(['workshop', 'purchase', 'job', ''].map(notice)).toEqual([
+    'requests',
+    'procurement',
+    'dashboard',
+    'facility-requests',
+  ]);
+  // The kitchen answers requests, and asks for repairs of its own.
+  const kitchen = { today: {}, requests: {}, 'facility-requests': {} };
+  expect(notifiedView({ type: 'catering', data: { subtype: 'kitchen' } }, kitchen)).toBe('requests');
+  expect(notifiedView({ type: 'meals', data: { subtype: 'kitchen' } }, kitchen)).toBe('today');
 });

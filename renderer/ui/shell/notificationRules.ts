@@ -51,12 +51,16 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   leave: ['myShifts'],
   data_sharing: ['dataSharing'],
   catering: ['facility-requests', 'departmentWorkspace'],
+  'catering kitchen': ['requests'],
   staffing: ['commandCentre', 'rosterBoard'],
   meals: ['wardMeals', 'today'],
   maintenance: ['facility-requests', 'departmentWorkspace'],
   'maintenance workshop': ['requests'],
   'maintenance job': ['dashboard'],
   'maintenance approval': ['approvals'],
+  'maintenance purchase': ['procurement'],
+  'maintenance servicing': ['servicing'],
+  research: ['pipeline', 'researchDashboard'],
   'department access': ['departmentWorkspace'],
 };
 /** The view of this dashboard on which a notice can be followed up. */

@@ -29,6 +29,7 @@ import { book, movementsTable, partsTable, type StoredPart } from '#servers/shar
 import {
   clockOf,
   dayOf,
+  FOR_SERVICING,
   isSupervisor,
   needSupervisor,
   needWorkshop,
@@ -278,7 +279,13 @@ export default routes('everybody', ehr => {
     if (call.body.stop) {
       // Nothing brings it back, and nobody would miss its jobs.
       if (!isSupervisor(call))
-        tellSupervisors(call, `${accountName(call.user)} has stopped a servicing plan`, plan.work, 'high');
+        tellSupervisors(
+          call,
+          `${accountName(call.user)} has stopped a servicing plan`,
+          plan.work,
+          'high',
+          FOR_SERVICING,
+        );
       return shownPlan(call, plansOf(call).update(plan._id, { stoppedAt: now() }));
     }
     const fields = planFields(call);

@@ -26,7 +26,7 @@ import { bookIn, partsTable } from '#servers/shared/maintenance/store';
 import {
   clockOf,
   dayOf,
-  FOR_WORKSHOP,
+  FOR_BUYER,
   isApprover,
   isSupervisor,
   isWorkshop,
@@ -114,6 +114,8 @@ function create(call: Call): Fields {
       call,
       `${purchase.number} waits to be sent`,
       `${accountName(call.user)}: ${purchase.lines.map(each => each.name).join(', ')}`,
+      'normal',
+      FOR_BUYER,
     );
   return whole(call, purchase);
 }
@@ -183,7 +185,7 @@ function decide(call: At): Fields {
     purchase.createdBy,
     `${purchase.number} is ${approve ? 'approved' : 'sent back'}`,
     String(words ?? ''),
-    FOR_WORKSHOP,
+    FOR_BUYER,
   );
   return step(call, purchase, approve ? 'Purchase approved' : `Sent back: ${words}`, {
     ...by,
@@ -229,7 +231,14 @@ function receive(call: At): Fields {
   });
   const isAll = lines.every(({ qty, received }) => received >= qty);
   const names = lines.filter(({ id }) => came.some(each => each.id === id)).map(({ name }) => name);
-  if (isAll) tellSupervisors(call, `${purchase.number}: everything has arrived`, names.join(', '));
+  if (isAll)
+    tellSupervisors(
+      call,
+      `${purchase.number}: everything has arrived`,
+      names.join(', '),
+      'normal',
+      FOR_BUYER,
+    );
   const words = call.body.note ? ` (${call.body.note})` : '';
   return step(call, purchase, `Received: ${names.join(', ')}${words}`, {
     lines,

@@ -33,7 +33,7 @@ export const needWardStaff = (call: Call): void =>
 export function tellSupervisors(call: Call, title: string, message: string, type = 'catering'): void {
   for (const account of accountsOf(call.world).all())
     if (isMember(account, call.facilityId) && account.roles.some(role => /^catering.supervisor$/i.test(role)))
-      notify(call, account._id, { title, message, type, priority: 'high' });
+      notify(call, account._id, { title, message, type, priority: 'high', data: { subtype: 'kitchen' } });
 }
 
 export interface Settings {

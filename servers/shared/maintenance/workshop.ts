@@ -132,12 +132,20 @@ export const tell = (call: Call, to: unknown, title: string, message: string, mo
 /** What a notice is about, so that pressing it leads there; all others go to whoever asked for a repair. */
 export const FOR_WORKSHOP = { data: { subtype: 'workshop' } };
 export const FOR_WORKER = { data: { subtype: 'job' } };
+export const FOR_BUYER = { data: { subtype: 'purchase' } };
+export const FOR_SERVICING = { data: { subtype: 'servicing' } };
 const FOR_APPROVER = { data: { subtype: 'approval' } };
 
-export function tellSupervisors(call: Call, title: string, message: string, priority = 'normal'): void {
+export function tellSupervisors(
+  call: Call,
+  title: string,
+  message: string,
+  priority = 'normal',
+  about: Fields = FOR_WORKSHOP,
+): void {
   for (const each of peopleHere(call))
     if (each.roles.some(role => SUPERVISORS.includes(roleName(role))))
-      tell(call, each._id, title, message, { priority, ...FOR_WORKSHOP });
+      tell(call, each._id, title, message, { priority, ...about });
 }
 
 export function tellApprovers(call: Call, title: string, message: string): void {
