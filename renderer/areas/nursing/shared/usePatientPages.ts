@@ -18,6 +18,8 @@ interface PagesRequest<Row, Page extends PatientPage<Row>> {
   keyOf: (row: Row) => string;
   limits: PageLimits;
   changes: readonly string[];
+  /** How often it looks again by itself. */
+  every?: number;
   when?: boolean;
 }
 
@@ -38,9 +40,10 @@ export function usePatientPages<Row, Page extends PatientPage<Row>>({
   keyOf,
   limits,
   changes,
+  every,
   when,
 }: PagesRequest<Row, Page>): LoadedPages<Row, Page> {
-  const first = useLoaded({ remember: name, choice, load: signal => read(1, signal), changes, when });
+  const first = useLoaded({ remember: name, choice, load: signal => read(1, signal), changes, every, when });
   const page = first.data;
   const hasMore = page !== undefined && hasMorePages(page, limits);
   const rest = useLoaded({
@@ -49,6 +52,7 @@ export function usePatientPages<Row, Page extends PatientPage<Row>>({
     // Not the moment of the first page: each would leave a whole list behind in memory.
     view: [Math.ceil((page?.total ?? 0) / limits.limit)],
     changes,
+    every,
     when: hasMore,
     load: signal => readOtherPages(page!, read as PageReader<Row>, limits, signal),
   });

@@ -30,6 +30,7 @@ const CHANGES = [
   'encounters',
   'patient-vitals',
 ];
+const SELDOM = 5 * 60_000;
 const readActive = readActivePatients();
 const rowKey = (row: Fields) => patientKey(row.patientId ?? row);
 
@@ -44,7 +45,8 @@ export function useShiftWorklist(user: StoredSessionUser) {
     keyOf: rowKey,
     limits: ACTIVE_PAGES,
     changes: CHANGES,
-    // The whole hospital is long: her own patients come before it.
+    // The whole hospital is long: her own patients come before it, and who may go home changes slowly.
+    every: SELDOM,
     when: !mine.loading,
   });
   // Whoever has no shift and finds nobody in the hospital's list still sees the facility's patients.
