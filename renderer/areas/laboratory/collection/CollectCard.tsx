@@ -141,6 +141,11 @@ export function CollectCard(props: CollectCardProps) {
           <Text size="sm" fw={600} my={6}>
             {chosen.testLabel}
           </Text>
+          {chosen.notes && (
+            <Text size="sm" mb={6} role="note">
+              {chosen.notes}
+            </Text>
+          )}
           <ToKnowOfPatient of={known} />
         </div>
       )}

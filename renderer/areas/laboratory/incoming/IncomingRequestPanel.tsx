@@ -67,6 +67,7 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
             ['Requested by', request.doctor === '—' ? '' : request.doctor],
             ['Department', request.department],
             ['Clinical indication', request.clinicalIndication, true],
+            ['Notes', request.notes !== request.clinicalIndication && request.notes, true],
             ['Why the sample was refused', request.isSampleRejected ? request.rejectionReason : '', true],
           ]}
         />

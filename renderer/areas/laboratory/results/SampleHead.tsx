@@ -9,13 +9,16 @@ import './results.css';
 /** Whose sample it is: stays in sight while the lines scroll. */
 export function SampleHead({ sample }: { sample: SampleRow }) {
   const patient = labPatient(sample.whose);
-  const { barcode, requestNumber, sampleType, collectionTime, doctor, place } = sample;
+  const { barcode, requestNumber, sampleType, collectionTime, doctor, place, notes } = sample;
+  const told = [...new Set([sample.whose.notes, notes])].filter(Boolean).join(' · ');
   const taken = collectionTime && `Collected ${formatDateTime(collectionTime)}`;
   return (
     <div className="lab-whose">
       <div>
         <strong>{patientName(patient)}</strong>
         <span>{identityFacts(patient).join(' · ')}</span>
+        {/* Taken beside a drip, or hours before its server heard of it: that changes what a value means. */}
+        {told && <b role="note">{told}</b>}
       </div>
       <div>
         <span>

@@ -58,6 +58,22 @@ test('the next tube that is scanned types nothing into the form of the one befor
   await expect.element(value).toHaveFocus();
 });
 
+test('what was noted when the sample was taken is read by whoever measures it', async () => {
+  const samples = await world.records('lis', 'samples');
+  const notes = 'Taken from the arm with the drip';
+  await world.put(
+    'lis',
+    'samples',
+    samples.map(({ _id }) => ({ _id: String(_id), notes })),
+  );
+  await open();
+  await page
+    .getByRole('button', { name: /^Enter Results/ })
+    .first()
+    .click();
+  await expect.element(page.getByRole('dialog').getByRole('note').first()).toHaveTextContent(notes);
+});
+
 test('one Enter too many after a critical value was saved tells nobody of it', async () => {
   await open();
   const row = page.getByRole('row').filter({ hasText: 'Potassium' });
