@@ -8,7 +8,8 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { badgeColumn, moneyColumn, patientColumn } from '#ui/table/columns';
+import { CellLines } from '#ui/table/CellLines';
+import { moneyColumn, patientColumn, twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -51,9 +52,27 @@ const columnsOf = ({ columns, reasons, statuses }: AdjustmentKind): Column<Adjus
     value: row => row.invoiceNumber || (row.invoiceId ? `${row.invoiceId.slice(0, 8)}…` : '—'),
   },
   patientColumn(row => row.invoice?.patient ?? { patientName: row.patientName }),
-  { id: 'reason', title: 'Reason', value: row => reasons.label(row.reason) || '—' },
+  {
+    id: 'reason',
+    title: 'Reason',
+    value: row => reasons.label(row.reason) || '—',
+    cell: twoLines(
+      row => reasons.label(row.reason) || '—',
+      row => row.reasonDetail,
+    ),
+  },
   moneyColumn('amount', columns[2], row => row.amount),
-  badgeColumn('status', 'Status', row => row.status, statuses),
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => statuses.label(row.status),
+    cell: row => (
+      <CellLines>
+        <statuses.Badge of={row.status} />
+        {row.decisionNotes && <small>{row.decisionNotes}</small>}
+      </CellLines>
+    ),
+  },
 ];
 
 const isOpen = ({ status }: Adjustment) => ['pending_approval', 'approved'].includes(status);

@@ -7,7 +7,8 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
-import { badgeColumn, patientColumn } from '#ui/table/columns';
+import { CellLines } from '#ui/table/CellLines';
+import { patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -51,10 +52,11 @@ const columns: Column<AdvanceDeposit>[] = [
     title: 'Collected',
     value: row => row.collectedAt,
     cell: row => (
-      <>
+      <CellLines>
         {formatDateTime(row.collectedAt)}
-        <small className="bl-second">{DEPOSIT_PAYMENT_METHODS.label(row.paymentMethod)}</small>
-      </>
+        <small>{DEPOSIT_PAYMENT_METHODS.label(row.paymentMethod)}</small>
+        {row.notes && <small>{row.notes}</small>}
+      </CellLines>
     ),
   },
   {
@@ -65,7 +67,17 @@ const columns: Column<AdvanceDeposit>[] = [
         ? `${row.appliedInvoiceNumber || row.appliedToInvoiceId.slice(0, 8)} · ${formatMoney(row.appliedAmount)}`
         : '',
   },
-  badgeColumn('status', 'Status', row => row.status, DEPOSIT_STATUSES),
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => DEPOSIT_STATUSES.label(row.status),
+    cell: row => (
+      <CellLines>
+        <DEPOSIT_STATUSES.Badge of={row.status} />
+        {row.endReason && <small>{row.endReason}</small>}
+      </CellLines>
+    ),
+  },
 ];
 
 /** Money that patients left before there was a bill. */

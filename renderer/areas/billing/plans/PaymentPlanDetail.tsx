@@ -1,4 +1,4 @@
-import { Button, Progress } from '@mantine/core';
+import { Button, Progress, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
@@ -139,6 +139,11 @@ export function PaymentPlanDetail({ plan: row, onBack }: { plan: PaymentPlan; on
       </PageHeader>
       <ActionError of={receipt} />
       <Oldness from={loaded} />
+      {plan.notes && (
+        <Text size="sm" mb="md">
+          {plan.notes}
+        </Text>
+      )}
       <div className="pp-progress">
         <p>
           <b>

@@ -37,6 +37,8 @@ export interface Adjustment {
   lines: { mark: string; description: string; amount: number }[];
   amount: number;
   status: string;
+  /** What whoever decided has written, such as why it was rejected. */
+  decisionNotes: string;
   /** This very person raised it, and the server lets nobody decide on their own. */
   needsOther: boolean;
   appliedAt: string;
@@ -76,6 +78,7 @@ function adjustmentOf(record: Fields): Adjustment {
     })),
     amount: asNumber(firstOf(record.totalCreditAmount, record.totalAmount, record.amount)) ?? 0,
     status: asText(record.status).toLowerCase(),
+    decisionNotes: asText(record.decisionNotes),
     needsOther: record.needsOther === true,
     appliedAt: asText(record.appliedAt),
   };

@@ -35,6 +35,7 @@ export interface ChargeItem {
   serviceDate: string;
   payerType: string;
   notes: string;
+  voidReason: string;
   /** "voided", or as the server calls it. */
   status: string;
   /** It waits on this device. */
@@ -117,6 +118,7 @@ const chargeOf = (record: Fields): ChargeItem => {
     serviceDate: dateOnly(asText(record.serviceDate)),
     payerType: asText(record.payerType),
     notes: asText(record.notes),
+    voidReason: asText(record.voidReason),
     status: asText(record.status).toLowerCase(),
     _isLocal: Boolean(record._isLocal || record._offlineQueued),
     _syncFailed: Boolean(record._syncFailed),

@@ -42,6 +42,7 @@ export interface PaymentPlan {
   interestAmount: number;
   totalAmount: number;
   paidAmount: number;
+  notes: string;
   installments: PlanInstallment[];
 }
 
@@ -105,6 +106,7 @@ function planOf(record: Fields): PaymentPlan {
     interestAmount: amount(record.interestAmount),
     totalAmount: amount(record.totalAmount),
     paidAmount: amount(record.paidAmount),
+    notes: asText(record.notes),
     installments: recordsIn(record.installments).map(installmentOf),
   };
 }
