@@ -120,6 +120,7 @@ export function CompoundingBatchDetail({
           ['Wastage', batch.wastage ?? '—'],
           ['Beyond Use Date', formatDay(batch.beyondUseDate)],
           ['Notes', batch.notes, true],
+          ['Check Notes', batch.checkNotes, true],
         ]}
       />
       {ingredients.length > 0 && (

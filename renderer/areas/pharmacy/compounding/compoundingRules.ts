@@ -73,6 +73,8 @@ export interface CompoundingBatch {
   beyondUseDate: string;
   ingredients: BatchIngredient[];
   notes: string;
+  /** Of whoever checked it, such as why it was rejected. */
+  checkNotes: string;
   createdAt: string;
 }
 
@@ -99,6 +101,7 @@ export const batchOf = (row: Fields): CompoundingBatch => ({
     quantityUsed: asNumber(each.quantityUsed) ?? '',
   })),
   notes: asText(row.notes),
+  checkNotes: asText(row.checkNotes),
   createdAt: asText(row.createdAt),
 });
 

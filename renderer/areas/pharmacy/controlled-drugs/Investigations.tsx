@@ -5,7 +5,7 @@ import { useWitness } from '#ui/clinical/WitnessDialog';
 import { ActionError } from '#ui/data/ActionError';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
-import { badgeColumn } from '#ui/table/columns';
+import { badgeColumn, twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -22,6 +22,8 @@ interface Investigation {
   status: string;
   openedAt: string;
   openedBy: string;
+  /** Of whoever counted: "one ampoule broken". */
+  notes: string;
   outcome: string;
   findings: string;
   closedBy: string;
@@ -36,6 +38,7 @@ const investigationOf = (row: Fields): Investigation => ({
   status: asText(row.status).toLowerCase() || 'open',
   openedAt: asText(row.openedAt) || asText(row.createdAt),
   openedBy: asText(row.openedByName),
+  notes: asText(row.notes),
   outcome: asText(row.outcome),
   findings: asText(row.findings),
   closedBy: asText(row.closedByName),
@@ -50,7 +53,15 @@ const OUTCOMES = [
 const signed = (count: number) => `${count > 0 ? '+' : ''}${count.toLocaleString('en')}`;
 
 const columns: Column<Investigation>[] = [
-  { id: 'medicine', title: 'Drug', value: row => row.medicine, whole: true },
+  {
+    id: 'medicine',
+    title: 'Drug',
+    value: row => row.medicine,
+    cell: twoLines(
+      row => row.medicine,
+      row => row.notes,
+    ),
+  },
   {
     id: 'counted',
     title: 'Counted',

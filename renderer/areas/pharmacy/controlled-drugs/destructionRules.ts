@@ -20,6 +20,8 @@ export interface Destruction {
   destroyedAt: string;
   witness: string;
   authoriser: string;
+  batchNumber: string;
+  regulatorFormReference: string;
 }
 
 const personOf = (value: unknown) => (isRecord(value) ? asText(firstOf(value.fullName, value.email)) : '');
@@ -34,6 +36,8 @@ export const destructionOf = (row: Fields): Destruction => ({
   destroyedAt: asText(firstOf(row.destroyedAt, row.createdAt)),
   witness: personOf(row.witness),
   authoriser: personOf(row.authoriser),
+  batchNumber: asText(row.batchNumber),
+  regulatorFormReference: asText(row.regulatorFormReference),
 });
 
 export interface DestructionForm {

@@ -15,6 +15,7 @@ import type { OwingRecord } from '../services/owings';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
+import '../prescriptions/prescriptions.css';
 
 const TABS = [
   { value: 'open', label: 'Open' },
@@ -34,9 +35,10 @@ const columns: Column<OwingRecord>[] = [
         {unparted(row.medicationName)}{' '}
         {row.status !== 'open' &&
           (isWrittenOff(row) ? (
-            <Tag color="neutral" title={row.writeOffReason || undefined}>
-              Written off
-            </Tag>
+            <>
+              <Tag color="neutral">Written off</Tag>
+              {row.writeOffReason && <small className="rx-more">{row.writeOffReason}</small>}
+            </>
           ) : (
             <Tag color="good">Fulfilled</Tag>
           ))}
