@@ -3,8 +3,7 @@ import {
   GOVERNMENT_ID_FIELDS,
   normalizeGovernmentId,
 } from '#areas/patients/services/patientRecord';
-import { isEndedAllergy, namesNoAllergy } from '#core/clinical/allergyState';
-import { medicineKey } from '#core/clinical/medicineWords';
+import { isEndedAllergy, isSameAllergen, namesNoAllergy } from '#core/clinical/allergyState';
 import type { Call } from '../kit/routes';
 import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
@@ -138,7 +137,7 @@ export function notEndedHere(call: Call, patient: Patient, others: readonly Know
   const isOver = (known: KnownAllergy) =>
     ended.some(
       each =>
-        medicineKey(allergenOf(each)) === medicineKey(known.allergen) &&
+        isSameAllergen(allergenOf(each), known.allergen) &&
         String(each.endedAt ?? each.updatedAt ?? '') >= sinceWhen(known),
     );
   return others.filter(each => !namesNoAllergy(each.allergen) && !isOver(each));

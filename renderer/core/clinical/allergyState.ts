@@ -116,6 +116,12 @@ const same = (a: string, b: string) => keyOf(a) === keyOf(b);
 /** Letters tell the reaction beside the name: "Aspirin: wheezing". */
 const withoutReaction = (name: string) => name.split(':', 1)[0]!.trim();
 
+/** Whether two entries name one substance, whatever it does: "Penicillins" and "penicillin (rash)". */
+export const isSameAllergen = (one: string, other: string): boolean => {
+  const [first = '', second = ''] = [one, other].map(name => name.split(/[:(]/, 1)[0]!);
+  return same(first, second);
+};
+
 /** Without a severity it may be a severe one. */
 const rankOf = ({ substance, severity, reaction, isIntolerance }: KnownAllergy): number => {
   if (/anaphyla/i.test(`${substance} ${reaction}`) || /life/i.test(severity)) return 5;

@@ -122,7 +122,7 @@ test('an allergy that was disproved here no longer warns from another record of 
   await world.put('ehr', 'patients', [
     { _id: patientId, nationalId: 'N78' },
     { _id: 'numbered', nationalId: 'N78', allergies: ['Penicillin'] },
-    { ...namesake, _id: 'namesake', isActive: true, allergies: ['penicillins'] },
+    { ...namesake, _id: 'namesake', isActive: true, allergies: ['penicillins: rash'] },
   ]);
   expect(await said('Amoxicillin')).toMatch(/^Penicillin allergy/);
   const ended = { patientId, allergen: 'Penicillin', status: 'ended', endedAt: new Date().toISOString() };
