@@ -71,17 +71,31 @@ function Consent({ booking, canManage, reload }: ConsentProps) {
   );
 }
 
+/** "Surgical Ward, SW-04", once it is known. */
+function useBedName(bedId: string): string {
+  const { data } = useLoaded({
+    choice: [bedId],
+    when: bedId !== '',
+    load: signal => bedManagementService.getById(bedId, signal),
+  });
+  return bedId && [data?.wardName, data?.bedNumber].filter(Boolean).join(', ');
+}
+
 /** Ward and bed after the operation; nothing of somebody who died in theatre. */
 function useWhereTo({ outcome, postOpDestination, postOpBedId }: TheatreBooking): string {
   const isAlive = outcome !== 'death_on_table';
-  const bed = useLoaded({
-    choice: [postOpBedId],
-    when: isAlive && postOpBedId !== '',
-    load: signal => bedManagementService.getById(postOpBedId, signal),
-  }).data;
+  const bed = useBedName(isAlive ? postOpBedId : '');
   if (!isAlive) return '';
-  if (postOpDestination === 'same_bed') return 'Same bed';
-  return [bed?.wardName, bed?.bedNumber].filter(Boolean).join(', ') || postOpDestination.toUpperCase();
+  return postOpDestination === 'same_bed' ? 'Same bed' : bed || postOpDestination.toUpperCase();
+}
+
+/** Whether it is a major case, and which bed is kept for afterwards while it is still to be done. */
+function useMajorCase({ isMajorCase, status, plannedPostOpBedId }: TheatreBooking): string {
+  const isOpen = isMajorCase && !isOver(status);
+  const bed = useBedName(isOpen ? plannedPostOpBedId : '');
+  if (!isOpen) return isMajorCase ? 'Yes' : '';
+  if (!plannedPostOpBedId) return 'Yes, no bed is kept';
+  return bed ? `Yes, bed kept: ${bed}` : 'Yes, a bed is kept';
 }
 
 /** What is planned and agreed on, and the next steps. */
@@ -89,6 +103,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
   const machine = useStateMachine();
   const { requirements } = booking;
   const wentTo = useWhereTo(booking);
+  const majorCase = useMajorCase(booking);
   return (
     <div className="tbd-overview">
       <PageCard
@@ -130,11 +145,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
             ['Duration', booking.durationMinutes !== undefined && hoursAndMinutes(booking.durationMinutes)],
             ['Theatre', booking.theatreName || 'To be assigned'],
             ['Urgency', BOOKING_URGENCIES.label(booking.urgency)],
-            [
-              'Major case',
-              booking.isMajorCase &&
-                (booking.plannedPostOpBedId ? 'Yes, a bed is kept' : 'Yes, no bed is kept'),
-            ],
+            ['Major case', majorCase],
             ['Surgeon', booking.surgeonNameSnapshot || 'No surgeon'],
             ['Anaesthetist', booking.anesthetistNameSnapshot || 'Not assigned'],
             ['Assisting', names(booking.assistingSurgeons)],
