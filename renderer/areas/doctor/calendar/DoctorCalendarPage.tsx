@@ -1,4 +1,5 @@
-import { IconVideo } from '@tabler/icons-react';
+import { Button } from '@mantine/core';
+import { IconPlus, IconVideo } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { rosterService } from '#areas/staff/services/rosterService';
 import { MyShiftsPage } from '#areas/staff/shared/my-shifts/MyShiftsPage';
@@ -57,6 +58,14 @@ export function DoctorCalendarPage({ section: asked = 'schedule', ...props }: Do
     <>
       <PageHeader title={section === 'schedule' ? 'Calendar' : 'My Shifts'}>
         <ViewTabs label="Part of the calendar" value={section} onChange={setSection} options={SECTIONS} />
+        {section === 'schedule' && (
+          <Button
+            leftSection={<IconPlus size={16} />}
+            onClick={() => props.onNavigate('appointments', { view: 'book' })}
+          >
+            New appointment
+          </Button>
+        )}
       </PageHeader>
       {section === 'schedule' ? (
         <DoctorSchedule {...props} />

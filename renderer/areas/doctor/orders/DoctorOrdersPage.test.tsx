@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -24,10 +24,11 @@ test('a silent laboratory is named, the cut list says so, and a prescription is 
     },
   ]);
   await world.fail({ server: 'lis', mode: 'status', status: 500, path: '/incoming-requests' });
+  const onNavigate = vi.fn();
   await render(
     <VeltoProvider>
       <main>
-        <DoctorOrdersPage onNavigate={() => {}} />
+        <DoctorOrdersPage onNavigate={onNavigate} />
       </main>
     </VeltoProvider>,
   );
@@ -46,4 +47,9 @@ test('a silent laboratory is named, the cut list says so, and a prescription is 
   expect((await world.records('ehr', 'orders')).find(({ _id }) => _id === 'rx1')).toMatchObject({
     status: 'discontinued',
   });
+  await button('Open chart').click();
+  expect(onNavigate).toHaveBeenCalledWith(
+    'patientDetails',
+    expect.objectContaining({ _id: patient!._id, mrn: patient!.mrn }),
+  );
 });

@@ -190,6 +190,7 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
                 busy={discontinuing.busy}
                 onDiscontinue={() => discontinuing.run(open)}
                 onRefer={() => setReferred(open)}
+                onOpenPatient={() => onNavigate('patientDetails', { ...open.patient, _id: open.patientId })}
                 onClose={panel.close}
               />
             </OrdersErrorBoundary>

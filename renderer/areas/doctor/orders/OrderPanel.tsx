@@ -14,11 +14,14 @@ interface OrderPanelProps {
   busy: boolean;
   onDiscontinue: () => void;
   onRefer: () => void;
+  /** Results, pictures and what else was ordered stand in the chart. */
+  onOpenPatient: () => void;
   onClose: () => void;
 }
 
 /** One order beside the list. */
-export function OrderPanel({ order, busy, onDiscontinue, onRefer, onClose }: OrderPanelProps) {
+export function OrderPanel(props: OrderPanelProps) {
+  const { order, busy, onDiscontinue, onRefer, onOpenPatient, onClose } = props;
   const mayRefer = canReferOut(order) || canReroute(order);
   return (
     <SidePanel
@@ -26,28 +29,31 @@ export function OrderPanel({ order, busy, onDiscontinue, onRefer, onClose }: Ord
       sub={[patientName(order.patient), ...identityFacts(order.patient)].join(' · ')}
       onClose={onClose}
       foot={
-        (mayRefer || canDiscontinue(order)) && (
-          <Group justify="space-between">
-            {canDiscontinue(order) && (
-              <Button variant="default" c="red.7" loading={busy} onClick={onDiscontinue}>
-                Discontinue
-              </Button>
-            )}
-            {mayRefer && (
-              <Button
-                variant="default"
-                title={
-                  canReroute(order)
-                    ? `Currently routed to: ${order.orderTo || 'pharmacy'}. Click to re-route.`
-                    : undefined
-                }
-                onClick={onRefer}
-              >
-                {canReroute(order) ? 'Re-route' : 'Refer Out'}
-              </Button>
-            )}
-          </Group>
-        )
+        <Group>
+          {canDiscontinue(order) && (
+            <Button variant="default" c="red.7" loading={busy} onClick={onDiscontinue}>
+              Discontinue
+            </Button>
+          )}
+          {mayRefer && (
+            <Button
+              variant="default"
+              title={
+                canReroute(order)
+                  ? `Currently routed to: ${order.orderTo || 'pharmacy'}. Click to re-route.`
+                  : undefined
+              }
+              onClick={onRefer}
+            >
+              {canReroute(order) ? 'Re-route' : 'Refer Out'}
+            </Button>
+          )}
+          {order.patientId && (
+            <Button variant="default" onClick={onOpenPatient}>
+              Open chart
+            </Button>
+          )}
+        </Group>
       }
     >
       {order.medicine ? (

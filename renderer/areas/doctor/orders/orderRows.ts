@@ -12,6 +12,7 @@ import type { DoctorOrder } from '../services/doctorOrder';
 
 export interface OrderRow {
   id: string;
+  patientId: string;
   patient: Fields;
   /** The patient's stored picture. */
   avatar: string;
@@ -183,6 +184,7 @@ export function toOrderRow(order: DoctorOrder, names: TestNames = {}): OrderRow 
   const at = parseMoment(order.orderedAt);
   return {
     id: order._id,
+    patientId: order.patientId,
     patient: { ...patient, name: patient.name || 'Unknown' },
     avatar: patient.profilePhoto,
     orderType,

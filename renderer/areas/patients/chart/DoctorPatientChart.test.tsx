@@ -258,3 +258,17 @@ test('a vaccination needs its fields, and a blood request can be cancelled with 
   const request = (await ofPatient('blood-bank/transfusion-requests', patient)).find(row => row._id === 'b1');
   expect(request).toMatchObject({ status: 'cancelled', cancelReason: 'No longer needed' });
 });
+
+test('whoever has to call the family at night finds whom, and adds somebody', async () => {
+  const patient = inpatients[0]!;
+  const contact = { emergencyContactName: 'Rose Wari', emergencyContactPhone: '71234567' };
+  await world.put('ehr', 'patients', [{ ...patient, _id: patient._id!, ...contact }]);
+  await render(chartOf(patient));
+  await open('Family and contacts');
+  await expect.element(page.getByText('71234567')).toBeVisible();
+  await button('Add next of kin').click();
+  await page.getByRole('dialog').getByLabelText('Name').fill('Moses Wari');
+  await page.getByRole('dialog').getByLabelText('Other phone').fill('72345678');
+  await button('Save').click();
+  await expect.element(page.getByText('Other · 72345678')).toBeVisible();
+});

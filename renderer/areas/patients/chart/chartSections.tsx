@@ -7,6 +7,7 @@ import { Observations, withAreaSections } from '../shared/patientParts';
 import { recordSections } from '../shared/record/recordSections';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { BloodTab } from './care/BloodTab';
+import { FamilyTab } from './care/FamilyTab';
 import { TasksTab } from './care/TasksTab';
 import { PatientAdmissionsTab } from './episodes/PatientAdmissionsTab';
 import { PatientSurgeriesTab } from './episodes/PatientSurgeriesTab';
@@ -89,6 +90,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
           />
         ),
       },
+      { id: 'family', label: 'Family and contacts', draw: () => <FamilyTab patientId={patientId} /> },
       { id: 'tasks', label: 'Care tasks', draw: () => <TasksTab patientId={patientId} /> },
       { id: 'consultations', label: 'Referrals and consultations', draw: shown.referrals },
       { id: 'immunisations', label: 'Immunisations', draw: shown.immunisations },

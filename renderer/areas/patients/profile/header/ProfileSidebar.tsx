@@ -7,11 +7,11 @@ import { formatEstimatedAge } from '../../shared/ageRules';
 import { GOVERNMENT_IDS } from '../../shared/identityVerification';
 import { languageLabel } from '../../shared/languages';
 import { visitLink } from '../../shared/presentVisit';
+import { NextOfKinCard } from '../../shared/record/NextOfKinCard';
 import { LogWeightHeightModal } from '../../shared/vitals/LogWeightHeightModal';
 import { educationLevelLabel, employmentStatusLabel, maritalStatus } from '../../vocabulary';
 import type { ProfilePatientView } from '../profileView';
 import type { Profile } from '../useProfile';
-import { NextOfKinCard } from './NextOfKinCard';
 
 type Row = [label: string, value: ReactNode];
 
@@ -29,6 +29,8 @@ const SECTIONS: { title: string; rows: (view: ProfilePatientView) => Row[] }[] =
   {
     title: 'Person',
     rows: view => [
+      // All that anybody has to find out by who this is.
+      ['Known of them', view.isUnknownPatient && view.unknownPatientNotes],
       ['Date of birth', birthOf(view)],
       ['Place of birth', view.placeOfBirth],
       ['Nationality', view.nationality],

@@ -13,6 +13,7 @@ import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { PageCard } from '#ui/page/PageCard';
 import type { NextOfKin } from '../../services/patientChart';
 import { patientService } from '../../services/patientService';
+import './record.css';
 
 const RELATIONSHIPS = [
   'spouse',
@@ -60,16 +61,21 @@ export function NextOfKinCard({ patientId }: { patientId: string }) {
       <Loaded
         from={people}
         failed="The next of kin could not be loaded."
-        empty={<span className="pfp-sb-label">None recorded</span>}
+        empty={<small>None recorded</small>}
       >
         {rows =>
           rows.map(person => (
-            <div key={idOf(person)} className="pfp-kin">
+            <div key={idOf(person)} className="pr-kin">
               <div>
                 <b>{person.name}</b> {person.isPrimary && <Tag color="info">Primary</Tag>}
-                <div className="pfp-sb-label">
-                  {[inCapitals(person.relationship), person.phone].filter(Boolean).join(' · ')}
-                </div>
+                <small>
+                  {[inCapitals(person.relationship), person.phone, person.alternatePhone]
+                    .filter(Boolean)
+                    .join(' · ')}
+                </small>
+                {[person.address, person.notes].filter(Boolean).map(text => (
+                  <small key={text}>{text}</small>
+                ))}
               </div>
               <ActionIcon aria-label={`Edit ${person.name}`} onClick={() => setEdited(person)}>
                 <IconPencil size={16} />
