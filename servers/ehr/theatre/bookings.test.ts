@@ -70,6 +70,29 @@ test('an injured eye does not wait for a large theatre while that for eyes is fr
   expect(await theatreFor(two, 'Globe repair, left')).toBe('Eye Theatre');
 });
 
+test('an emergency for which nobody is chosen gets the surgeon who is on call', async () => {
+  const bookings = await world.records('ehr', 'theatre-bookings');
+  await world.put(
+    'ehr',
+    'theatre-bookings',
+    bookings.map(({ _id }) => ({ _id, status: 'cancelled' })),
+  );
+  const surgeons = (await world.records('ehr', 'staff')).filter(({ title }) => title === 'Surgeon');
+  const ladder = (await world.records('ehr', 'roster-on-call')).filter(({ tier }) => tier === 1);
+  const found: unknown[] = [];
+  for (const [index, { _id: staffId }] of surgeons.entries()) {
+    await world.put(
+      'ehr',
+      'roster-on-call',
+      ladder.map(({ _id }) => ({ _id, staffId, status: 'scheduled', releasedAt: undefined })),
+    );
+    const body = { patientId: patients[index], procedureNameSnapshot: 'Laparotomy' };
+    const { data } = await post(at.emergencyBook[1], body);
+    found.push((data as unknown as { team: { surgeon: Named } }).team.surgeon.name);
+  }
+  expect(found).toEqual(surgeons.map(({ name }) => name));
+});
+
 test('an operation is planned only in a theatre that exists, and on a day to come', async () => {
   const [, theatre] = await world.records('ehr', 'operating-theatres');
   const closed = { ...theatre!, _id: 'closed', id: 'closed', name: 'Theatre 9', status: 'closed' };

@@ -14,6 +14,7 @@ import { leaveBed, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { listedBooking } from '#servers/shared/listedBooking';
 import { administratorsOf, notify } from '#servers/shared/notifications';
+import { isOnCall } from '#servers/shared/onCall';
 import { needOperation } from '#servers/shared/operations';
 import { carersNow, needAlive, nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
@@ -279,8 +280,13 @@ function emergency(call: Call) {
   const atHand = staff.filter(
     each => !busy.has(each.userId) && !busy.has(each.name) && !isOnLeave(call, each.userId),
   );
-  const onCall = atHand.find(each => /surgeon/i.test(each.title ?? ''));
-  const anaesthetist = atHand.find(each => /anaesth/i.test(each.title ?? ''));
+  // Whoever is on call comes first.
+  const fitting = (title: RegExp) => {
+    const able = atHand.filter(each => title.test(each.title ?? ''));
+    return able.find(each => isOnCall(call, each.userId)) ?? able[0];
+  };
+  const onCall = fitting(/surgeon/i);
+  const anaesthetist = fitting(/anaesth/i);
   const anaesthetistName =
     anaesthetist?.name ?? (busy.has(ANAESTHETIST_ON_CALL) ? undefined : ANAESTHETIST_ON_CALL);
   const named = staff.find(each => [each.userId, each._id].includes(String(call.body.surgeonId)));
