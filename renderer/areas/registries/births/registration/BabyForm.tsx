@@ -42,6 +42,7 @@ import {
   formOfBirth,
   isLate,
   type KnownOfMother,
+  LEAST_WEEKS,
   momentOf,
   recordedWeeks,
   weeksQuestion,
@@ -225,13 +226,15 @@ export function BabyForm(props: BabyFormProps) {
                 values.gestationalAgeWeeks !== recorded && (
                   <>
                     {recorded} weeks by her antenatal record{' '}
-                    <Button
-                      size="compact-xs"
-                      variant="subtle"
-                      onClick={() => change({ gestationalAgeWeeks: recorded })}
-                    >
-                      Put in
-                    </Button>
+                    {recorded >= LEAST_WEEKS && (
+                      <Button
+                        size="compact-xs"
+                        variant="subtle"
+                        onClick={() => change({ gestationalAgeWeeks: recorded })}
+                      >
+                        Put in
+                      </Button>
+                    )}
                   </>
                 )
               }

@@ -244,7 +244,7 @@ export interface KnownOfMother {
 }
 
 /** Before that it is no birth. */
-const LEAST_WEEKS = 20;
+export const LEAST_WEEKS = 20;
 /** Hardly anybody gives birth at a greater age. */
 const OLDEST = 55;
 
