@@ -1,7 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
-import { asText, idOf } from '#core/kit/answers';
+import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -19,11 +19,14 @@ import './consultations.css';
 
 interface ConsultationDetailProps {
   consultation: ConsultationRequest;
+  /** Where the patient's chart is not open already. */
+  onOpenPatient?: (patient: Fields) => void;
   onClose: () => void;
 }
 
 /** One request with its answer. */
-export function ConsultationDetail({ consultation: given, onClose }: ConsultationDetailProps) {
+export function ConsultationDetail(props: ConsultationDetailProps) {
+  const { consultation: given, onOpenPatient, onClose } = props;
   const [isFilling, setFilling] = useState(false);
   const id = idOf(given);
   // The department answers while it is open.
@@ -61,9 +64,16 @@ export function ConsultationDetail({ consultation: given, onClose }: Consultatio
         if (!isFilling || (await mayLeave())) close();
       }}
       foot={leave => (
-        <Button variant="default" onClick={leave}>
-          Close
-        </Button>
+        <>
+          <Button variant="default" onClick={leave}>
+            Close
+          </Button>
+          {onOpenPatient && patientId && !isFilling && (
+            <Button onClick={() => onOpenPatient({ _id: patientId, name: consultation.patientName })}>
+              Open chart
+            </Button>
+          )}
+        </>
       )}
     >
       <div className="cr-row cr-head">

@@ -52,8 +52,13 @@ const TASK_STATES: Record<string, string> = {
   missed: 'Missed',
 };
 
+interface TasksCardProps extends Pick<DoctorHome, 'tasks'> {
+  onOpenPatient: (task: ClinicalTask) => void;
+  onViewAll: () => void;
+}
+
 /** What the doctor has to do besides. */
-export function TasksCard({ tasks, onViewAll }: Pick<DoctorHome, 'tasks'> & { onViewAll: () => void }) {
+export function TasksCard({ tasks, onOpenPatient, onViewAll }: TasksCardProps) {
   const [declining, decline] = useState<ClinicalTask>();
   const accept = useAction((task: ClinicalTask) => clinicalTasksService.acknowledge(idOf(task)), {
     reload: tasks,
@@ -77,6 +82,7 @@ export function TasksCard({ tasks, onViewAll }: Pick<DoctorHome, 'tasks'> & { on
                 <Row
                   key={idOf(task)}
                   title={taskTitle(task)}
+                  onOpen={task.patientId ? () => onOpenPatient(task) : undefined}
                   detail={
                     <>
                       {kept(taskPlace(task))}

@@ -91,7 +91,11 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
             onOpenPatient={({ patientId, patientName }) => open({ _id: patientId, name: patientName })}
           />
           <CriticalPatientsCard criticalPatients={home.criticalPatients} onOpen={openRow} />
-          <TasksCard tasks={home.tasks} onViewAll={() => onNavigate('tasks')} />
+          <TasksCard
+            tasks={home.tasks}
+            onOpenPatient={({ patientId, patientName }) => open({ _id: patientId, name: patientName })}
+            onViewAll={() => onNavigate('tasks')}
+          />
           <RiskCard home={home} />
         </aside>
         <div className="dr-column">
@@ -148,7 +152,11 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
         />
       )}
       {consultation && (
-        <ConsultationDetail consultation={consultation} onClose={() => openConsultation(undefined)} />
+        <ConsultationDetail
+          consultation={consultation}
+          onOpenPatient={open}
+          onClose={() => openConsultation(undefined)}
+        />
       )}
     </>
   );
