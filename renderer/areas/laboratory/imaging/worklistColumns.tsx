@@ -1,4 +1,4 @@
-import { formatDay, formatTime } from '#core/kit/dates';
+import { formatDay, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import { badgeColumn } from '#ui/table/columns';
@@ -6,7 +6,7 @@ import type { Column } from '#ui/table/tableRules';
 import { radiationDoubt } from '../services/radiation';
 import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { LAB_PRIORITIES } from '../shared/requests/turnaround';
-import { isReferred, known, stageOf, type WorklistRow } from './worklistRules';
+import { isOpen, isReferred, known, stageOf, type WorklistRow } from './worklistRules';
 import '#areas/patients/shared/condition-tag.css';
 import '../shared/requests/requests.css';
 
@@ -86,6 +86,19 @@ function Performed({ row }: { row: WorklistRow }) {
   );
 }
 
+/** How soon it is needed, and since when somebody waits for it. */
+const waiting: Column<WorklistRow> = {
+  ...priorityColumn,
+  cell: row => (
+    <span className="lab-two lab-priority">
+      <span>{priorityColumn.cell?.(row)}</span>
+      {isOpen(row) && row.requestedAt && (
+        <small>since {(isToday(row.requestedAt) ? formatTime : formatDay)(row.requestedAt)}</small>
+      )}
+    </span>
+  ),
+};
+
 const columns: Column<WorklistRow>[] = [
   // The first column names a row's buttons to those who hear them.
   {
@@ -99,7 +112,7 @@ const columns: Column<WorklistRow>[] = [
   patientColumn,
   sourceColumn,
   examinationColumn,
-  priorityColumn,
+  waiting,
   {
     id: 'scheduled',
     title: 'Scheduled',
