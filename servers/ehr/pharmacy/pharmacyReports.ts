@@ -328,4 +328,10 @@ export default routes('medication:read', ehr => {
       .table('pharmacy-report-schedules')
       .add({ ...call.body, ...own, facilityId: pharmacyOf(call) });
   });
+  on('removeReportSchedule', call => {
+    const schedules = call.table('pharmacy-report-schedules');
+    const { _id, facilityId } = schedules.need(call.params.id);
+    if (facilityId !== pharmacyOf(call)) refuse(404, 'This pharmacy sends no such report');
+    schedules.remove(_id);
+  });
 });

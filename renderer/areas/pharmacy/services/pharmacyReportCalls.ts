@@ -39,4 +39,6 @@ export const pharmacyReportCalls = {
     pharmacyList('reportSchedules', undefined, signal, 'schedules'),
   createReportSchedule: (schedule: Fields) =>
     pharmacy.online('addReportSchedule', [], schedule, { collection: 'report-schedules' }),
+  removeReportSchedule: (id: string) =>
+    pharmacy.online('removeReportSchedule', [id], undefined, { collection: 'report-schedules' }),
 };

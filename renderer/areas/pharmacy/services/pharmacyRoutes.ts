@@ -59,6 +59,7 @@ export const PHARMACY_ROUTES = {
   cdsOutcomes: ['get', '/pharmacy/reports/cds-outcomes'],
   reportSchedules: ['get', '/pharmacy/reports/schedules'],
   addReportSchedule: ['post', '/pharmacy/reports/schedules'],
+  removeReportSchedule: ['delete', '/pharmacy/reports/schedules/:id'],
   /** ":id" is one of `REPORT_SECTIONS`. */
   reportSection: ['get', '/pharmacy/reports/sections/:id'],
   capabilities: ['get', '/pharmacy/my-capabilities'],
