@@ -25,6 +25,7 @@ import { type Attached, attachedBody, stillUploading } from '../shared/attached'
 import { toOptions, withKept } from '../shared/choices';
 import { FileList } from '../shared/FileList';
 import { FileUploader } from '../shared/FileUploader';
+import { Reported } from '../shared/Reported';
 import { fileNameOf, formatMaintenanceWhen, fromDateTimeLocal, toDateTimeLocal } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
 import {
@@ -109,6 +110,7 @@ function Recorded({ inspection, onClose }: ReportFormProps) {
             <MAINTENANCE_STATUS_LABELS.Badge of={status} />
           </div>
         )}
+        {inspection.request && <Reported of={inspection.request} zone={tz} />}
         <FactList
           facts={[
             ['Inspected by', inspection.inspectorName || 'Not recorded'],
@@ -219,6 +221,7 @@ function ReportForm({ inspection, reload, onClose }: ReportFormProps) {
     >
       <div className="mt-form">
         <ActionError of={start} />
+        {inspection.request && <Reported of={inspection.request} zone={tz} />}
         {inspection.status === 'completed' && (
           <Alert color="warning">
             {inspection.recordedByName} has recorded this inspection meanwhile. Copy what you still need.
@@ -285,7 +288,12 @@ function ReportForm({ inspection, reload, onClose }: ReportFormProps) {
             error={draft.field('photos').error as string | undefined}
           />
         </div>
-        <Input.Wrapper label="Next step" description={WHAT_FOLLOWS[outcome]} labelElement="div">
+        <Input.Wrapper
+          label="Next step"
+          description={WHAT_FOLLOWS[outcome]}
+          inputWrapperOrder={['label', 'input', 'description']}
+          labelElement="div"
+        >
           <ChoiceChips
             label="Next step"
             size="sm"

@@ -13,6 +13,7 @@ import type { MaintenanceWorkOrder } from '../services/maintenanceRecords';
 import { maintenanceService } from '../services/maintenanceService';
 import { FileList } from '../shared/FileList';
 import { ActivityList } from '../shared/History';
+import { Reported } from '../shared/Reported';
 import { MaintenanceStageSteps } from '../shared/StageSteps';
 import { byWhom, fileNameOf, firstSentence, formatMaintenanceWhen } from '../shared/times';
 import { useWorkshop } from '../shared/workshop';
@@ -178,6 +179,7 @@ function JobFacts({ order, isCopy, onOpen }: JobFactsProps) {
           ))}
         </div>
       )}
+      {request && <Reported of={request} zone={tz} />}
       {order.attachments.length > 0 && <FileList files={order.attachments} zone={tz} />}
       {isActionable(order) && inspection && inspection.materials.length > 0 && (
         <table className="mt-lines">

@@ -92,6 +92,7 @@ export function ProcurementDetailDialog({ id, onClose, onOpen }: ProcurementDeta
                   <p className="mt-quiet">
                     {inspection.findings} {inspection.inspectorName && `(${inspection.inspectorName})`}
                   </p>
+                  {inspection.attachments.length > 0 && <FileList files={inspection.attachments} zone={tz} />}
                   {onOpen && (
                     <button
                       type="button"

@@ -90,6 +90,9 @@ const requestName = recordReader('request', {
   trade: text('trade'),
   assetId: reference('assetId', 'asset'),
   pastInspect: flag('pastInspect'),
+  requestedByName: person('requestedByName', 'requestedBy'),
+  contact: text('contact'),
+  attachments: many(file, 'attachments'),
 });
 
 export const inspection = recordReader('inspection', {
@@ -129,6 +132,7 @@ export const procurement = recordReader('procurement', {
       number: text('number'),
       findings: text('findings'),
       inspectorName: person('inspectorName', 'inspector'),
+      attachments: many(file, 'attachments'),
     }),
     'inspection',
   ),
