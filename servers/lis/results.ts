@@ -63,7 +63,7 @@ function report(call: Call, request: (Request & Row) | undefined): Fields {
   return {
     ...shownRequest(call, request),
     laboratory: laboratory.get(request.laboratoryId),
-    ...(sample && { collectedAt: sample.collectedAt }),
+    ...(sample && { collectedAt: sample.collectedAt, sampleNotes: sample.notes }),
     tests,
     notes: found.map(each => each.notes).find(Boolean),
     hasCritical: tests.some(test => test.flag === 'critical'),

@@ -7,6 +7,7 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { SampleCollectionsView } from '../collection/SampleCollectionsView';
+import { labRequestsService } from '../services/labRequestsService';
 
 let world: TestWorld;
 let user: StoredSessionUser;
@@ -58,7 +59,7 @@ test('the next tube that is scanned types nothing into the form of the one befor
   await expect.element(value).toHaveFocus();
 });
 
-test('what was noted when the sample was taken is read by whoever measures it', async () => {
+test('what was noted when the sample was taken is read by whoever measures it, and on the report', async () => {
   const samples = await world.records('lis', 'samples');
   const notes = 'Taken from the arm with the drip';
   await world.put(
@@ -72,6 +73,8 @@ test('what was noted when the sample was taken is read by whoever measures it', 
     .first()
     .click();
   await expect.element(page.getByRole('dialog').getByRole('note').first()).toHaveTextContent(notes);
+  const report = await labRequestsService.getReport(String(samples[0]!.requestId));
+  expect(report.sampleNotes).toBe(notes);
 });
 
 test('one Enter too many after a critical value was saved tells nobody of it', async () => {

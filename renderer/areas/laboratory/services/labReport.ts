@@ -7,6 +7,8 @@ export const labReportOf = recordReader('report', {
   order: labOrderOf,
   results: many(labResultOf, 'tests', 'results'),
   collectedAt: text('collectedAt', 'collectionTime'),
+  /** Of whoever took it: beside a drip, or hours before the server heard of it. */
+  sampleNotes: text('sampleNotes', 'sample.notes'),
   laboratory: text('laboratory.name', 'laboratoryName'),
   notes: text('notes'),
   interpretation: text('interpretation', 'comment'),

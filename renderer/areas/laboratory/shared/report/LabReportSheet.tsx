@@ -76,6 +76,7 @@ export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
           ['Requested by', order.requester],
           ['Verified by', verified],
           ['Laboratory', report.laboratory],
+          ['About the sample', report.sampleNotes, true],
         ]}
       />
       <Table mt="sm">
