@@ -1,4 +1,4 @@
-import { Alert, Button, Group, Select, Text } from '@mantine/core';
+import { Alert, Button, Group, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import {
   type CaseTeamMember,
@@ -9,6 +9,7 @@ import { usePermissions } from '#core/access/accessHooks';
 import { ApiError } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -41,6 +42,7 @@ interface CandidatesProps {
 function Candidates({ bookingId, onAdded, onClose, onRefused }: CandidatesProps) {
   const [role, setRole] = useState('scrub');
   const [isWide, setIsWide] = useState(false);
+  const [sought, setSought] = useState('');
   const [overriding, setOverriding] = useState<EligibleTheatreStaff>();
   const candidates = useLoaded({
     choice: [bookingId, role, isWide],
@@ -68,6 +70,14 @@ function Candidates({ bookingId, onAdded, onClose, onRefused }: CandidatesProps)
           value={role}
           onChange={value => value && setRole(value)}
         />
+        {isWide && (
+          <TextInput
+            label="Name"
+            placeholder="Search by name"
+            value={sought}
+            onChange={event => setSought(event.currentTarget.value)}
+          />
+        )}
         <Button variant="default" onClick={onClose}>
           Cancel
         </Button>
@@ -93,7 +103,9 @@ function Candidates({ bookingId, onAdded, onClose, onRefused }: CandidatesProps)
         }
       >
         {all => {
-          const [free, others] = [all.filter(each => each.eligible), all.filter(each => !each.eligible)];
+          const found = isWide ? all.filter(({ name }) => holdsTyped(name, sought)) : all;
+          if (found.length === 0) return <Text size="sm">Nobody has this name.</Text>;
+          const [free, others] = [found.filter(each => each.eligible), found.filter(each => !each.eligible)];
           return (
             <>
               <h4>Available ({free.length})</h4>
