@@ -182,7 +182,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       <DestinationStep
         {...step}
         destination={destination}
-        patientPlace={whereNow(known, visit)}
+        patientPlace={whereNow(record.data ?? { away: '', besideMother: '' }, visit)}
         departmentTemplates={preset?.departmentTemplates}
         outsideSearch={preset?.outsideSearch}
       />
