@@ -85,8 +85,8 @@ hydroxocobalamin=vitamin B12
 potassium chloride=KCl
 magnesium sulfate=MgSO4
 sodium bicarbonate=NaHCO3=sodium bicarb=bicarb
-sodium chloride=NaCl=normal saline=saline
-compound sodium lactate=Ringer's lactate=lactated Ringer's
+sodium chloride=NaCl=normal saline=saline=N/S
+compound sodium lactate=Ringer's lactate=lactated Ringer's=RL
 suxamethonium=Scoline=Anectine=sux=suxa
 rocuronium=Esmeron=roc
 vecuronium=vec=Norcuron

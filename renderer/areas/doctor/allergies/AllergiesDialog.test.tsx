@@ -17,10 +17,10 @@ test('what a patient reacts to is added to what a colleague wrote meanwhile', as
       <AllergiesDialog patient={patient} allergies={{ kind: 'notAsked' }} onClose={onClose} />
     </VeltoProvider>,
   );
-  await page.getByRole('combobox', { name: 'Allergic to' }).fill('Latex');
-  await userEvent.keyboard('{Enter}');
+  await page.getByRole('combobox', { name: 'Allergic to' }).click();
+  await userEvent.keyboard('Rash,latex{Enter}');
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   const held = (await world.records('ehr', 'patients')).find(each => each._id === _id);
-  expect(held?.allergies).toEqual(['Penicillin', 'Latex']);
+  expect(held?.allergies).toEqual(['Penicillin', 'latex: Rash']);
 });
