@@ -12,6 +12,10 @@ interface Task {
   wardId?: string;
   dueAt?: string;
   reminderMinutesBefore?: number;
+  snoozeUntil?: string;
+  medicationOrderIds?: string[];
+  missedAlertSentAt?: string;
+  missedReason?: string;
   facilityId?: string;
 }
 
@@ -22,6 +26,26 @@ interface Reminder extends Notification {
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
+const MISSED_AFTER = 2 * HOUR;
+
+/** What nobody has begun two hours after it was due was missed: whoever does it all the same says why so late. */
+export function markMissedTasks(call: Call): void {
+  const tasks = call.table<Task>('ehr:clinical-tasks');
+  const now = Date.now();
+  const missed = tasks.by('facilityId', call.facilityId).filter(task => {
+    const { status, dueAt, snoozeUntil, medicationOrderIds } = task;
+    const due = Math.max(Date.parse(String(dueAt)), Date.parse(String(snoozeUntil)) || 0);
+    // Of a medicine round each dose tells by itself whether it was missed.
+    return (
+      ['pending', 'acknowledged'].includes(status) && due + MISSED_AFTER <= now && !medicationOrderIds?.length
+    );
+  });
+  if (missed.length === 0) return;
+  const missedAlertSentAt = new Date(now).toISOString();
+  for (const { _id } of missed)
+    tasks.update(_id, { status: 'missed', missedAlertSentAt, missedReason: 'Not done within two hours' });
+  call.announce('/clinical-tasks', 'task:changed', { facilityId: call.facilityId });
+}
 
 /**
  * Reminds somebody of their tasks, or of those that their ward was given, as long before as each asks for. Nothing runs

@@ -1,7 +1,7 @@
 import { fastInWords } from '#areas/catering/services/fasting';
 import { reasonLabel } from '#areas/nursing/services/medicationAdministrationRules';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { ACTIVE_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
+import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { namesNoAllergy } from '#core/clinical/allergyState';
 import { contextOf, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
 import { counted } from '#core/display/counts';
@@ -353,7 +353,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
   const tasks = call
     .table('clinical-tasks')
     .by('patientId', patient._id)
-    .filter(task => ACTIVE_TASK_STATUSES.includes(String(task.status)));
+    .filter(task => OPEN_TASK_STATUSES.includes(String(task.status)));
   // Also what the pharmacy has not brought yet: the next shift gives it.
   const medicines = currentMedicinesOf(call, patient._id);
   const latest = stay ? latestOf(readingsOfStay(call, stay)) : {};

@@ -27,7 +27,7 @@ const LABELS: Record<Level, string> = {
   facility: 'This facility',
 };
 const MOST_FOUND = 20;
-const CLOSED_TASKS = ['completed', 'cancelled', 'declined', 'skipped', 'noted', 'missed'];
+const CLOSED_TASKS = ['completed', 'cancelled', 'declined', 'skipped', 'noted'];
 /** A hospital's doses take a while to count; the server says so instead of making a nurse wait. */
 const MOST_COUNTED = 400;
 

@@ -153,3 +153,23 @@ test("whoever has a task is reminded once, as long before as it asks for; of a w
   expect(await heard()).toEqual(['Soon', 'Of her ward']);
   expect(await heard()).toEqual(['Soon', 'Of her ward']);
 });
+
+test('what nobody began two hours after it was due was missed, but no medicine round: its doses tell', async () => {
+  const { facilityId, token } = await world.signIn('nurse');
+  const common = { title: 'Wound', status: 'pending', facilityId, assigneeId: 'x' };
+  const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  await world.put('ehr', 'clinical-tasks', [
+    { ...common, _id: 'late', dueAt: ago(90) },
+    { ...common, _id: 'missed', dueAt: ago(130) },
+    { ...common, _id: 'begun', dueAt: ago(130), status: 'in_progress' },
+    { ...common, _id: 'snoozed', dueAt: ago(130), snoozeUntil: ago(30) },
+    { ...common, _id: 'round', dueAt: ago(130), medicationOrderIds: ['order'] },
+  ]);
+  await fetch(`${world.settings.apiBaseUrl}/notifications`, {
+    headers: { authorization: `Bearer ${token}` },
+  });
+  const { data } = await ask('GET', '?assigneeId=x&limit=9');
+  expect(data.filter(({ status }) => status === 'missed')).toMatchObject([
+    { _id: 'missed', missedReason: 'Not done within two hours' },
+  ]);
+});

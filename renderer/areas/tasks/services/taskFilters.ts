@@ -99,5 +99,5 @@ export function isNurseTask(task: ClinicalTask, nurseId: string, { shiftDate, sh
     !shiftType ||
     !task.shiftDate ||
     (task.shiftDate === shiftDate && plainText(task.shiftType) === plainText(shiftType));
-  return isSameShift && ['pending', 'completed'].includes(status);
+  return isSameShift && ['pending', 'missed', 'completed'].includes(status);
 }
