@@ -292,8 +292,22 @@ test('papers tell an emergency from a dripping tap, and add hours up as people d
     return (await fetch(world.settings.apiBaseUrl + path, { headers })).text();
   };
   const reported = { description: 'Pump stops', location: 'Men’s Ward', priority: 'emergency' };
-  await workshop('logRequest', [], { ...reported, requestedByName: 'Anna Wari', source: 'phone' });
+  const emergencies = async () => {
+    const [, row = ''] = /^Emergency,(.*)$/m.exec(await paper('monthly')) ?? [];
+    const [requests, inspected = ''] = row.split(',');
+    return [requests, ...inspected.split(' of ')].map(Number);
+  };
+  const [count = 0, inTime = 0, judged = 0] = await emergencies();
+  const logged = { ...reported, requestedByName: 'Anna Wari', source: 'phone' };
+  const request = (await workshop('logRequest', [], logged)).data;
   expect(await paper('open-jobs')).toContain('Pump stops,Emergency,');
+
+  const tom = (await workshop('bootstrap')).data.user as { id: string };
+  await workshop('triage', [request.id], { priority: 'emergency', inspectorId: tom.id });
+  const [inspection] = (await workshop('getRequest', [request.id])).data.inspections as { id: string }[];
+  const report = { findings: 'Fuse', scope: 'New fuse', outcome: 'work_order' };
+  await workshop('completeInspection', [inspection!.id], report);
+  expect(await emergencies()).toEqual([count + 1, inTime + 1, judged + 1]);
 
   for (const hours of [0.1, 0.2]) {
     const job = { title: 'Bulb', location: 'Chapel', priority: 'routine' };

@@ -194,6 +194,76 @@ const orders = (call: Call) => {
   return latest(here(call, ordersOf(call)), 'issuedAt').map(each => shownOrder(call, each));
 };
 
+const MINUTE = 60_000;
+
+/** "8 of 10": of those that were done, or should be by now. */
+function inTime(rows: readonly { since: unknown; at: unknown }[], minutes: number): string {
+  const judged = rows.flatMap(({ since, at }) => {
+    const due = Date.parse(String(since)) + minutes * MINUTE;
+    if (!at && due > Date.now()) return [];
+    return [at !== undefined && Date.parse(String(at)) <= due];
+  });
+  return judged.length > 0 ? `${judged.filter(Boolean).length} of ${judged.length}` : '';
+}
+
+/** How soon somebody looked and repaired, against what the workshop has set itself. */
+function responseTimes(call: Call, reported: readonly Fields[]): PrintedTable {
+  const asked = reported.flatMap(each => {
+    if (each.status === 'cancelled') return [];
+    const { inspection, order } = partsOf(call, requestsOf(call).need(String(each._id)));
+    const { priority, completedAt } = each;
+    const since = each.problemAt ?? each.receivedAt;
+    return [{ priority, since, completedAt, seenAt: inspection?.doneAt ?? order?.issuedAt }];
+  });
+  return {
+    heading: 'Response times',
+    columns: [
+      ['Priority', 2],
+      ['Requests', 1],
+      ['Inspected in time', 1.5],
+      ['Completed in time', 1.5],
+    ],
+    rows: settingsOf(call).priorities.map(({ key, inspectMins, completeMins }) => {
+      const some = asked.filter(({ priority }) => priority === key);
+      return [
+        word(PRIORITY_WORDS, key),
+        some.length,
+        inTime(
+          some.map(({ since, seenAt }) => ({ since, at: seenAt })),
+          inspectMins,
+        ),
+        inTime(
+          some.map(({ since, completedAt }) => ({ since, at: completedAt })),
+          completeMins,
+        ),
+      ];
+    }),
+  };
+}
+
+function byTrade(call: Call, reported: readonly Fields[], done: readonly Fields[]): PrintedTable {
+  const tradeOf = ({ trade }: Fields) => String(trade || 'Not set');
+  const trades = [...new Set([...reported, ...done].map(tradeOf))].sort();
+  return {
+    heading: 'By trade',
+    columns: [
+      ['Trade', 2],
+      ['Requests', 1],
+      ['Jobs completed', 1.5],
+      ['Cost', 1.5],
+    ],
+    rows: trades.map(trade => {
+      const jobs = done.filter(each => tradeOf(each) === trade);
+      return [
+        trade,
+        reported.filter(each => tradeOf(each) === trade).length,
+        jobs.length,
+        money(call, sumMoney(jobs.map(each => each.totalCost))),
+      ];
+    }),
+  };
+}
+
 const monthly: Make = (call, { month = '' }) => {
   const asked = { from: `${month}-01`, to: `${month}-31` };
   const reported = requestRows(call, asked);
@@ -211,6 +281,8 @@ const monthly: Make = (call, { month = '' }) => {
         ['Still open past their target', count(requestRows(call, {}), each => each.pastTarget)],
         ['Cost', money(call, cost)],
       ]),
+      responseTimes(call, reported),
+      byTrade(call, reported, done),
       orderTable(call, done, 'Jobs completed'),
     ],
   };
@@ -316,6 +388,10 @@ const partsStore: Make = call => ({
   ],
 });
 
+/** Whom somebody with the paper in their hand asks on the ward. */
+const reporterOf = (request: unknown) =>
+  [inside(request, 'requestedByName'), inside(request, 'contact')].filter(Boolean).join(', ');
+
 const orderForm: Make = (call, { id }) => {
   const order = shownOrder(call, need(call, ordersOf(call), id));
   const materials = (inside(order.inspection, 'materials') ?? []) as Fields[];
@@ -328,9 +404,13 @@ const orderForm: Make = (call, { id }) => {
         ['Location', order.location],
         ['Asset', inside(order.asset, 'name')],
         ['Request', inside(order.request, 'number')],
+        ['Reported by', reporterOf(order.request)],
+        ['What was found', inside(order.inspection, 'findings')],
         ['Priority', word(PRIORITY_WORDS, order.priority)],
         ['Assigned', [names(order.assigned), order.contractor].filter(Boolean).join(', ')],
         ['Planned', printedDay(order.plannedDate) || 'Not planned'],
+        ['Start time', order.plannedStart],
+        ['Estimated hours', order.estimatedHours],
         ['SAFETY', order.safety],
         ['Work done', order.workDone],
         ['Total cost', money(call, order.totalCost)],
@@ -357,10 +437,13 @@ const inspectionForm: Make = (call, { id }) => {
         ['Request', inside(inspection.request, 'number')],
         ['Location', inside(inspection.request, 'location')],
         ['Fault', inside(inspection.request, 'description')],
+        ['Reported by', reporterOf(inspection.request)],
         ['Inspected by', inspection.inspectorName],
         ['Done', whenOf(call, inspection.doneAt)],
         ['What was found', inspection.findings],
         ['Scope of work', inspection.scope],
+        ['Contractor needed', inspection.contractorNeeded ? 'Yes' : 'No'],
+        ['Estimated labour', inspection.estimatedHours ? `${inspection.estimatedHours} hours` : ''],
         ['Next step', word(OUTCOME_WORDS, inspection.outcome)],
       ]),
       {
