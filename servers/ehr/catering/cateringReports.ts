@@ -202,6 +202,8 @@ const requestSlip: Make = (call, { id }) => {
         ['Needs', (request.needs as string[]).join(', ')],
         ['Dietary needs', request.dietaryNotes],
         ['Charge to', request.chargeTo],
+        ['Notes', request.notes],
+        ['Requested by', request.requestedByName],
         ['State', request.status],
         ['Reply', request.reply],
       ]),
@@ -220,6 +222,7 @@ const requisition: Make = (call, { id }) => {
         ['Sent to', order.sentTo],
         ['Order number', order.orderNumber],
         ['Needed by', order.neededBy],
+        ['Note', order.note],
       ]),
       {
         columns: [

@@ -598,6 +598,7 @@ export const requisition = recordReader('requisition', {
   sentAt: text('sentAt'),
   sentTo: text('sentTo'),
   neededBy: text('neededBy'),
+  note: text('note'),
   orderNumber: text('orderNumber'),
   items: many(requisitionLine, 'items'),
 });

@@ -207,6 +207,7 @@ function Requisition({ order, reload, onDelivery, onPrint, onClose }: Requisitio
           ['Raised by', order.raisedByName],
           ['Sent', sentAt ? sent : 'Not sent'],
           ['Needed by', formatOpsDateShort(order.neededBy)],
+          ['Note for Accounts', order.note],
         ]}
       />
       <table className="ml-cycle ml-card">
