@@ -93,6 +93,13 @@ export function TrialCriteriaTab({ study, reload, onNavigate }: TrialTabProps) {
           )}
         </PageCard>
       ))}
+      {study.eligibilityText && (
+        <PageCard title="Eligibility text from the protocol">
+          <Text size="sm" style={{ whiteSpace: 'pre-wrap' }}>
+            {study.eligibilityText}
+          </Text>
+        </PageCard>
+      )}
     </div>
   );
 }
