@@ -67,7 +67,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       { id: 'documents', label: 'Documents', draw: shown.documents },
     ],
     orders: [
-      { id: 'orders', label: 'All orders', draw: () => <OrdersTab chart={chart} /> },
+      { id: 'orders', label: 'All orders', draw: () => <OrdersTab chart={chart} onShow={onShow} /> },
       { id: 'labs', label: 'Laboratory', draw: shown.laboratory },
       { id: 'imaging', label: 'Imaging', draw: shown.imaging },
       { id: 'medicines', label: 'Medicines', draw: () => <MedicinesTab chart={chart} /> },

@@ -1,5 +1,5 @@
 import { TagsInput, type TagsInputProps } from '@mantine/core';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { withReactions } from '#core/clinical/allergyState';
 import { knownAllergenOptions, loadCommonAllergens, loadNoKnownAllergyOptions } from './allergenLists';
 import { allergenSuggestions } from './allergenRules';
@@ -48,15 +48,18 @@ export function AllergiesInput({ value, onChange, ...field }: AllergiesInputProp
   const options = useAllergenOptions();
   // The server's list comes while somebody reads the built-in one: a press must not reach another substance.
   const [offered, offer] = useState<typeof options>();
-  const [before] = useState(value);
+  /** Not those that were on record before. */
+  const typed = useRef<readonly string[]>([]);
   return (
     <TagsInput
       {...field}
       value={value}
       onChange={names => {
-        const own = names.filter(name => before.includes(name));
+        const isTyped = (name: string) => !value.includes(name) || typed.current.includes(name);
+        const others = names.filter(name => !isTyped(name));
         // A comma ends an entry, and many write "penicillin, rash": that is one allergy.
-        onChange([...own, ...withReactions(names.filter(name => !own.includes(name)))]);
+        typed.current = withReactions(names.filter(isTyped));
+        onChange([...others, ...typed.current]);
       }}
       data={allergenSuggestions(offered ?? options, { exclude: value })}
       onDropdownOpen={() => offer(options)}

@@ -92,6 +92,8 @@ export function presentVisit(sources: VisitSources): PresentVisit | undefined {
             bed: stay.bedNumber,
             bedId: stay.bedId,
             isWithoutBed: !hasBed(stay),
+            notes: stay.patientNotes.trim(),
+            expectedDischarge: stay.expectedDischargeDate,
             doctor: stay.attendingDoctor || stay.admittingDoctor,
             doctorId: stay.doctorId,
           }

@@ -184,8 +184,8 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
       <ViewTabs label="Where" value={place} onChange={setPlace} options={PLACES} />
       {isInternal ? (
         <Alert mt="md">
-          Internal diagnostics use the hospital's own lab &amp; imaging. Close this and use the{' '}
-          <b>Order Lab</b> or <b>Order Imaging</b> buttons for internal orders.
+          Internal diagnostics use the hospital's own lab &amp; imaging. Close this and choose{' '}
+          <b>Laboratory tests</b> or <b>Imaging</b> under “Order” for internal orders.
         </Alert>
       ) : (
         <>

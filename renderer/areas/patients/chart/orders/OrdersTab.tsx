@@ -19,8 +19,17 @@ import { type ChartOrder, chartOrders, ORDER_TABS, type OrderKind } from './orde
 
 const ICONS: Record<OrderKind, typeof IconPill> = { rx: IconPill, imaging: IconPhoto, lab: IconFlask };
 
+/** The chart's sections with the results, pictures and papers of each kind. */
+const SECTIONS: Record<OrderKind, string> = { rx: 'medicines', imaging: 'imaging', lab: 'labs' };
+
+interface OrdersByStatusListProps {
+  tab: OrderTab;
+  orders: readonly ChartOrder[];
+  onOpen: (order: ChartOrder) => void;
+}
+
 /** One status of orders: tests, medicines and pictures together. */
-export function OrdersByStatusList({ tab, orders }: { tab: OrderTab; orders: readonly ChartOrder[] }) {
+export function OrdersByStatusList({ tab, orders, onOpen }: OrdersByStatusListProps) {
   const [label, color] = ORDER_TABS[tab];
   return (
     <Rows label={`${label} orders`} rows={orders} pageSize={10}>
@@ -34,6 +43,7 @@ export function OrdersByStatusList({ tab, orders }: { tab: OrderTab; orders: rea
             critical={order.isCritical}
             title={order.name}
             detail={order.detail}
+            onOpen={() => onOpen(order)}
           >
             <SyncPendingBadge item={order.record} />
             <Tag color={isAlarming ? 'critical' : (usualColor(order.status) ?? color)}>
@@ -47,7 +57,7 @@ export function OrdersByStatusList({ tab, orders }: { tab: OrderTab; orders: rea
 }
 
 /** All that was ordered for the patient, by how far it is. */
-export function OrdersTab({ chart }: { chart: PatientChartData }) {
+export function OrdersTab({ chart, onShow }: { chart: PatientChartData; onShow: (section: string) => void }) {
   const { patientId, medicines } = chart;
   const [chosen, setChosen] = useState<OrderTab>();
   const { orders: laboratory, reports } = useLabOrders(patientId);
@@ -101,7 +111,12 @@ export function OrdersTab({ chart }: { chart: PatientChartData }) {
         </p>
       )}
       {shown.length > 0 ? (
-        <OrdersByStatusList key={tab} tab={tab} orders={shown} />
+        <OrdersByStatusList
+          key={tab}
+          tab={tab}
+          orders={shown}
+          onOpen={({ kind }) => onShow(SECTIONS[kind])}
+        />
       ) : isLoading ? (
         <SkeletonRows />
       ) : (

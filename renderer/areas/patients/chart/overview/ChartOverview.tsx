@@ -1,6 +1,6 @@
 import { Skeleton } from '@mantine/core';
 import { firstOf } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -58,7 +58,12 @@ export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps
   if (visit?.began)
     facts.push([
       visit.type === 'inpatient' ? 'Admitted' : 'Arrived',
-      formatDateTime(visit.began, 'short'),
+      [
+        formatDateTime(visit.began, 'short'),
+        visit.expectedDischarge && `may leave on ${formatDay(visit.expectedDischarge, 'short')}`,
+      ]
+        .filter(Boolean)
+        .join(', '),
       false,
       false,
     ]);
@@ -114,6 +119,12 @@ export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps
               </div>
             );
           })}
+          {visit?.notes && (
+            <div className="pd-ward-notes">
+              <dt>Notes for the ward</dt>
+              <dd>{visit.notes}</dd>
+            </div>
+          )}
         </dl>
       </PageCard>
       <VitalsSection chart={chart} onAdd={onAddVitals} />

@@ -1,4 +1,3 @@
-import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import { firstOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
@@ -15,18 +14,4 @@ export const imagingFacts = (request: ImagingRequest): Fact[] => [
   ['Requested', time(firstOf(request.requestedAt, request.createdAt))],
   ['Requested by', request.requestingClinicianName],
   ['Clinical indication', request.clinicalIndication],
-];
-
-export const consultationFacts = (request: ConsultationRequest): Fact[] => [
-  ['Number', request.consultationNumber],
-  ['Status', inCapitals(request.status || 'pending')],
-  ['Urgency', firstRaised(request.urgency)],
-  ['Requested', time(request.createdAt)],
-  ['Department', request.departmentName],
-  ['Requested by', request.requestingDoctorName],
-  ['Consultant', request.consultantName],
-  ['Provisional diagnosis', request.provisionalDiagnosis],
-  ['Question', request.clinicalNotes],
-  ['Answer', request.consultantReport],
-  ['Declined because', request.declineReason],
 ];

@@ -17,23 +17,17 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
-import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { ImagingRequestCard, imagingName } from '../cards/ImagingRequestCard';
 import { RecordDialog } from '../cards/RecordDialog';
 import { ReferralCard } from '../cards/ReferralCard';
-import { consultationFacts, imagingFacts } from '../cards/recordFacts';
+import { imagingFacts } from '../cards/recordFacts';
 import { VisitCard } from '../cards/VisitCard';
 import { PatientView } from '../patientParts';
 
 interface OfPatient {
   patientId: string;
   patientName: string;
-}
-
-interface Opened {
-  title: string;
-  facts: Fact[];
 }
 
 /** X-rays, scans and other pictures. */
@@ -76,7 +70,7 @@ export function ReferralsSection({
   consultations: own,
   readOnly = false,
 }: OfPatient & { consultations?: ReactNode; readOnly?: boolean }) {
-  const [open, setOpen] = useState<Opened>();
+  const [consultation, openConsultation] = useState<ConsultationRequest>();
   const [caseId, setCaseId] = useState<string>();
   const [isReferring, setIsReferring] = useState(false);
   const user = getCurrentUser();
@@ -143,8 +137,7 @@ export function ReferralsSection({
                   foot={request.requestingDoctorName && `Requested by: ${request.requestingDoctorName}`}
                   open={{
                     label: 'View Details →',
-                    onClick: () =>
-                      setOpen({ title: 'Consultation request', facts: consultationFacts(request) }),
+                    onClick: () => openConsultation(request),
                   }}
                 >
                   <p className="pc-line">{request.provisionalDiagnosis}</p>
@@ -154,7 +147,13 @@ export function ReferralsSection({
           )}
         </Loaded>
       </PageCard>
-      {open && <RecordDialog {...open} sub={patientName} onClose={() => setOpen(undefined)} />}
+      {consultation && (
+        <PatientView
+          view="consultation"
+          consultation={{ ...consultation, patientName }}
+          onClose={() => openConsultation(undefined)}
+        />
+      )}
       {caseId && user && (
         <PatientView
           view="referral"
