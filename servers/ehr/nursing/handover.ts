@@ -365,6 +365,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
       // The next breakfast, or tablet, would put the operation off.
       fast && `${fast}: nothing by mouth.`,
       // "Pureed only, chokes" holds for the night's tea and tablets, too.
+      stay?.patientNotes && `Notes for the ward: “${stay.patientNotes}”.`,
       diet.note && `Food: “${diet.note}”.`,
       late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late${atPharmacy}.`,
       ...heldDoses(call, patient._id),

@@ -186,7 +186,7 @@ test('a handover says who may have nothing by mouth, which dose was held and wha
     facilityId,
   };
   await world.put('ehr', 'patients', [patient]);
-  await world.put('ehr', 'encounters', [{ ...stay, patientId, facilityId }]);
+  await world.put('ehr', 'encounters', [{ ...stay, patientId, facilityId, patientNotes: 'Fall risk' }]);
   const [order] = (await world.records('ehr', 'orders')).filter(each => each.kind === 'medication');
   const doseTimes = [new Date(Date.now() - 2 * 3_600_000).toISOString()];
   const late = { patientId, encounterId: 'stay', status: 'dispensed', isDispensed: true, doseTimes };
@@ -202,7 +202,7 @@ test('a handover says who may have nothing by mouth, which dose was held and wha
   await world.put('ehr', 'medication-administrations', [{ ...held, _id: 'h', medicationOrderId: 'held' }]);
   const { aiNarrative, ...handover } = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
   expect(aiNarrative).toMatch(
-    /^Fasting: nothing by mouth\. Food: “Pureed only”\. 2 doses are more than an hour late, 1 not dispensed yet\. Metformin held at \d\d:\d\d, fasting\. Allergic to Egg\./,
+    /^Fasting: nothing by mouth\. Notes for the ward: “Fall risk”\. Food: “Pureed only”\. 2 doses are more than an hour late, 1 not dispensed yet\. Metformin held at \d\d:\d\d, fasting\. Allergic to Egg\./,
   );
   expect(handover).toMatchObject({ condition: 'stable', recommendations: 'Vital signs every 4 hours' });
   const lost = { formCode: 'POST_DELIVERY_OBSERVATION', bloodLoss: 800, observedAt: stay.startedAt };

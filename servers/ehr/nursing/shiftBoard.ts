@@ -129,6 +129,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
       conditionAt,
       allergies,
       diagnosis: stay?.diagnosis,
+      patientNotes: stay?.patientNotes,
       pregnancy: pregnancyNow(call, _id),
       away: awayNow(call, _id)?.name,
       ...placeInDelivery(patient),

@@ -90,7 +90,7 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
           ['Stream', bedStreamOf(bed.stream)?.label],
           ['Equipment', [...equipmentOf(bed), ...(bed.equipment ?? [])].join(', ')],
           ['Daily rate', Number(bed.dailyRate) > 0 && formatMoney(bed.dailyRate)],
-          ['Notes on the patient', held && bed.patientNotes, true],
+          ['Notes for the ward', held && bed.patientNotes, true],
           ['Notes on the bed', bed.notes, true],
         ]}
       />

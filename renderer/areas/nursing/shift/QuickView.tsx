@@ -71,6 +71,7 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
             ['Diagnosis', row.diagnosis.replace(/^--$/, '')],
             ['Doctor', row.doctorName],
             ['Condition', <ConditionTag key="condition" of={row} />],
+            ['Notes for the ward', asText(row.shiftBed?.patient?.patientNotes), true],
             ['Waits for', row.pendingItems.join(', ') || (row.hasPendingLabs && 'Laboratory results')],
           ]}
         />

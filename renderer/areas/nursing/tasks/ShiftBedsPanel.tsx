@@ -50,7 +50,10 @@ const columns: Column<ShiftBed>[] = [
     value: bed => bed.patientName,
     cell: bed =>
       bed.patientId || bed.patientName ? (
-        <PatientCell patient={{ ...bed.patient, patientName: bed.patientName }} />
+        <PatientCell
+          patient={{ ...bed.patient, patientName: bed.patientName }}
+          under={asText(bed.patient?.patientNotes)}
+        />
       ) : (
         <Text size="sm" c={bedStateOf(bed) === 'occupied' ? 'yellow.8' : 'dimmed'}>
           {bedStateOf(bed) === 'occupied' ? 'Patient not linked' : 'Empty bed'}

@@ -23,6 +23,10 @@ export interface PresentVisit {
   bedId?: string;
   /** Admitted, and no ward has given them a bed yet. */
   isWithoutBed?: boolean;
+  /** What the ward has to know: "Fall risk, nothing by mouth after midnight". */
+  notes?: string;
+  /** The day on which they may go home. */
+  expectedDischarge?: string;
   /** Who is responsible for the patient now. */
   doctor: string;
   doctorId: string;
