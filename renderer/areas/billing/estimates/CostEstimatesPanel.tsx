@@ -23,6 +23,7 @@ import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { ESTIMATE_STATUSES } from '../vocabulary';
 import { CreateEstimateModal } from './CreateEstimateModal';
+import { EstimateCard } from './EstimateCard';
 
 const columns: Column<CostEstimate>[] = [
   { id: 'number', title: 'Estimate #', value: row => row.estimateNumber || '—' },
@@ -95,6 +96,7 @@ const CHANGES = ['estimates'];
 export function CostEstimatesPanel() {
   const [status, setStatus] = useKept('billing estimates', '');
   const [creates, setCreates] = useState(false);
+  const [open, setOpen] = useState<CostEstimate>();
   const rights = useBillingRights();
   const estimates = useLoaded({
     choice: [status],
@@ -173,6 +175,8 @@ export function CostEstimatesPanel() {
               rows={rows}
               columns={columns}
               pageSize={20}
+              onOpen={setOpen}
+              openLabel=""
               next={row => stepsOf(row)[0]}
               actions={row => stepsOf(row).slice(1)}
             />
@@ -180,6 +184,7 @@ export function CostEstimatesPanel() {
         </Loaded>
       </PageCard>
       {steps.dialog}
+      {open && <EstimateCard estimate={open} onClose={() => setOpen(undefined)} />}
       {creates && (
         <CreateEstimateModal
           onClose={() => setCreates(false)}

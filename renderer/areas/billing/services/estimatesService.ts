@@ -6,6 +6,7 @@ import {
   type Fields,
   idOf,
   isRecord,
+  recordsIn,
   writtenRecord,
 } from '#core/kit/answers';
 import { type BilledPatient, billedPatientOf } from './billedPatient';
@@ -19,8 +20,12 @@ export interface CostEstimate {
   patientName: string;
   /** Number and birth date, where the server sends them. */
   patient: BilledPatient;
+  lineItems: EstimateLine[];
+  discountPercentage: number;
+  taxPercentage: number;
   totalAmount: number;
   validUntil: string;
+  notes: string;
   status: string;
 }
 
@@ -51,6 +56,13 @@ export interface EstimateSummary {
   expiredCount: number;
 }
 
+const lineOf = (line: Fields): EstimateLine => ({
+  category: asText(line.category),
+  description: asText(line.description),
+  quantity: asNumber(line.quantity) ?? 1,
+  unitPrice: asNumber(line.unitPrice) ?? 0,
+});
+
 const estimateOf = (record: Fields): CostEstimate => {
   const patient = billedPatientOf(record);
   return {
@@ -59,8 +71,12 @@ const estimateOf = (record: Fields): CostEstimate => {
     patientId: patient._id,
     patientName: patient.patientName || 'Unknown patient',
     patient,
+    lineItems: recordsIn(record.lineItems).map(lineOf),
+    discountPercentage: asNumber(record.discountPercentage) ?? 0,
+    taxPercentage: asNumber(record.taxPercentage) ?? 0,
     totalAmount: asNumber(record.totalAmount) ?? 0,
     validUntil: asText(record.validUntil),
+    notes: asText(record.notes),
     status: asText(record.status).toLowerCase(),
   };
 };
