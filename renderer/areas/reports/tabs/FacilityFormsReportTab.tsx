@@ -112,10 +112,7 @@ export function FacilityFormsReportTab({ period }: ReportTabProps) {
       <div className="ra-whole">
         <AnalyticsCard
           title="Facility forms"
-          subtitle={
-            data &&
-            `${formatReportDays(days)}. Current entries only: a corrected entry counts once, as its latest version.`
-          }
+          subtitle={`${formatReportDays(data ? days : { ...period })}. Current entries only: a corrected entry counts once, as its latest version.`}
           actions={
             forms.length > 0
               ? [

@@ -118,7 +118,8 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
   const [showsPast, setShowsPast] = useState(false);
   const views = useRef<HTMLDivElement>(null);
   // What to do next, and the weeks, stand above the views.
-  const isPlanThere = useAllThere(periods, slots);
+  const plan = [periods, slots, definitions, requirements];
+  const isPlanThere = useAllThere(...plan);
 
   const uplifts = useLoaded({
     load: signal => rosterService.getUpliftRequests({ status: 'pending' }, signal),
@@ -266,7 +267,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
     <section className="rb-board" aria-label={`Roster of ${unit.name}`}>
       <Choice board={board} more={more} />
       {steps.notice && <NoticeBar of={steps.notice} onClose={() => steps.say(undefined)} />}
-      <NoticeRoom name="plan" awaited={!areAllThere(periods, slots, definitions, requirements)}>
+      <NoticeRoom name="plan" awaited={!areAllThere(...plan)}>
         {periods.error && !periods.data ? (
           <LoadFailed
             error={periods.error}

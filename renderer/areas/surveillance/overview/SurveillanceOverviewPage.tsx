@@ -1,6 +1,7 @@
 import { Alert, Button, Select, Skeleton, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
+import { InTurn } from '#ui/data/InTurn';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -41,9 +42,17 @@ interface SurveillanceOverviewPageProps {
 /** Keeps the places of the map and the programmes until their turn. */
 const Waiting = () =>
   ['GIS Layers', 'Programme Performance'].map(title => (
-    <PageCard key={title} title={title}>
-      <div className="so-waiting" />
-    </PageCard>
+    <InTurn
+      key={title}
+      ready={false}
+      placeholder={
+        <PageCard title={title}>
+          <div className="so-waiting" />
+        </PageCard>
+      }
+    >
+      {() => null}
+    </InTurn>
   ));
 
 const AVERAGE_COLORS = { success: 'good', danger: 'critical', pending: 'warning' };

@@ -3,11 +3,14 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { addDays, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { InTurn } from '#ui/data/InTurn';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { areAllThere } from '#ui/data/useAllThere';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
 import { useToday } from '#ui/data/useToday';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -62,28 +65,9 @@ export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelPro
   });
   const definitions = useLoaded({ load: rosterService.getShiftDefinitions, changes });
 
-  return (
-    <PageCard
-      title={`Ward roster${unitName ? ` · ${unitName}` : ''}`}
-      flush
-      tools={
-        <Button
-          size="xs"
-          disabled={!definitions.data?.length}
-          title={definitions.error && !definitions.data ? 'The shift times could not be loaded' : undefined}
-          onClick={() => setAsking(true)}
-        >
-          Ask for an extra nurse
-        </Button>
-      }
-    >
-      <Toolbar
-        right={<ViewTabs label="How far ahead" value={horizon} onChange={setHorizon} options={HORIZONS} />}
-      >
-        <Text size="sm" c="gray.7">
-          Who is on, and what still needs covering.
-        </Text>
-      </Toolbar>
+  const areNeedsKnown = areAllThere(gaps, uplifts);
+  const needs = (
+    <>
       {gaps.error && !gaps.data ? (
         <LoadFailed
           error={gaps.error}
@@ -114,6 +98,33 @@ export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelPro
           {counted(uplifts.data.length, 'extra-staff request')} awaiting an Admin decision.
         </Text>
       )}
+    </>
+  );
+  return (
+    <PageCard
+      title={`Ward roster${unitName ? ` · ${unitName}` : ''}`}
+      flush
+      tools={
+        <Button
+          size="xs"
+          disabled={!definitions.data?.length}
+          title={definitions.error && !definitions.data ? 'The shift times could not be loaded' : undefined}
+          onClick={() => setAsking(true)}
+        >
+          Ask for an extra nurse
+        </Button>
+      }
+    >
+      <Toolbar
+        right={<ViewTabs label="How far ahead" value={horizon} onChange={setHorizon} options={HORIZONS} />}
+      >
+        <Text size="sm" c="gray.7">
+          Who is on, and what still needs covering.
+        </Text>
+      </Toolbar>
+      <NoticeRoom name="what a ward needs" awaited={!areNeedsKnown}>
+        <InTurn ready={areNeedsKnown}>{() => needs}</InTurn>
+      </NoticeRoom>
       <Loaded
         from={slots}
         failed="The ward roster could not be loaded."
