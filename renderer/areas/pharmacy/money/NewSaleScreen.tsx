@@ -298,7 +298,9 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
                   .map(asText)
                   .join(' ');
                 const price = asNumber(firstOf(medicine.sellingPrice, medicine.price)) ?? 0;
+                const generic = asText(medicine.genericName);
                 const facts = [
+                  name.toLowerCase().startsWith(generic.toLowerCase()) ? '' : generic,
                   asText(medicine.brandName),
                   asText(medicine.dosageForm),
                   formatMoney(price),
