@@ -60,6 +60,39 @@ test.each([
   },
 );
 
+test('an allergy to a running medicine reaches whoever is on call while the doctors are at home', async () => {
+  const { facilityId } = doctor;
+  const onCall = (await world.records<Held>('ehr', 'staff')).find(each => each.userId === doctor.user.id)!;
+  const days = [-1, 0, 1].map(day => new Date(Date.now() + day * 86_400_000).toISOString().slice(0, 10));
+  await world.put(
+    'ehr',
+    'roster-on-call',
+    days.map(onCallDate => ({
+      _id: onCallDate,
+      onCallDate,
+      tier: 1,
+      staffId: onCall._id,
+      status: 'scheduled',
+      facilityId,
+    })),
+  );
+  await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  await world.put('ehr', 'orders', [
+    {
+      _id: 'o1',
+      kind: 'medication',
+      patientId: 'ada',
+      facilityId,
+      doctorId: 'at home',
+      medicationName: 'Amoxicillin',
+      status: 'active',
+    },
+  ]);
+  await save({ allergies: ['Penicillin'] });
+  const told = (await world.records<Held>('ehr', 'notifications')).filter(each => each.patientId === 'ada');
+  expect(told.map(each => each.recipientUserId).sort()).toEqual([doctor.user.id, 'at home'].sort());
+});
+
 test('the birth date of somebody who came without one has the doses of adults checked again', async () => {
   const { facilityId } = doctor;
   await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);

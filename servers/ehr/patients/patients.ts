@@ -20,6 +20,7 @@ import { icd10Of } from '#servers/shared/codeSets';
 import { isJudgedSince, judgedAs } from '#servers/shared/condition';
 import { newbornWeight, tellIfCritical } from '#servers/shared/criticalVitals';
 import { isRegistered } from '#servers/shared/deaths';
+import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
 import {
   babiesAlike,
@@ -124,7 +125,7 @@ const doseWarnings = (call: Call, patientId: string): AgainstMedicine[] =>
       .map(({ message }) => ({ message: `${order.medicationName}: ${message}`, doctorId: order.doctorId })),
   );
 
-/** An allergy or the age may be found after the prescription: prescriber, responsible doctor and nurses hear at once. */
+/** An allergy or the age may be found after the prescription: whoever can stop it hears at once. */
 function tellOfMedicines(
   call: Call,
   patient: Patient,
@@ -132,7 +133,7 @@ function tellOfMedicines(
   found: readonly AgainstMedicine[],
 ): void {
   for (const { message, doctorId } of found)
-    for (const userId of new Set([String(doctorId ?? ''), ...carersNow(call, patient._id)].filter(Boolean)))
+    for (const userId of hearersOf(call, { _id: patient._id, doctorId, patientId: patient._id }))
       notify(call, userId, {
         title,
         message: `${patient.fullName}: ${message}`,
