@@ -90,6 +90,18 @@ test('a tap goes its way: reported, inspected, a part bought, repaired, and stil
   });
   expect(await road()).toMatchObject({ stage: 'completion', withWho: 'Anna Wari' });
 
+  // The workshop's own notices say which of its lists they are about.
+  const told = (await world.records<Fields>('ehr', 'notifications'))
+    .filter(({ data }) => !data)
+    .map(({ title }) => String(title))
+    .filter(title => title.startsWith(`${request.number}:`));
+  expect(told.map(title => title.split(': ')[1])).toEqual([
+    'somebody comes to look',
+    'the work order is issued',
+    'parts are ordered',
+    'is it fixed?',
+  ]);
+
   await nurse('confirm', [request.id], { fixed: false, note: 'It drips again' });
   expect(await road()).toMatchObject({ stage: 'request', progress: 'Still a problem' });
 });

@@ -1,4 +1,5 @@
 import { isPurchaseOver, KIND_WORDS, PURCHASE_WORDS } from '#areas/maintenance/services/maintenanceWords';
+import { formatOpsDateShort } from '#core/display/facilityTime';
 import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -199,6 +200,14 @@ function order(call: At): Fields {
   needSame(call, purchase);
   const { supplierId, supplierName, expectedOn, orderedOn } = call.body;
   if (!supplierId && !supplierName) refuse(400, 'From whom is it ordered?');
+  const request = purchase.requestId ? requestsOf(call).get(purchase.requestId) : undefined;
+  if (request)
+    tell(
+      call,
+      request.requestedBy,
+      `${request.number}: parts are ordered`,
+      expectedOn ? `They are expected on ${formatOpsDateShort(String(expectedOn))}.` : '',
+    );
   return step(call, purchase, 'Ordered', {
     supplierId: supplierId ?? null,
     supplierName: supplierName ?? null,

@@ -1,4 +1,5 @@
 import { isFinished, PRIORITY_WORDS } from '#areas/maintenance/services/maintenanceWords';
+import { formatOpsDateShort } from '#core/display/facilityTime';
 import { roundMoney, timesMoney } from '#core/kit/cents';
 import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
@@ -95,6 +96,19 @@ const tellWorkers = (call: Call, order: Order, ids = order.assignedIds) => {
     });
 };
 
+/** Whoever asked hears of the day; without one there is only the order. */
+function tellRequester(
+  call: Call,
+  requestId: string | undefined,
+  { plannedDate, plannedStart }: Order,
+): void {
+  const request = requestId ? requestsOf(call).get(requestId) : undefined;
+  if (!request) return;
+  const when = plannedDate && `For ${formatOpsDateShort(plannedDate)} ${plannedStart ?? ''}`.trim();
+  const what = when ? 'the work is planned' : 'the work order is issued';
+  tell(call, request.requestedBy, `${request.number}: ${what}`, when || 'It is planned next.');
+}
+
 function issue(call: Call): Fields {
   needSupervisor(call);
   const { workRequestId, assetId, attachments } = call.body;
@@ -122,7 +136,7 @@ function issue(call: Call): Fields {
   });
   note(call, [order._id, request?._id], `${order.number} issued`);
   tellWorkers(call, order);
-  if (request) tell(call, request.requestedBy, `${request.number}: the work is planned`, '');
+  tellRequester(call, request?._id, order);
   return whole(call, order);
 }
 
@@ -141,14 +155,8 @@ function plan(call: At): Fields {
     planned,
     planned.assignedIds.filter(id => isUrgentNow || !order.assignedIds.includes(id)),
   );
-  const request = order.requestId ? requestsOf(call).get(order.requestId) : undefined;
-  if (request && planned.plannedDate !== order.plannedDate)
-    tell(
-      call,
-      request.requestedBy,
-      `${request.number}: the work is planned`,
-      String(planned.plannedDate ?? ''),
-    );
+  if (planned.plannedDate && planned.plannedDate !== order.plannedDate)
+    tellRequester(call, order.requestId, planned);
   return whole(call, planned);
 }
 
