@@ -9,6 +9,7 @@ import { MedicineSuggestionsList } from '../prescribing/assist/MedicineSuggestio
 import { useMedicineSuggestions } from '../prescribing/assist/useAssist';
 import { MedicineForm } from '../prescribing/MedicineForm';
 import { MedicineSearch } from '../prescribing/MedicineSearch';
+import { takenInWords } from '../prescribing/otherOrders';
 import { PrescriptionQueue } from '../prescribing/PrescriptionQueue';
 import type { VisitForm } from './useVisitForm';
 
@@ -43,6 +44,7 @@ export function PrescriptionCard({ form, patientId }: { form: VisitForm; patient
           label="Add a medicine"
           placeholder="Add a medicine, from two letters"
         />
+        {rx.taken && <p className="rx-checked">{takenInWords(rx.taken)}</p>}
         {rx.draft.drug && <MedicineForm of={rx} />}
       </div>
       {notes.diagnoses.length > 0 && !rx.draft.drug && (
