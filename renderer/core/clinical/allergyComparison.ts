@@ -1,7 +1,7 @@
 import { capital, inSentence } from '#core/kit/words';
 import { ALLERGY_FAMILIES, COMBINATIONS, EVERYDAY, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
 import type { KnownAllergy } from './allergyState';
-import { namesSomething } from './allergyWords';
+import { apartFromReaction, namesSomething } from './allergyWords';
 import { medicineKey, namesWithin, writtenWords } from './medicineWords';
 
 interface Related {
@@ -169,16 +169,16 @@ export interface AllergyFinding {
 type Allergy = Pick<KnownAllergy, 'substance'> & Partial<KnownAllergy>;
 
 const SEVERE =
-  /anaphyla|swell|swoll|o?edema|angio|breath|stevens|johnson|necrolysis|\b(sjs|ten|dress)\b|blister|severe|life|shock|collapse/i;
+  /ana(ph|f)[iy]l|swell|swoll|o?edema|angio|breath|wheez|bronchosp|asthma|throat|tongue|tight|chok|stevens|johnson|necrolysis|\b(sjs|ten|dress|icu)\b|blister|peel|severe|life|shock|collaps|faint|passed out|unconscious|hypotens|pressure|seizure|convuls|hospital/i;
 const MILD =
   /\b(mild|moderate|minor|low)\b|rash|hives|urticaria|itch|spots|dermatit|eczema|nausea|vomit|diarrh|constipat|headache|dizz|drows|cough|sneez/i;
 /** One that nobody recorded, or nobody here knows, may have been severe. */
 const maybeSevere = ({ reaction = '', severity = '' }: Allergy) =>
   SEVERE.test(`${reaction} ${severity}`) || !MILD.test(`${reaction} ${severity}`);
 
-/** Of "penicillin: rash" the reaction stands in the name. */
+/** Many write the reaction beside the name. */
 function inParts(allergy: Allergy): Allergy {
-  const [substance = '', told = ''] = allergy.substance.split(/\s*:\s*(.*)/s);
+  const [substance, told] = apartFromReaction(allergy.substance);
   return { ...allergy, substance, reaction: allergy.reaction || told };
 }
 

@@ -42,6 +42,11 @@ test.each<[string, AllergySources, string]>([
     { entries: [{ name: 'Egg', clinicalStatus: 'resolved' }], listed: 'Egg, rash, fever' },
     'Allergies not asked',
   ],
+  [
+    'an allergy that stands beside one that has ended',
+    { entries: [{ name: 'Penicillin', clinicalStatus: 'resolved' }], listed: ['Penicillin: rash, sulfa'] },
+    'Penicillin: rash, sulfa',
+  ],
   ['a statement that there is none', { entries: [{ name: 'NKDA' }] }, 'No known allergies'],
   ['the same in other words', { entries: [{ name: 'Denies any allergies' }] }, 'No known allergies'],
   ['a narrower one', { entries: [{ name: 'No known drug allergies' }] }, 'No known drug allergies'],

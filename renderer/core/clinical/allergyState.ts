@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { namesSomething } from './allergyWords';
+import { apartFromReaction, namesSomething } from './allergyWords';
 import { writtenWords } from './medicineWords';
 
 export interface KnownAllergy {
@@ -113,14 +113,9 @@ export const listedAllergies = (listed: unknown): string[] =>
 /** "Penicillins" and "penicillin allergy" are one. */
 const keyOf = (name: string) => writtenWords(name).join(' ') || name.toLowerCase();
 const same = (a: string, b: string) => keyOf(a) === keyOf(b);
-/** Letters tell the reaction beside the name: "Aspirin: wheezing". */
-const withoutReaction = (name: string) => name.split(':', 1)[0]!.trim();
-
 /** Whether two entries name one substance, whatever it does: "Penicillins" and "penicillin (rash)". */
-export const isSameAllergen = (one: string, other: string): boolean => {
-  const [first = '', second = ''] = [one, other].map(name => name.split(/[:(]/, 1)[0]!);
-  return same(first, second);
-};
+export const isSameAllergen = (one: string, other: string): boolean =>
+  same(apartFromReaction(one)[0], apartFromReaction(other)[0]);
 
 /** Without a severity it may be a severe one. */
 const rankOf = ({ substance, severity, reaction, isIntolerance }: KnownAllergy): number => {
@@ -155,9 +150,7 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   const names = listedAllergies(listed);
   const own = records.filter(entry => !isEndedAllergy(entry));
   // An allergy that has ended stays ended, though the patient's own list may still name it.
-  const others = names.filter(
-    name => !records.some(entry => [name, withoutReaction(name)].some(each => same(nameOf(entry), each))),
-  );
+  const others = names.filter(name => !records.some(entry => isSameAllergen(nameOf(entry), name)));
   const found = new Map<string, KnownAllergy>();
   for (const each of [...own.map(readAllergy), ...others.map(name => readAllergy({ name }))])
     if (!isNoKnownAllergy(each.substance) && !found.has(keyOf(each.substance)))

@@ -20,3 +20,12 @@ const NAMES_NOTHING = /^\W*(other )?products?\W*$/i;
 /** Whether a part of what was written as an allergy names what somebody is allergic to: of "penicillin, rash" the second does not. */
 export const namesSomething = (part: string): boolean =>
   !NAMES_NOTHING.test(part) && /\p{L}/u.test(part.replace(REACTION, '').replace(BESIDE_REACTION, ''));
+
+/**
+ * The name and what it does, of "penicillin: rash" and "penicillin (rash)". Where something else is named behind it, all of it is the
+ * name: "Drug: penicillin", "penicillin: rash, sulfa".
+ */
+export function apartFromReaction(written: string): [name: string, reaction: string] {
+  const [name = '', told = ''] = written.split(/\s*[:(]\s*(.*)/s);
+  return namesSomething(name) && !namesSomething(told) ? [name, told.replace(/\)$/, '')] : [written, ''];
+}
