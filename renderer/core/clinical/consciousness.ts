@@ -36,9 +36,19 @@ export const isComaScore = (asked: Named): boolean => {
   return NAMES_COMA_SCORE.test(name) && !isPart && !isOfBefore(name);
 };
 
-/** As it was counted or typed: "7", "GCS 7/15"; nothing of its parts alone, or of what is no such score. */
+/** What came before in a free text: "Unconscious at first, now awake", "15 → 7". */
+const CHANGE = /\b(?:now|currently|at present|then|became)\b|→|->/;
+const atPresent = (text: string): string =>
+  text
+    .toLowerCase()
+    .split(CHANGE)
+    .findLast(part => /\w/.test(part))
+    ?.trim() ?? '';
+
+/** As it was counted or typed: "7", "GCS 7/15", "E1V1M1 = 3"; nothing of its parts alone, or of what is no such score. */
 export function comaScoreIn(answer: unknown): number | undefined {
-  const score = Number(/^(?:gcs\W*)?(\d{1,2})(?![\d.]|\s*[-–+,]\s*\d)/i.exec(asText(answer).trim())?.[1]);
+  const whole = atPresent(asText(answer)).replace(/\b(?:[evm] ?\d\W*)+/g, '');
+  const score = Number(/^(?:gcs|score|total|\W)*(\d{1,2})(?![\d.]|\s*[-–+,]\s*\d)/.exec(whole)?.[1]);
   return score <= COMA_SCORE.awake ? score : undefined;
 }
 
@@ -52,19 +62,21 @@ const saying = (words: string) =>
   new RegExp(
     `(?<!(?:\\b(?:no|non|not|never|without|was|unable|unresponsive)\\b|n[’']t\\b)[^,;]*)(?:${words})`,
   );
-const SLEEPY = saying('^[cv]$|confus|disorient|drows|sleepy|letharg|obtund|semi-?conscious');
+const SLEEPY = saying(
+  '^[cv]$|confus|disorient|drows|sleepy|letharg|obtund|semi[ -]?conscious|(?:barely|hardly|scarcely) (?:awake|alert|conscious)',
+);
 const AWAKE =
-  /^(?:a$|(?:fully |wide )?(?:alert|awake|conscious|normal|orient(?:at)?ed)\b(?! (?:to|by|on|when|only)\b))/;
+  /^(?:a$|(?:fully |wide )?(?:alert|awake|conscious|normal|orient(?:at)?ed)\b(?! (?:to|by|on|when|only|level|state|status)\b))/;
 
 const LEVELS: readonly [Level, RegExp][] = [
   ['voice', saying('voice|verbal|speech|sound|\\bcall|command')],
   ['pain', saying('^p$|pain|noxious|stupor')],
-  ['unresponsive', saying('^u$|unresponsive|una?rous|\\bcoma')],
+  ['unresponsive', saying('^u$|unresponsive|una?rous|\\bcoma(?! s)')],
   [
     'unresponsive',
     /^(?:(?:does|is) )?(?:no|not|non|doesn[’']t)\b(?!.*\b(?:fully|always)\b).*(?:respon|react)/,
   ],
-  ['unconscious', saying('(?<!semi-?)unconscious')],
+  ['unconscious', saying('(?<!semi-?)unconscious|(?:not|no longer) conscious')],
   ['voice', SLEEPY],
 ];
 
@@ -76,17 +88,21 @@ function levelIn(words: string): Level | undefined {
   return LEVELS.find(([, says]) => says.test(text))?.[0];
 }
 
-/** Whoever writes freely tells more: "Alert, complains of pain", "Unconscious at first, now awake". */
-const PRESENT = /\b(?:now|currently|at present)\b/;
+/** Whoever writes freely tells more: "Alert, complains of pain". */
 const SAYS_AWAKE = saying(
-  '\\b(?:alert|awake|conscious|orient(?:at)?ed)\\b(?! (?:to (?:voice|pain|speech)|by|on|when|only)\\b)',
+  '(?<!(?:previously|earlier|last seen) )\\b(?:alert|awake|conscious|orient(?:at)?ed)\\b(?! (?:to (?:voice|pain|speech)|by|on|when|only|level|state|status)\\b)',
 );
+/** "Level of consciousness: P" */
+const NAMES_QUESTION = /^.*(?:avpu|conscious(?:ness)?(?: level| state| status)?)\s*[:=]\s*/;
+const SAYS_DEEP = saying('(unresponsive|una?rous|unconscious|(?:not|no longer) conscious|\\bcoma(?! s))');
 const ANSWERS_TO_PAIN = /^p(?:ain)?\W*$|respon|react|answer|withdr|locali[sz]|stimul|noxious|stupor|\brous/;
 
 function levelInText(text: string): Level | undefined {
-  const present = text.toLowerCase().split(PRESENT).at(-1)!.trim();
-  if (SAYS_AWAKE.test(present) && !SLEEPY.test(present)) return 'alert';
-  const level = levelIn(present);
+  const present = atPresent(text).replace(NAMES_QUESTION, '');
+  // What is told last counts: "Found unconscious, alert and oriented", "alert at 8:00, unresponsive at 9:00".
+  const [last = '', deep] = present.split(SAYS_DEEP).reverse();
+  if (SAYS_AWAKE.test(last) && !SLEEPY.test(present)) return 'alert';
+  const level = levelIn(OVER_BY_NOW.test(present) ? '' : (deep ?? present));
   if (level !== 'pain' || ANSWERS_TO_PAIN.test(present)) return level;
   return SLEEPY.test(present) ? 'voice' : undefined;
 }
