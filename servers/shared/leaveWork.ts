@@ -57,7 +57,7 @@ interface Handover {
 }
 type Person = StaffMember & { _id: string };
 
-const ENDED = ['completed', 'cancelled', 'skipped', 'noted', 'missed'];
+const ENDED = ['completed', 'cancelled', 'skipped', 'noted'];
 const isOf =
   ({ facilityId }: Call) =>
   (row: { facilityId?: string }) =>

@@ -173,3 +173,26 @@ test('what nobody began two hours after it was due was missed, but no medicine r
     { _id: 'missed', missedReason: 'Not done within two hours' },
   ]);
 });
+
+test('whoever gave a task to somebody hears that another person has to do it', async () => {
+  const { user } = await world.signIn('nurse');
+  const { data } = await ask('POST', '', { title: 'Dress the wound', assignedToId: user.id });
+  const { token } = await world.signIn('nurse');
+  const path = `${world.settings.apiBaseUrl}/clinical-tasks/${data._id}`;
+  const give = (step: string, body: object) =>
+    fetch(`${path}/${step}`, {
+      method: 'PATCH',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+  await give('request-reassignment', { reason: 'I have six patients' });
+  await give('decline', { declineReason: 'She is in theatre until the evening' });
+  const { user: giver } = await world.signIn('headnurse');
+  const news = await world.records('ehr', 'notifications');
+  expect(
+    news.filter(each => each.recipientUserId === giver.id && String(each.message).startsWith('Dress')),
+  ).toMatchObject([
+    { message: expect.stringMatching(/^Dress the wound · .+: I have six patients$/) },
+    { message: expect.stringContaining('in theatre') },
+  ]);
+});

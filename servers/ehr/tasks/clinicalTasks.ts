@@ -22,6 +22,8 @@ interface Task {
   priority?: string;
   assigneeId?: string | null;
   assigneeName?: string | null;
+  /** The account of whoever made it, or gave it to somebody last. */
+  givenById?: string;
   patientId?: string;
   wardId?: string;
   department?: string;
@@ -118,6 +120,13 @@ const futureIn = (body: Fields, field: string): string => {
 
 type Step = (call: Call, task: Held, body: Fields) => Partial<Task>;
 
+/** Whoever gave it to somebody has to find somebody else. */
+function tellGiver(call: Call, { title, givenById }: Held, reason: string): void {
+  if (!givenById || givenById === call.user._id) return;
+  const message = `${title} · ${accountName(call.user)}: ${reason}`;
+  notify(call, givenById, { title: 'A task needs somebody else', message, type: 'task' });
+}
+
 const ends =
   (status: string, field: string, least?: number): Step =>
   (call, task, body) => {
@@ -130,6 +139,7 @@ const ends =
           : OPEN_TASK_STATUSES),
     );
     const reason = reasonIn(body, field, least);
+    if (status === 'declined') tellGiver(call, task, reason);
     const entry = { action: status, at: new Date().toISOString(), reason, by: accountName(call.user) };
     return { status, actionHistory: [...(task.actionHistory ?? []), entry] };
   };
@@ -194,6 +204,7 @@ const STEPS: Record<string, Step> = {
   'request-reassignment': (call, task, body) => {
     mustBe(task, ...OPEN_TASK_STATUSES);
     const reason = reasonIn(body, 'reason');
+    tellGiver(call, task, reason);
     const entry = {
       action: 'request_reassignment',
       at: new Date().toISOString(),
@@ -217,6 +228,7 @@ const STEPS: Record<string, Step> = {
     return {
       assigneeId: person.userId,
       assigneeName: person.name,
+      givenById: call.user._id,
       status: task.status === 'missed' ? 'missed' : 'pending',
       reassignmentRequested: false,
       actionHistory: [...(task.actionHistory ?? []), entry],
@@ -249,7 +261,7 @@ function repeat(call: Call, task: Held): void {
   const { title, description, type, priority, recurrence, facilityId } = task;
   const { patientId, patientWard, wardId, bedId, department, assigneeId, assigneeName } = task;
   table(call).add({
-    ...named(task, ['notes', 'tags', 'reminderMinutesBefore', 'admissionId', 'appointmentId']),
+    ...named(task, ['givenById', 'notes', 'tags', 'reminderMinutesBefore', 'admissionId', 'appointmentId']),
     title,
     description,
     type,
@@ -293,6 +305,7 @@ function newTask(call: Call, { assignedToId, dueDate, ...fields }: Fields): Fiel
     ...(person && { assigneeId: person.userId, assigneeName: person.name }),
     ...(dueDate !== undefined && { dueAt: dueDate }),
     ...fields,
+    givenById: call.user._id,
     status: 'pending',
     facilityId: call.facilityId,
   };

@@ -16,7 +16,7 @@ import { hasBeds } from '../vocabulary';
 import { accountOf, type StaffMember } from './staffMember';
 import { isSamePerson, staffService } from './staffService';
 
-const DONE = ['completed', 'cancelled', 'skipped', 'noted', 'missed'];
+const DONE = ['completed', 'cancelled', 'skipped', 'noted'];
 
 export const loadTasks = (person: StaffMember, signal?: AbortSignal): Promise<ClinicalTask[]> =>
   tasksOfPerson(person._id, person.userId, undefined, signal);

@@ -12,6 +12,7 @@ import { BOARD_COLUMNS, readTaskBoard } from './taskBoard';
 import { dueRelativeText, overdueFirst, taskStatusOrDueText } from './taskDue';
 import { fitsTaskQuery, isNurseTask } from './taskFilters';
 import { taskShiftLabel } from './taskShift';
+import { whyGiveOn } from './taskStatuses';
 
 const NOW = Date.parse('2026-03-05T10:00:00');
 const after = (minutes: number) => new Date(NOW + minutes * 60_000).toISOString();
@@ -35,6 +36,16 @@ test('a state offers its steps in the order of whoever looks; the server may say
     true,
     false,
   ]);
+});
+
+test('an open task that somebody wants to give on says why, until another person has it', () => {
+  const asked = { action: 'request_reassignment', reason: 'I have six patients' };
+  const why = (status: string, ...actionHistory: object[]) => whyGiveOn({ status, actionHistory });
+  expect([
+    why('pending', asked),
+    why('completed', asked),
+    why('pending', asked, { action: 'reassigned' }),
+  ]).toEqual(['I have six patients', '', '']);
 });
 
 test('what became of several tasks is one true sentence', () => {

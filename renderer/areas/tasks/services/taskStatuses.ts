@@ -15,6 +15,19 @@ export function isOpenTaskStatus(status: unknown): boolean {
 export const isClosedTask = (task: ClinicalTask): boolean =>
   CLOSED_TASK_STATUSES.includes(taskStatusOf(task));
 
+const GIVEN_ON = ['reassign', 'reassigned'];
+const ASKS = ['requestReassignment', 'request_reassignment'];
+
+/** Why whoever has an open task wants somebody else to do it; empty where nobody asks, or somebody else has got it since. */
+export function whyGiveOn(task: ClinicalTask): string {
+  const last = (task.actionHistory ?? []).findLast(({ action = '' }) =>
+    [...GIVEN_ON, ...ASKS].includes(action),
+  );
+  return isOpenTaskStatus(task.status) && ASKS.includes(last?.action ?? '')
+    ? asText(last?.reason) || 'No reason given'
+    : '';
+}
+
 /** Given back by whom it was for, or missed and noted: it waits until somebody else gets it. */
 export const isReturnedTask = (task: ClinicalTask): boolean =>
   ['declined', 'noted'].includes(taskStatusOf(task));

@@ -5,7 +5,7 @@ import { BoardRow } from '#ui/board/Board';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { type ClinicalTask, dueTimeOf, taskTitle } from '../services/clinicalTask';
 import { dueClockText, taskStatusOrDueText } from '../services/taskDue';
-import { isClosedTask } from '../services/taskStatuses';
+import { isClosedTask, whyGiveOn } from '../services/taskStatuses';
 import { TASK_PRIORITIES, taskPriority } from '../vocabulary';
 import './task-row.css';
 
@@ -32,6 +32,7 @@ export function TaskListRow(props: TaskListRowProps) {
   const priority = taskPriority(task.priority);
   const due = taskStatusOrDueText(task);
   const closed = isClosedTask(task);
+  const giveOn = whyGiveOn(task);
   const clock = !closed && dueClockText(dueTimeOf(task));
   const people = [
     !hidePatient && (asText(task.patientName) || 'No patient'),
@@ -74,6 +75,11 @@ export function TaskListRow(props: TaskListRowProps) {
           {isNew && (
             <Tag color="info" title="New — you haven't opened this yet">
               NEW
+            </Tag>
+          )}
+          {giveOn && (
+            <Tag color="warning" title={giveOn}>
+              Reassignment requested
             </Tag>
           )}
           <TASK_PRIORITIES.Badge of={priority} />
