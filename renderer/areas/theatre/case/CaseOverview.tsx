@@ -2,7 +2,6 @@ import { Alert, Checkbox } from '@mantine/core';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { hoursAndMinutes } from '#core/display/lengths';
-import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -10,6 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
+import { formatRequestRequirements } from '../administration/requestRules';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { aboutOperation, blockerTexts, startText } from '../shared/caseRules';
@@ -165,8 +165,8 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
             ['Went to', wentTo],
             ['Diagnosis', booking.preOpDiagnosis],
             ['Indication', booking.indications, true],
-            ['Equipment', asText(requirements.equipment)],
-            ['Blood', requirements.bloodUnits ? `${asText(requirements.bloodUnits)} units` : ''],
+            // The destination stands above, beside where the patient went.
+            ...formatRequestRequirements({ ...requirements, postOpDestination: '' }),
             ['Notes', booking.notes, true],
             ['Reason', reasonOf(booking), true],
           ]}
