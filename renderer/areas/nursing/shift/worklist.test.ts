@@ -47,6 +47,17 @@ test('what two lists know of one visit stands in one row', () => {
   expect([needsTriage(rows[0]!), rows[0]!.hasPendingLabs]).toEqual([true, true]);
 });
 
+test('a second list hides no danger that the first one tells, and lends nobody a stranger’s facts', () => {
+  const findings = (active: Fields, listed: Fields) =>
+    join([{ type: 'ED', ...active }], { listed: [{ type: 'ED', ...listed }] })[0]!.criticalFindings;
+  expect(findings({ _id: 'a', criticalFindings: ['K 6.9'] }, { _id: 'a', criticalFindings: [] })).toEqual([
+    'K 6.9',
+  ]);
+  expect(findings({ name: 'Unknown man' }, { name: 'Unknown woman', criticalFindings: ['K 6.9'] })).toEqual(
+    [],
+  );
+});
+
 test('each patient once, by the heavier visit; rows without a number stay apart; beds and care team add theirs', () => {
   const bed = {
     bedNumber: 'MW-02',

@@ -1,5 +1,5 @@
 import { needsTriage as isUntriaged } from '#areas/emergency/services/emergencyRules';
-import { asText, type Fields, isBlank } from '#core/kit/answers';
+import { asText, type Fields, isEmptyValue } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import type { ShiftBed } from '../services/activeShift';
 import {
@@ -29,7 +29,7 @@ const personOf = (row: NurseRow): string => {
 };
 
 const givenIn = (source: Fields): Fields =>
-  Object.fromEntries(Object.entries(source).filter(([, value]) => !isBlank(value)));
+  Object.fromEntries(Object.entries(source).filter(([, value]) => !isEmptyValue(value)));
 
 /** What the list lacks and her own beds know. */
 function withBed(row: NurseRow, bed: ShiftBed | undefined): NurseRow {
@@ -59,9 +59,9 @@ export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSo
   const sameVisit = new Map(chosen.map(row => [`${personOf(row)} ${row.type}`, row.source]));
   for (const source of active) {
     const row = normalizeNurseRow(source);
-    const known = sameVisit.get(`${personOf(row)} ${row.type}`);
+    const known = personOf(row) && sameVisit.get(`${personOf(row)} ${row.type}`);
     // One list knows the triage and the reactions to a medicine, the other what is awaited.
-    add(known ? normalizeNurseRow({ ...source, ...givenIn(known) }) : row);
+    add(known ? normalizeNurseRow({ ...known, ...givenIn(source) }) : row);
   }
   // Another list of the same people adds only those whom the first one lacks.
   const addMissing = (row: NurseRow) => {
