@@ -40,9 +40,11 @@ function shown(call: Call, entry: Entry): Fields {
   const stay = child && presentNicuStay(call, child._id);
   const { multipleDeliveryGroupId: group } = entry;
   const siblings = group ? entriesOf(call).by('multipleDeliveryGroupId', group).length : 0;
-  const [clinician, nurse] = [entry.attendingClinicianId, entry.assignedNurseId].map(id =>
-    id ? staffNamed(call, id) : undefined,
-  );
+  const [clinician, nurse, approver] = [
+    entry.attendingClinicianId,
+    entry.assignedNurseId,
+    entry.backDateApprovedBy,
+  ].map(id => (id ? staffNamed(call, id) : undefined));
   return {
     ...entry,
     id: entry._id,
@@ -67,6 +69,7 @@ function shown(call: Call, entry: Entry): Fields {
       isDeceased: child.isDeceased,
     },
     attendingClinicianName: clinician?.name ?? entry.attendingClinicianName,
+    backDateApprovedByName: approver?.name,
     assignedNurse: nurse && { id: nurse.userId, name: nurse.name },
     nicuAdmissionId: stay?._id,
     nicuAdmissionReason: stay?.admissionReason,

@@ -108,6 +108,10 @@ export const birthOf = recordReader(
     nurseName: person('assignedNurse', 'assignedNurseName'),
     classification: code('classification'),
     probableCause: text('probableCauseOfDeath', 'notes'),
+    /** Why it was registered more than a day after the birth. */
+    backDateReason: code('backDateReason'),
+    backDateReasonNote: text('backDateReasonNote'),
+    backDateApproverName: person('backDateApprovedByName', 'backDateApprovedBy'),
     orderInSet: number('birthOrderInSet', 'birthOrder'),
     setSize: number('numberOfBirths'),
     isMultiple: flag('isMultipleBirth'),

@@ -16,7 +16,13 @@ import { Timeline } from '#ui/page/Timeline';
 import type { Birth } from '../../services/birth';
 import type { BirthRights } from '../../services/birthRights';
 import { BirthRegistrationDialog } from '../../shared/BirthRegistrationDialog';
-import { DELIVERY_MODES, NEWBORN_COMPLICATIONS, SEXES, STILLBIRTH_TYPES } from '../../vocabulary';
+import {
+  BACK_DATE_REASONS,
+  DELIVERY_MODES,
+  NEWBORN_COMPLICATIONS,
+  SEXES,
+  STILLBIRTH_TYPES,
+} from '../../vocabulary';
 import type { BirthDesk } from '../birthDesks';
 import { apgarText } from '../register/registerRules';
 import { BabyDetailsDialog } from './BabyDetailsDialog';
@@ -33,6 +39,15 @@ interface BirthViewProps {
 }
 
 const grams = (value?: number) => value !== undefined && `${value.toLocaleString('en')} g`;
+
+const lateText = ({ backDateReason, backDateReasonNote, backDateApproverName }: Birth) =>
+  backDateReason &&
+  [
+    backDateReasonNote || BACK_DATE_REASONS.label(backDateReason),
+    backDateApproverName && `approved by ${backDateApproverName}`,
+  ]
+    .filter(Boolean)
+    .join(', ');
 
 /** What the register holds of a birth, what the child was seen for since, and who changed it. */
 export function BirthView(props: BirthViewProps) {
@@ -76,6 +91,7 @@ export function BirthView(props: BirthViewProps) {
               ['Kind of stillbirth', STILLBIRTH_TYPES.label(birth.classification)],
               ['Probable cause', birth.isStillbirth && birth.probableCause, true],
               ['Complications', birth.complications, true],
+              ['Registered late', lateText(birth), true],
             ]}
           />
         ) : (
