@@ -306,6 +306,25 @@ test('the clinic that has asked for an operation hears that it was called off', 
   ]);
 });
 
+test('whoever waits for a new day is still among what is to come when the old one has passed', async () => {
+  const { facilityId, token } = await world.signIn('admin');
+  const row = { facilityId, patientId: patients[0], scheduledStart: inDays(-20), nursingStaff: [] };
+  await world.put('ehr', 'theatre-bookings', [
+    { ...row, _id: 'waits', status: 'postponed' },
+    { ...row, _id: 'done', status: 'completed' },
+  ]);
+  const listed = async (from: number, to: number) => {
+    const period = { fromDate: inDays(from).slice(0, 10), toDate: inDays(to).slice(0, 10) };
+    const query = new URLSearchParams({ ...period, patientId: patients[0]! });
+    const response = await fetch(`${world.settings.apiBaseUrl}${at.searchBookings[1]}?${query}`, {
+      headers: { authorization: `Bearer ${token}` },
+    });
+    const { data } = (await response.json()) as { data: { _id: string }[] };
+    return data.map(({ _id }) => _id);
+  };
+  expect([await listed(0, 30), await listed(-5, -3)]).toEqual([['waits'], []]);
+});
+
 test('an operation that nobody has completed keeps no patient from the next emergency', async () => {
   const [patientId = ''] = patients;
   const slot = () => post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Laparotomy' });

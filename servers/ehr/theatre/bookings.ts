@@ -66,6 +66,8 @@ function found(call: Call): BookingRow[] {
     query.patientId ? table.by('patientId', query.patientId) : table.by('facilityId', call.facilityId)
   ) as BookingRow[];
   const inPeriod = dateTest({ ...query, from: query.fromDate, to: query.toDate } as typeof query);
+  // Whoever waits for a new day must not go with the old one: they are among all that is still to come.
+  const isAhead = inPeriod?.(new Date(Date.now() + 24 * 3_600_000).toISOString()) ?? true;
   const states = query.status && query.status !== 'all' ? query.status.split(',') : undefined;
   const categories = new Map(theatresHere(call).map(each => [each._id, each.category]));
   const wanted = (name: 'theatreId' | 'category') =>
@@ -74,7 +76,7 @@ function found(call: Call): BookingRow[] {
     each =>
       each.facilityId === call.facilityId &&
       (!states || states.includes(each.status)) &&
-      (!inPeriod || inPeriod(each.scheduledStart)) &&
+      (!inPeriod || inPeriod(each.scheduledStart) || (isAhead && each.status === 'postponed')) &&
       (!wanted('theatreId') || each.theatreId === wanted('theatreId')) &&
       (!wanted('category') || categories.get(String(each.theatreId)) === wanted('category')) &&
       (!query.staffMemberId || isOf(each, query.staffMemberId)) &&
