@@ -16,6 +16,7 @@ export interface Leave {
   status: string;
   reviewNotes?: string;
   reviewedBy?: string;
+  reviewedByName?: string;
   facilityId?: string;
   createdAt?: string;
 }

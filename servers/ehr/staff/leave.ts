@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -110,6 +111,7 @@ export default routes('everybody', ehr => {
       status,
       reviewNotes: reviewNotes ? String(reviewNotes) : undefined,
       reviewedBy: call.user._id,
+      reviewedByName: accountName(call.user),
       coverageImpactSnapshot,
     });
     noteLeave(call, 'update', decided);

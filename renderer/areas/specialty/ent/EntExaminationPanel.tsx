@@ -95,7 +95,17 @@ export function EntExaminationPanel(props: EntExaminationPanelProps) {
       {exams.length > 1 && (
         <PageCard title="Earlier examinations" count={exams.length - 1} flush>
           <Rows label="Earlier examinations" rows={exams.slice(1)} pageSize={8}>
-            {each => <Row key={each._id} title={formatDay(each.examinedOn)} detail={each.diagnosis || '—'} />}
+            {each => (
+              <Row
+                key={each._id}
+                title={formatDay(each.examinedOn)}
+                detail={
+                  [each.diagnosis, examSummary(each.findings, catalogue.data), each.notes]
+                    .filter(Boolean)
+                    .join(' · ') || '—'
+                }
+              />
+            )}
           </Rows>
         </PageCard>
       )}

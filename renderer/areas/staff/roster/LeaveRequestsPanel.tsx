@@ -256,6 +256,8 @@ export function LeaveRequestsPanel({
                         request.staffEmail !== name && request.staffEmail,
                         leaveDates(request),
                         request.reason,
+                        request.reviewNotes &&
+                          `${request.reviewedBy || 'Decided'}: “${request.reviewNotes}”`,
                       ]
                         .filter(Boolean)
                         .join(' · ')}

@@ -290,6 +290,8 @@ export const shiftSwapOf = recordReader('swap', {
   shiftDate: day('shiftDate', 'requesterSlot.shiftDate'),
   status: code('status'),
   reason: text('reason'),
+  /** What whoever decided has said. */
+  notes: text('notes'),
 });
 export type ShiftSwap = RecordBy<typeof shiftSwapOf>;
 

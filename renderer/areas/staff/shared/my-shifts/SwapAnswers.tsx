@@ -97,11 +97,14 @@ export function SwapHistory({ mine: { agreed, asked } }: { mine: MyShifts }) {
           <ShiftLine
             key={swap._id}
             {...swapShift(swap)}
-            under={
+            under={[
               asked.includes(swap)
                 ? swap.counterpartyName && `asked ${swap.counterpartyName}`
-                : swap.requesterName && `from ${swap.requesterName}`
-            }
+                : swap.requesterName && `from ${swap.requesterName}`,
+              swap.notes && `“${swap.notes}”`,
+            ]
+              .filter(Boolean)
+              .join(' · ')}
           >
             <SWAP_STATUSES.Badge of={swap.status} />
           </ShiftLine>
