@@ -2,7 +2,7 @@ import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { FOOD_ALLERGENS, foodAllergyOf } from '#core/clinical/foodAllergens';
 import { ageText } from '#core/display/ages';
 import { momentAt } from '#core/display/facilityTime';
-import { ageInMonths } from '#core/kit/dates';
+import { ageInMonths, timeNow } from '#core/kit/dates';
 import type {
   MealAllergyCheck,
   MealDish,
@@ -45,7 +45,7 @@ const DAY_MS = 86_400_000;
  * was born today may be of tomorrow where this runs: the hospital's day has begun earlier.
  */
 export function foodForAge(dateOfBirth: string | undefined): 'milk' | 'soft' | 'normal' {
-  const months = ageInMonths(dateOfBirth) ?? ageInMonths(dateOfBirth, new Date(Date.now() + DAY_MS));
+  const months = ageInMonths(dateOfBirth) ?? ageInMonths(dateOfBirth, new Date(timeNow().getTime() + DAY_MS));
   if (months === undefined || months >= 12) return 'normal';
   return months < 6 ? 'milk' : 'soft';
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { rosterService, staffingLiveUpdates } from '#areas/staff/services/rosterService';
-import { addDays, today } from '#core/kit/dates';
+import { addDays, timeNow, today } from '#core/kit/dates';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type NextShift, nextShiftOf, rosterShiftsToCalendarEvents } from './rosterEvents';
@@ -18,9 +18,9 @@ export function useNextRosterShift(enabled = true): NextShift | undefined {
     },
   });
   useLive(staffingLiveUpdates, { when: enabled, every: MINUTE, refresh: shifts.reload });
-  const [now, setNow] = useState(() => new Date());
+  const [now, setNow] = useState(() => timeNow());
   useEffect(() => {
-    const clock = setInterval(() => setNow(new Date()), MINUTE);
+    const clock = setInterval(() => setNow(timeNow()), MINUTE);
     return () => clearInterval(clock);
   }, []);
   return nextShiftOf(shifts.data ?? [], now);

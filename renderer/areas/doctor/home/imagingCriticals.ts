@@ -9,7 +9,7 @@ import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type { CriticalResultItem } from './homeRules';
 
@@ -76,7 +76,7 @@ async function readSigned(status: string, since: number, signal?: AbortSignal): 
 }
 
 export async function readCriticalImages(signal?: AbortSignal): Promise<CriticalImage[]> {
-  const since = Date.now() - DAYS * 86_400_000;
+  const since = timeNow().getTime() - DAYS * 86_400_000;
   const signed = await Promise.all(
     SIGNED.map(status =>
       readSigned(status, since, signal).catch(error => {

@@ -10,7 +10,7 @@ import { checkPressure } from '#core/clinical/vitalMeasures';
 import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, recordOf } from '#core/kit/answers';
-import { formatDateTime, toIsoDay } from '#core/kit/dates';
+import { formatDateTime, timeNow, toIsoDay } from '#core/kit/dates';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -284,7 +284,7 @@ async function isBelowColleague(category: string, visitId: string, known?: Emerg
 /** A child's age as it looks stands in the record as an estimate: all others judge by it too. */
 async function keepLookedAge(patientId: string, days: string): Promise<void> {
   if (!patientId || !LOOKED_AGES.some(({ value, isChild }) => value === days && isChild)) return;
-  const born = new Date();
+  const born = timeNow();
   born.setDate(born.getDate() - Number(days));
   await patientService
     .update(patientId, { dateOfBirth: toIsoDay(born), dateOfBirthEstimated: true })

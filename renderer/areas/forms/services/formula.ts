@@ -1,4 +1,5 @@
 import { counted } from '#core/display/counts';
+import { timeNow } from '#core/kit/dates';
 import type { FormAnswers } from './formDefinition';
 import { answerOf } from './formRules';
 
@@ -325,7 +326,7 @@ class Evaluation {
   }
 
   #call(fn: FormulaFunction, args: readonly FormulaNode[]): FormulaValue {
-    if (fn === 'age_years') return ageInYears(this.options.patientBirthDate, this.options.now ?? new Date());
+    if (fn === 'age_years') return ageInYears(this.options.patientBirthDate, this.options.now ?? timeNow());
     if (fn === 'if') {
       const test = this.of(args[0]!);
       return test === null ? null : this.of(args[isTrue(test) ? 1 : 2]!);

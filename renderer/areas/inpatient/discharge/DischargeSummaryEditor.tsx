@@ -8,6 +8,7 @@ import {
 } from '#areas/pharmacy/services/medicationOrdersService';
 import { usePermissions } from '#core/access/accessHooks';
 import { getUserDisplayName } from '#core/display/names';
+import { timeNow } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -208,7 +209,7 @@ function Editor({
         forget();
         setSaved(report);
         // What waits here nobody else can read yet.
-        if (!waits) setPublished({ publishedAt: publishedAt || new Date().toISOString(), publishedByName });
+        if (!waits) setPublished({ publishedAt: publishedAt || timeNow().toISOString(), publishedByName });
         setView('read');
         onPublished?.();
       },

@@ -110,7 +110,7 @@ export function ageBandOfMap(
 ): AgeBand | null {
   if (map.ageGroup) return map.ageGroup;
   const made = new Date(map.recordedAt ?? Number.NaN);
-  return ageBandFromDob(dateOfBirth, Number.isNaN(made.getTime()) ? new Date() : made);
+  return ageBandFromDob(dateOfBirth, Number.isNaN(made.getTime()) ? timeNow() : made);
 }
 
 const CHILD_FIGURE = ['infant', 'age_1', 'age_5', 'age_10'];

@@ -1,5 +1,5 @@
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { formatDateTime, formatDay, timeNow } from '#core/kit/dates';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { PatientLine } from '#ui/people/PatientBar';
@@ -112,7 +112,7 @@ interface AmsRequestCardProps {
 export function AmsRequestCard({ request, mayDecide, reload }: AmsRequestCardProps) {
   const { status, dose, prescriberName, requestedAt, stopDate, reviewDueAt, decisionNotes } = request;
   const steps = status === 'pending' ? [approve, reject] : status === 'approved' ? [review] : [];
-  const isDue = status === 'approved' && reviewDueAt !== '' && Date.parse(reviewDueAt) <= Date.now();
+  const isDue = status === 'approved' && reviewDueAt !== '' && Date.parse(reviewDueAt) <= timeNow().getTime();
   return (
     <article className="ams-card" data-due={isDue || undefined}>
       <div>

@@ -1,4 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { looksLikeEmail } from '#core/kit/words';
 import { getFacilityName } from '#core/session/sessionStore';
 import { buildTransferPayload, type TransferForm, validateTransfer } from '../case/transfer/transferRules';
@@ -271,7 +272,7 @@ export function vitalsSnapshot(record: Fields | null | undefined): ReferralVital
   return {
     ...values,
     ...(values.temperature !== undefined && unit && { temperatureUnit: unit }),
-    recordedAt: asText(record.recordedAt) || new Date().toISOString(),
+    recordedAt: asText(record.recordedAt) || timeNow().toISOString(),
   };
 }
 

@@ -4,7 +4,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { getUserDisplayName } from '#core/display/names';
 import { asText } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, timeNow } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -194,7 +194,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
   };
   const amend = async (addition: string, resultStatus: string) => {
     const author = getUserDisplayName(getCurrentUser() ?? {}, 'Radiology');
-    await send(amended((await latest()).report, addition, { author, at: new Date(), resultStatus }));
+    await send(amended((await latest()).report, addition, { author, at: timeNow(), resultStatus }));
     await reload.reload();
   };
 

@@ -2,6 +2,7 @@ import { Text } from '@mantine/core';
 import { useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, idOf, recordOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { type ImagingRequest, imagingRequestsService } from '../../services/imagingRequestsService';
@@ -51,7 +52,7 @@ export function ImagingReportPanel({ request, canReport = false, onUpdate }: Ima
   };
   const amend = (addition: string, resultStatus: string) => {
     const author = getUserDisplayName(getCurrentUser() ?? {}, 'Radiology');
-    return publish(amended(shown, addition, { author, at: new Date(), resultStatus }));
+    return publish(amended(shown, addition, { author, at: timeNow(), resultStatus }));
   };
 
   return (

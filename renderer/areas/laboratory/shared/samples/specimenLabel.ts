@@ -1,7 +1,7 @@
 import JsBarcode from 'jsbarcode';
 import { desktopBridge } from '#core/bridge/bridge';
 import { asText } from '#core/kit/answers';
-import { type DateValue, formatDateTime } from '#core/kit/dates';
+import { type DateValue, formatDateTime, timeNow } from '#core/kit/dates';
 import { printHtml } from '#ui/files/print';
 import { type PatientLike, patientName, patientNumber } from '#ui/people/patientFacts';
 import { patientBirth } from '#ui/people/patientIdentity';
@@ -43,7 +43,7 @@ export const labelLines = ({ patient, tests, isStat, at }: Specimen) => ({
   name: patientName(patient),
   whose: [patientBirth(patient), patientNumber(patient)].filter(Boolean).join(' · '),
   tests,
-  at: formatDateTime(at ?? new Date()),
+  at: formatDateTime(at ?? timeNow()),
 });
 
 const STYLE = `body{margin:0;padding:8px;font-family:ui-monospace,monospace}

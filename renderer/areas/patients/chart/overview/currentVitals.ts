@@ -1,4 +1,5 @@
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import type { PatientVisit } from '../../services/patientVisit';
 import { parseFlexibleDate } from '../../services/recordDates';
 import type { VitalsReading } from '../../services/vitalTypes';
@@ -31,7 +32,7 @@ export function toLocalVitalReading({
   measurementType,
   recordedAt,
 }: VitalsReading): LocalVitalReading | undefined {
-  const time = new Date(recordedAt ?? Date.now()).toISOString();
+  const time = new Date(recordedAt ?? timeNow().getTime()).toISOString();
   const number = toFiniteNumber(value);
   const parts = isRecord(value) ? value : {};
   const [systolic, diastolic] = [toFiniteNumber(parts.systolic), toFiniteNumber(parts.diastolic)];
@@ -116,7 +117,7 @@ function rowsOfLatest(id: VitalSeries, latest: unknown): (VitalHistoryRow | unde
   );
   return [
     ...series,
-    rowOf(id, latest, readVital(latest, VITAL_CHART_RANGES[id].series)?.recordedAt || new Date()),
+    rowOf(id, latest, readVital(latest, VITAL_CHART_RANGES[id].series)?.recordedAt || timeNow()),
   ];
 }
 
