@@ -1,5 +1,5 @@
 import { morningOf, onCallDay } from '#areas/staff/services/onCallDay';
-import { isOnDutyNow } from '#areas/staff/services/weeklyHours';
+import { isOnDutyNow, isStillOnNight } from '#areas/staff/services/weeklyHours';
 import { accountsOf } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -38,9 +38,10 @@ function isOnDuty(call: Call, person: StaffMember & Row): boolean {
     .by('assignedNurseId', person._id)
     .filter(each => each.status !== 'cancelled' && Math.abs(Date.parse(each.shiftStart) - now) < WEEK)
     .filter(each => isLive(call, each));
-  return shifts.length > 0
-    ? shifts.some(each => Date.parse(each.shiftStart) <= now && Date.parse(each.shiftEnd) > now)
-    : isOnDutyNow(undefined, person, onTheWall(call));
+  if (shifts.length > 0)
+    return shifts.some(each => Date.parse(each.shiftStart) <= now && Date.parse(each.shiftEnd) > now);
+  const here = onTheWall(call);
+  return isOnDutyNow(undefined, person, here) || isStillOnNight(person, here);
 }
 
 const isDoctorHere = (call: Call, userId: string): boolean => {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   classifyShiftBlock,
   isOnDutyNow,
+  isStillOnNight,
   isWithinHours,
   normalizeAvailability,
   resolveDayShift,
@@ -77,6 +78,11 @@ test('a night is duty until midnight of its day, the one pair of hours also afte
   const at = (day: number, hour: number, minute = 0) => new Date(2026, 0, day, hour, minute); // 7 January is a Wednesday
   expect(todayDayKey(at(7, 12))).toEqual({ key: 'wednesday', index: 2 });
   expect([at(7, 23, 30), at(8, 2), at(7, 21)].map(each => isOnDutyNow({}, night, each))).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect([at(8, 2), at(8, 6), at(7, 2)].map(each => isStillOnNight(night, each))).toEqual([
     true,
     false,
     false,

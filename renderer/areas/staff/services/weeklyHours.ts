@@ -213,6 +213,18 @@ export function isOnDutyNow(
   );
 }
 
+/** Whether a night of yesterday's usual hours still goes on. */
+export function isStillOnNight(staff: WeeklyHours, at: Date): boolean {
+  const yesterday = new Date(at.getFullYear(), at.getMonth(), at.getDate() - 1);
+  const now = at.getHours() * 60 + at.getMinutes();
+  return resolveDayShift(undefined, staff, todayDayKey(yesterday).key).blocks.some(
+    ({ startTime, endTime }) => {
+      const [from, to] = [minutesOf(startTime), minutesOf(endTime)];
+      return from !== undefined && to !== undefined && to <= from && now < to;
+    },
+  );
+}
+
 /** Whether the one pair of usual hours covers a moment, also over midnight. */
 export function isWithinHours(startTime: unknown, endTime: unknown, at: Date = serverNow()): boolean {
   const [from, to] = [minutesOf(startTime), minutesOf(endTime)];
