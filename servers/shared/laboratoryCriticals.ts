@@ -384,6 +384,29 @@ export function hearerInstead(call: Call, request: Request & Row): (StaffMember 
   return call.table<StaffMember>('ehr:staff').first('userId', doctor ?? others[0] ?? '');
 }
 
+/** With somebody's note an alarm is gone from everybody's list, also from that of a doctor who has not read it yet. */
+export function tellNoted(
+  call: Call,
+  { patientId, doctorId, facilityId }: Fields,
+  text: string,
+  { title, type, by = accountName(call.user) }: { title: string; type: string; by?: string },
+): void {
+  // The laboratory, which notes it for a ward, is another place.
+  const { responsibleDoctorId, patientName } = patientNow(call, patientId, facilityId);
+  const doctors = [...new Set([doctorId, responsibleDoctorId].filter(Boolean).map(String))];
+  if (doctors.includes(call.user._id)) return;
+  for (const doctor of orOnCall(call, doctors, patientId, facilityId))
+    if (doctor !== call.user._id)
+      notify(call, doctor, {
+        title,
+        message: `${String(patientName)}: ${text}. Noted by ${by}.`,
+        patientId,
+        facilityId,
+        type,
+        priority: 'urgent',
+      });
+}
+
 /**
  * One of those who care for the patient has taken note: it is over for everybody, the laboratory too. A second one
  * changes nothing. The doctors hear of it where it was somebody else. `heard` tells who read it back to the laboratory.
@@ -411,20 +434,8 @@ export function takeNote(
       notifiedAt: result.notifiedAt ?? now,
       notifiedTo: result.notifiedTo ?? name,
     });
-  // The laboratory, which notes it for a ward, is another place.
-  const { facilityId } = row;
-  const { responsibleDoctorId, patientName } = patientNow(call, row.patientId, facilityId);
-  const doctors = [...new Set([row.doctorId, responsibleDoctorId].filter(Boolean).map(String))];
-  if (!doctors.includes(call.user._id))
-    for (const doctor of doctors)
-      notify(call, doctor, {
-        title: 'Critical result noted',
-        message: `${String(patientName)}: ${String(what(row))} ${foundText(row)}. Noted by ${name}.`,
-        patientId: row.patientId,
-        facilityId,
-        type: 'critical_result',
-        priority: 'urgent',
-      });
+  const told = { title: 'Critical result noted', type: 'critical_result', by: name };
+  tellNoted(call, row, `${String(what(row))} ${foundText(row)}`, told);
   const hearer = heard && { acknowledgedByName: name };
   return table.update(id, { ...fields, ...hearer, [at]: now, [by]: call.user._id });
 }

@@ -71,4 +71,11 @@ test.each([
   const path = `/dashboard/critical-lab-alerts?doctorId=${doctor.user.id}`;
   const alerts = await ask(apiBaseUrl, doctor.token, 'GET', path);
   expect(alerts.some(each => each._id === _id)).toBe(isRung);
+
+  const nurse = await world.signIn('nurse');
+  await ask(apiBaseUrl, nurse.token, 'PATCH', `/dashboard/alerts/${_id}/acknowledge`, {});
+  const told = (await world.records('ehr', 'notifications')).filter(
+    ({ title, recipientUserId }) => title === 'Critical result noted' && recipientUserId === onCall.userId,
+  );
+  expect(told, 'gone from their list, they hear who noted it').toHaveLength(isRung ? 1 : 0);
 });

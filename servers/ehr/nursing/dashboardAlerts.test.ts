@@ -113,7 +113,14 @@ test('what was measured together is one alert, and a value that is measured anew
   const [alert, ...others] = await ask(nurse);
   expect([alert?.title, others]).toEqual(['SpO₂ 70 % · Heart rate 230 bpm', []]);
   await ask(nurse, `${encodeURIComponent(alert!.id)}/acknowledge`);
-  expect(await titles(nurse)).toEqual([]);
+  expect([await titles(nurse), await titles(doctor)]).toEqual([[], []]);
+  // It is gone before the doctor has looked.
+  expect(await world.records('ehr', 'notifications')).toMatchObject([
+    {
+      recipientUserId: doctor.user.id,
+      message: expect.stringContaining('SpO₂ 70 % · Heart rate 230 bpm. Noted'),
+    },
+  ]);
   await world.put('ehr', 'patient-vitals', [
     { _id: 'v3', ...pulse, patientId, facilityId, recordedAt: now() },
   ]);
