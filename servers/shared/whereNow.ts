@@ -88,8 +88,11 @@ export function wardWithoutBed(call: Call, stay: Encounter & Fields): string | u
   return request?.toWardId ?? stay.wardId ?? call.table<Bed>('ehr:beds').get(last?.bedId)?.wardId;
 }
 
-/** Whoever was operated on since they came has been seen, whatever nobody has pressed. */
-export const wasOperatedSince = (call: Call, patientId: unknown, since: string): boolean =>
-  bookingsOf(call, patientId).some(
+export const operationsSince = (call: Call, patientId: unknown, since: string) =>
+  bookingsOf(call, patientId).filter(
     ({ status, actualStartTime }) => hasBegun(status) && String(actualStartTime ?? '') >= since,
   );
+
+/** Whoever was operated on since they came has been seen, whatever nobody has pressed. */
+export const wasOperatedSince = (call: Call, patientId: unknown, since: string): boolean =>
+  operationsSince(call, patientId, since).length > 0;

@@ -26,12 +26,13 @@ import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCritica
 import { currentMedicinesOf, isDispensed, isEnded } from '#servers/shared/medicines';
 import { news2, news2Shown } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
-import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
+import { allergyEntriesOf, presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
 import { inUsualUnit, latestOf, readingsOfStay } from '#servers/shared/readings';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { shortDay } from '#servers/shared/roster/times';
 import { staffNamed } from '#servers/shared/staffPerson';
+import { awayNow, operationsSince } from '#servers/shared/whereNow';
 import type { Assignment } from './nurseWardAssignments';
 import { openDoses } from './shiftBoard';
 
@@ -281,6 +282,19 @@ function heldDoses(call: Call, patientId: string): string[] {
   });
 }
 
+/** "Now in Theatre 5. In theatre at 11:47: Plaster change, right ankle." The next shift looks for them, and watches them after it. */
+function inTheatre(call: Call, patientId: string): string[] {
+  const since = new Date(Date.now() - LAST_SHIFT).toISOString();
+  const away = awayNow(call, patientId);
+  return [
+    ...(away ? [`${away.kind === 'onTheWay' ? away.name : `Now in ${away.name}`}.`] : []),
+    ...operationsSince(call, patientId, since).map(
+      ({ actualStartTime, procedureNameSnapshot }) =>
+        `In theatre at ${clockThere(call, actualStartTime!)}: ${procedureNameSnapshot}.`,
+    ),
+  ];
+}
+
 /** "05:22", "31 Dec 23:10": readings of ten hours ago must not look like those of now. */
 function whenThere(call: Call, moment: string): string {
   const day = dayThere(call, moment);
@@ -346,7 +360,10 @@ function autoSummary(call: Call<'patientId'>): Fields {
   ];
   const diet = dietNow(call, patient._id, stay?._id);
   const fast = fastOf(call, diet);
-  const allergies = allergiesOf(call, patient).filter(name => !namesNoAllergy(name));
+  const asked = allergyEntriesOf(call, patient);
+  const allergies = asked
+    .filter(({ allergen }) => !namesNoAllergy(allergen))
+    .map(({ allergen, reaction }) => [allergen, reaction].filter(Boolean).join(': '));
   const told = patientWarnings(call, patient._id).filter(
     ({ kind, text }) => !['result', 'noted'].includes(kind) && !atBed.includes(text),
   );
@@ -362,6 +379,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
   return {
     aiNarrative: [
       ...dangers,
+      ...inTheatre(call, patient._id),
       // The next breakfast, or tablet, would put the operation off.
       fast && `${fast}: nothing by mouth.`,
       // "Pureed only, chokes" holds for the night's tea and tablets, too.
@@ -372,6 +390,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
       allergies.length > 0 && `Allergic to ${allergies.join(', ')}.`,
       ...told.map(({ text }) => `${text}.`),
       `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
+      asked.length === 0 && 'Allergies not asked.',
       lastReadings(call, patient, stay),
     ]
       .filter(Boolean)

@@ -200,9 +200,12 @@ test('a handover says who may have nothing by mouth, which dose was held and wha
   ]);
   const held = { status: 'held', reasonCode: 'fasting', actualTime: new Date().toISOString(), patientId };
   await world.put('ehr', 'medication-administrations', [{ ...held, _id: 'h', medicationOrderId: 'held' }]);
+  const operation = { status: 'in_progress', procedureNameSnapshot: 'Hernia repair, left', facilityId };
+  const actualStartTime = new Date().toISOString();
+  await world.put('ehr', 'theatre-bookings', [{ _id: 'hernia', patientId, ...operation, actualStartTime }]);
   const { aiNarrative, ...handover } = (await ask('GET', `/handover/auto-summary/${patientId}`)).data;
   expect(aiNarrative).toMatch(
-    /^Fasting: nothing by mouth\. Notes for the ward: “Fall risk”\. Food: “Pureed only”\. 2 doses are more than an hour late, 1 not dispensed yet\. Metformin held at \d\d:\d\d, fasting\. Allergic to Egg\./,
+    /^Now in Theatre\. In theatre at \d\d:\d\d: Hernia repair, left\. Fasting: nothing by mouth\. Notes for the ward: “Fall risk”\. Food: “Pureed only”\. 2 doses are more than an hour late, 1 not dispensed yet\. Metformin held at \d\d:\d\d, fasting\. Allergic to Egg\./,
   );
   expect(handover).toMatchObject({ condition: 'stable', recommendations: 'Vital signs every 4 hours' });
   const lost = { formCode: 'POST_DELIVERY_OBSERVATION', bloodLoss: 800, observedAt: stay.startedAt };
@@ -214,7 +217,7 @@ test('a handover says who may have nothing by mouth, which dose was held and wha
     [before, lost].map(line => ({ ...line, patientId, facilityId })),
   );
   expect((await ask('GET', `/handover/auto-summary/${patientId}`)).data).toMatchObject({
-    aiNarrative: expect.stringMatching(/^Critical: Blood loss 2300 mL in 2 observations\. Fasting/),
+    aiNarrative: expect.stringMatching(/^Critical: Blood loss 2300 mL in 2 observations\. Now in Theatre/),
     recommendations: 'Vital signs every hour',
   });
 });
