@@ -5,6 +5,7 @@ import { serverNow } from '#core/http/serverTime';
 import { weekOf } from '#core/kit/periods';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { areAllThere, useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -312,6 +313,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
           />
         )}
       </NoticeRoom>
+      {!isPlanThere && <SkeletonRows />}
       {isPlanThere && (
         <div ref={views} className="rb-tools">
           <ViewTabs
