@@ -18,7 +18,7 @@ import { clinicalTasksService } from '../services/clinicalTasksService';
 import { TASK_MANAGER_ACTION_ORDER } from '../services/taskActions';
 import { isTaskOverdue, type TaskQuery } from '../services/taskFilters';
 import { taskShiftLabel } from '../services/taskShift';
-import { OPEN_TASK_STATUSES } from '../services/taskStatuses';
+import { OPEN_TASK_STATUSES, whyGiveOn } from '../services/taskStatuses';
 import { useTaskBulkActions } from '../shared/TaskBulkActionBar';
 import type { TaskRowsContext } from '../shared/TaskRows';
 import { taskAbout, taskSteps } from '../shared/taskSteps';
@@ -94,7 +94,10 @@ const columns: Column<ClinicalTask>[] = [
         first={<TASK_STATUSES.Badge of={taskStatusOf(task)} />}
         second={
           <>
-            {countdownText(task)} <SyncPendingBadge item={task} showText={false} />
+            <span title={whyGiveOn(task) || undefined}>
+              {whyGiveOn(task) ? 'Reassignment requested' : countdownText(task)}
+            </span>{' '}
+            <SyncPendingBadge item={task} showText={false} />
           </>
         }
       />
