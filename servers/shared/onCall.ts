@@ -4,6 +4,7 @@ import { accountsOf } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { onTheWall } from '../kit/wallClock';
+import type { Ward } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { isDoctor } from './carers';
 import { presentEncounter } from './patientNow';
@@ -71,17 +72,25 @@ function doctorsOnCall(call: Call, facilityId: unknown) {
 export const isOnCall = (call: Call, userId: string): boolean =>
   doctorsOnCall(call, call.facilityId).some(({ person }) => person.userId === userId);
 
-/** The first one for the patient's ward or department, else for everybody; whoever was called in is busy. */
+/** The first one for the patient's department, else for their ward's, else for everybody; whoever was called in is busy. */
 export function onCallFor(
   call: Call,
   patientId: unknown,
   facilityId: unknown,
 ): (StaffMember & Row) | undefined {
   const stay = presentEncounter(call, patientId, facilityId);
+  const ward = call.table<Ward>('ehr:wards').get(stay?.wardId);
+  // Whoever was admitted from the emergency department is still under its name, and lies in a medical ward.
+  const near = stay
+    ? [
+        [stay.wardId, stay.departmentId],
+        [ward?.departmentId, ...(ward?.departmentIds ?? [])],
+      ]
+    : [];
   const rank = ({ entry, person }: ReturnType<typeof doctorsOnCall>[number]): number => {
     const { unitId, status, tier } = entry;
-    const isOwn = stay && [stay.wardId, stay.departmentId].includes(unitId || person.departmentId);
-    return (isOwn ? 0 : unitId ? 200 : 100) + (status === 'called_out' ? 50 : 0) + tier;
+    const place = near.findIndex(ids => ids.includes(unitId || person.departmentId));
+    return (place >= 0 ? place : unitId ? 3 : 2) * 100 + (status === 'called_out' ? 50 : 0) + tier;
   };
   return doctorsOnCall(call, facilityId).sort((a, b) => rank(a) - rank(b))[0]?.person;
 }

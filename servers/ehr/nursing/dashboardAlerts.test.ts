@@ -105,6 +105,36 @@ test('a critical reading on any ward reaches nurse and doctor until one of them 
   expect([await titles(nurse), await titles(doctor)]).toEqual([[], []]);
 });
 
+test('at night a reading reaches whoever is on call for the ward, though the stay began in another department', async () => {
+  const { facilityId } = doctor;
+  const staff = await world.records('ehr', 'staff');
+  const [physician, surgeon] = ['Daniel Okuk', 'Michael Sere'].map(
+    name => staff.find(each => each.name === name)!,
+  );
+  await world.put('ehr', 'staff', [
+    { _id: physician!._id, departmentId: 'medicine' },
+    { _id: surgeon!._id, departmentId: 'surgery' },
+  ]);
+  await world.put('ehr', 'wards', [{ _id: 'w1', departmentId: 'medicine' }]);
+  await world.put('ehr', 'encounters', [{ _id: 'stay', doctorId: 'at home', departmentId: 'emergency' }]);
+  const days = [-1, 0, 1].map(day => new Date(Date.now() + day * 86_400_000).toISOString().slice(0, 10));
+  await world.put(
+    'ehr',
+    'roster-on-call',
+    days.flatMap(onCallDate =>
+      [surgeon!, physician!].map(({ _id: staffId }, index) => ({
+        _id: `${onCallDate} ${index}`,
+        onCallDate,
+        staffId,
+        tier: index + 1,
+        status: 'scheduled',
+        facilityId,
+      })),
+    ),
+  );
+  expect(await titles(doctor)).toEqual(['SpO₂ 70 %']);
+});
+
 test('what was measured together is one alert, and a value that is measured anew alarms again', async () => {
   const [spo2] = await world.records('ehr', 'patient-vitals');
   const pulse = { kind: 'heart-rate', value: 230, rate: 230, unit: 'bpm' };
