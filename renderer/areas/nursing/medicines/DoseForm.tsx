@@ -35,6 +35,7 @@ import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdmi
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
 import { getCurrentShift } from '../services/shifts';
 import {
+  allergyAnswered,
   allergyTo,
   askedSince,
   doubtAbout,
@@ -123,7 +124,7 @@ export function DoseForm(props: DoseFormProps) {
   const isGiven = entry.outcome === 'given';
   const medicine = shortMedicine(row.facts);
   const knownAllergy = allergyTo(row, allergies);
-  const allergyAnswer = givenAnyway(dose.allergyAnswer);
+  const allergyAnswer = allergyAnswered(dose, allergies);
   const chemotherapy = useBeforeChemotherapy(row);
   const interactions = openInteractions(dose);
   // Asked about before anything is given: by the time it is recorded the patient has often swallowed it.

@@ -20,11 +20,11 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { hindrance, MAR_OUTCOMES, type MarDose } from '../services/medicationAdministrationRules';
 import { DoseForm } from './DoseForm';
 import {
+  allergyAnswered,
   allergyTo,
   answeredInteractions,
   dayTotalNote,
   elsewhereText,
-  givenAnyway,
   historyText,
   openInteractions,
   recordNote,
@@ -149,7 +149,7 @@ export function DoseRow(props: DoseRowProps) {
   const allergy = allergyTo(dose.row, allergies);
   const danger = resultAgainst(dose.row, props.warnings);
   const interaction = openInteractions(dose);
-  const allergyAnswer = allergy && givenAnyway(dose.allergyAnswer);
+  const allergyAnswer = allergy && allergyAnswered(dose, allergies);
   const answers = [...(allergyAnswer ? [allergyAnswer] : []), ...answeredInteractions(dose)];
   const { facts, medicationName } = dose.row;
   const { name, form, route } = facts;

@@ -183,6 +183,15 @@ export function givenAnyway(answer: DoseAnswer | undefined): string {
   return `Given anyway: ${answer.reason}${told && ` (${told})`}`;
 }
 
+/** The same of the allergies; nothing where one was written down since, be it on this device alone. */
+export function allergyAnswered({ row, allergyAnswer }: MarDose, known: AllergyState): string {
+  const since = parseMoment(allergyAnswer?.at)?.getTime() ?? 0;
+  const isNews = ({ recordedAt }: { recordedAt?: string }) =>
+    (parseMoment(recordedAt)?.getTime() ?? 0) > since;
+  const news = known.kind === 'named' ? { ...known, allergies: known.allergies.filter(isNews) } : known;
+  return allergyTo(row, news) ? '' : givenAnyway(allergyAnswer);
+}
+
 /** "Metronidazole strengthens warfarin: … Given anyway: INR is watched (Anna Wari, yesterday 09:10)" */
 export const answeredInteractions = ({ interactions = [] }: MarDose): string[] =>
   interactions.filter(({ reason }) => reason).map(each => `${each.message} ${givenAnyway(each)}`);
