@@ -250,6 +250,9 @@ export const appointmentOf = recordReader(
     checkedInAt: text('checkedInAt'),
     startedAt: text('startedAt'),
     requeuedAt: text('requeuedAt'),
+    /** When it was to be before somebody moved it, and why they did. */
+    rescheduledFrom: moment('rescheduledFrom'),
+    rescheduleReason: text('rescheduleReason'),
     updatedAt: text('updatedAt'),
   },
   'queue',

@@ -1,5 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { formatDateTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { normalizeRoleName } from '#core/kit/roles';
 import { isRefusedEntry } from '#core/offline/localIds';
 import { type Appointment, CLOSED_APPOINTMENT_STATUSES } from '../services/appointment';
@@ -10,6 +10,10 @@ export function canCheckInPatients(user: { role?: unknown; roles?: unknown }): b
   const roles = [user.role, ...(Array.isArray(user.roles) ? user.roles : [])];
   return roles.some(role => CHECK_IN_ROLES.includes(normalizeRoleName(role).replace(/[\s-]+/g, '_')));
 }
+
+/** "from 3 Jan 2027, 09:00: the doctor is away"; empty for one that nobody has moved. */
+export const movedText = ({ rescheduledFrom, rescheduleReason }: Appointment): string =>
+  rescheduledFrom && [`from ${formatDateTime(rescheduledFrom)}`, rescheduleReason].filter(Boolean).join(': ');
 
 type State = Pick<Appointment, 'status' | 'isDeceased'>;
 

@@ -1,9 +1,11 @@
+import { Stack } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { idOf } from '#core/kit/answers';
+import { ageOf } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import type { OpenRecord } from '../services/patientParts';
-import { Observations, withAreaSections } from '../shared/patientParts';
+import { Observations, PatientView, withAreaSections } from '../shared/patientParts';
 import { recordSections } from '../shared/record/recordSections';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { BloodTab } from './care/BloodTab';
@@ -102,7 +104,14 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'admissions',
         label: 'Admissions',
-        draw: () => <PatientAdmissionsTab patientId={patientId} canPublish={canPublish} />,
+        draw: () => (
+          <Stack gap="md">
+            <PatientAdmissionsTab patientId={patientId} canPublish={canPublish} />
+            {(ageOf(patient.dateOfBirth) ?? 99) < 18 && (
+              <PatientView view="newbornHistory" patientId={patientId} />
+            )}
+          </Stack>
+        ),
       },
     ],
   } satisfies Record<string, ChartSection[]>;

@@ -400,6 +400,7 @@ function DoseRow(props: DoseRowProps) {
         {isGiven
           ? dose.givenNotes && <span>{dose.givenNotes}</span>
           : dose.notes && <span>{dose.notes}</span>}
+        {severity && dose.adverseReactions && <span>Reaction: {dose.adverseReactions}</span>}
         {deferrals && <span>{deferrals}</span>}
         {dose.refusal !== undefined && (
           <span>{[dose.refusal, 'decide about it under “Not saved”'].filter(Boolean).join(' · ')}</span>

@@ -189,6 +189,7 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
       tools={
         <small className="gc-hint">
           born {formatDay(infant.dob)}
+          {infant.deliveryPlace && `, ${infant.deliveryPlace}`}
           {infant.ageWeeks !== undefined && ` · ${infant.ageWeeks} weeks`}
           {infant.sex && ` · ${infant.sex}`}{' '}
           {outcome && (

@@ -1,4 +1,5 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
+import { movedText } from '#areas/frontdesk/shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '#areas/frontdesk/vocabulary';
 import { inWords } from '#core/kit/words';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -28,6 +29,7 @@ export function DoctorAppointmentDetail({ appointment, doctorName, onClose }: Do
           ['Booking', bookingType && (bookingType === 'timed' ? 'Timed (VIP)' : 'Queue (FCFS)')],
           ['Mode', mode && inWords(mode)],
           ['Date & Time', utcDateTime(appointment.scheduledDate)],
+          ['Moved', movedText(appointment), true],
           ['Department', appointment.department],
           ['Room', appointment.room],
           ['Duration', appointment.durationMinutes ? `${appointment.durationMinutes} min` : ''],

@@ -13,7 +13,7 @@ import { FactList } from '#ui/page/FactList';
 import type { Competency, WorkProfile } from '../services/rosterRecords';
 import { rosterService } from '../services/rosterService';
 import type { StaffMember } from '../services/staffMember';
-import { EMPLOYMENT_TYPES, NURSE_COMPETENCIES } from '../vocabulary';
+import { EMPLOYMENT_TYPES, NURSE_COMPETENCIES, NURSING_LEVELS } from '../vocabulary';
 import {
   addCompetency,
   emptiedIn,
@@ -29,6 +29,10 @@ const nightsText = ({ nightEligible, maxConsecutiveNights: most }: WorkProfile) 
   return most ? `Yes, at most ${most} in a row` : 'Yes';
 };
 
+/** As the staff record has them: what the roster goes by is kept apart from it. */
+const skillsText = (skills: readonly string[]) =>
+  skills.map(skill => NURSE_COMPETENCIES.find(({ value }) => value === skill)?.label ?? skill).join(', ');
+
 interface QualificationsPanelProps {
   person: StaffMember;
   canChange: boolean;
@@ -36,7 +40,7 @@ interface QualificationsPanelProps {
 
 /** What somebody may be rostered for: their contract, and what they are trained in. */
 export function QualificationsPanel({ person, canChange }: QualificationsPanelProps) {
-  const { _id: id, name } = person;
+  const { _id: id, name, licenseNumber, licenseExpiryDate } = person;
   const [open, setOpen] = useState<'profile' | 'competency'>();
   const profile = useLoaded({ choice: [id], load: signal => rosterService.getWorkProfile(id, signal) });
   const held = useLoaded({ choice: [id], load: signal => rosterService.getStaffCompetencies(id, signal) });
@@ -44,6 +48,18 @@ export function QualificationsPanel({ person, canChange }: QualificationsPanelPr
   return (
     <section>
       <h3>Work profile and qualifications</h3>
+      <FactList
+        facts={[
+          [
+            'Licence',
+            [licenseNumber, licenseExpiryDate && `until ${formatDay(licenseExpiryDate)}`]
+              .filter(Boolean)
+              .join(', '),
+          ],
+          ['Nursing level', NURSING_LEVELS.label(person.nursingLevel)],
+          ['Trained in', skillsText(person.skills), true],
+        ]}
+      />
       <Loaded from={profile} failed="The work profile could not be loaded.">
         {known => (
           <FactList
@@ -61,7 +77,7 @@ export function QualificationsPanel({ person, canChange }: QualificationsPanelPr
       <Loaded
         from={held}
         failed="Competencies could not be loaded."
-        empty={<p className="spn-none">No competency recorded</p>}
+        empty={<p className="spn-none">No competency recorded for the roster</p>}
       >
         {rows => (
           <p className="spn-tags">

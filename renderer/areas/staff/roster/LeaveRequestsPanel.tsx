@@ -256,8 +256,7 @@ export function LeaveRequestsPanel({
                         request.staffEmail !== name && request.staffEmail,
                         leaveDates(request),
                         request.reason,
-                        request.reviewNotes &&
-                          `${request.reviewedBy || 'Decided'}: “${request.reviewNotes}”`,
+                        request.reviewNotes && `${request.reviewedBy || 'Decided'}: “${request.reviewNotes}”`,
                       ]
                         .filter(Boolean)
                         .join(' · ')}

@@ -28,7 +28,12 @@ export function RosterChip({ slot, issue, found, times, onClick }: ChipProps) {
   const faded = found === false || undefined;
   if (state === 'cancelled')
     return (
-      <span className="rb-chip" data-state="cancelled" data-faded={faded}>
+      <span
+        className="rb-chip"
+        data-state="cancelled"
+        data-faded={faded}
+        title={slot.explanation?.detail || undefined}
+      >
         Cancelled
       </span>
     );

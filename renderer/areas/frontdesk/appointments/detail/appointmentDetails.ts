@@ -2,7 +2,7 @@ import { formatDay, formatTime, weekdayName } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import type { Fact } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
-import type { AppointmentActions } from '../../shared/appointmentRules';
+import { type AppointmentActions, movedText } from '../../shared/appointmentRules';
 import { formatBedLabel, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
 
 /** "Thursday, 5 Mar 2026 | 09:05", or "Any time" for a place in the day's queue. */
@@ -30,6 +30,7 @@ export function appointmentDetails(appointment: Appointment, { notAvailable }: A
   if (notAvailable && requeuedAt) {
     facts.push(['Not available', `Moved to the back of the queue at ${formatTime(requeuedAt)}`, true]);
   }
+  facts.push(['Moved', movedText(appointment), true]);
   if (appointment.isProvisional) {
     const { callerPhoneCountryCode, callerPhone, dateOfBirth, callerVillage } = appointment;
     facts.push(

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
+import { NicuHistoryCard } from '#areas/inpatient/shared/newborn';
 import { babyMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
@@ -102,6 +103,7 @@ export function BirthView(props: BirthViewProps) {
           </p>
         )}
       </PageCard>
+      {patientId && <NicuHistoryCard patientId={patientId} />}
       {patientId && desk === 'doctor' && <ClinicalSummary patientId={patientId} />}
       {isSent && <ActivityHistory recordId={birth._id} />}
       {isEditing && mayEdit && <BirthRegistrationDialog desk={desk} birth={birth} onClose={close} />}

@@ -57,7 +57,12 @@ const COLUMNS: Column<AttendanceRow>[] = [
         <span>
           <ATTENDANCE_STATES.Badge of={row.state} /> {historyDetail(row)}
         </span>
-        {row.correctedBy && <small title={row.notes || undefined}>Times recorded by {row.correctedBy}</small>}
+        {row.correctedBy && (
+          <small>
+            Times recorded by {row.correctedBy}
+            {row.notes && `: ${row.notes}`}
+          </small>
+        )}
       </CellLines>
     ),
   },
