@@ -1,11 +1,12 @@
 import { Skeleton } from '@mantine/core';
 import { firstOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { InTurn } from '#ui/data/InTurn';
 import { Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { ChartTrouble } from '../../shared/record/ChartTrouble';
-import type { VitalCard } from '../../shared/trends/vitalChart';
+import { CHART_HEIGHT, VITAL_CARDS, type VitalCard } from '../../shared/trends/vitalChart';
 import {
   cleanText,
   currentMedicationsText,
@@ -26,6 +27,17 @@ interface ChartOverviewProps {
 }
 
 const NOT_LOADED = 'Could not be loaded';
+
+const VITALS_TO_COME = (
+  <>
+    <div className="pd-vitals">
+      {VITAL_CARDS.map(({ id }) => (
+        <Skeleton key={id} height={121} radius="lg" />
+      ))}
+    </div>
+    <Skeleton height={CHART_HEIGHT + 120} radius="lg" />
+  </>
+);
 
 /** The patient in short: why they are here, how they are, and what is done about it. */
 export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps) {
@@ -119,15 +131,22 @@ export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps
               </div>
             );
           })}
-          {visit?.notes && (
-            <div className="pd-ward-notes">
-              <dt>Notes for the ward</dt>
-              <dd>{visit.notes}</dd>
-            </div>
-          )}
         </dl>
+        {/* They are as long as somebody wrote them: the vital signs below come after them. */}
+        <InTurn ready={!chart.admissions.loading}>
+          {() =>
+            visit?.notes && (
+              <dl className="pd-summary pd-ward-notes">
+                <dt>Notes for the ward</dt>
+                <dd>{visit.notes}</dd>
+              </dl>
+            )
+          }
+        </InTurn>
       </PageCard>
-      <VitalsSection chart={chart} onAdd={onAddVitals} />
+      <InTurn ready={!latest.loading} placeholder={VITALS_TO_COME}>
+        {() => <VitalsSection chart={chart} onAdd={onAddVitals} />}
+      </InTurn>
       <ChartNow chart={chart} onShow={onShow} />
     </>
   );
