@@ -1,6 +1,6 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import { typedWords } from '#servers/kit/searchText';
+import { searchForm, typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { CodeSetEntry } from '#servers/sample/codeSets';
 import type { DeathEntry } from '#servers/sample/deaths';
@@ -178,8 +178,11 @@ function searchCodes(call: Call) {
   const words = typedWords(call.query.q);
   const text = words.join(' ');
   const rank = ({ code, display }: { code: string; display: string }) =>
-    code.toLowerCase().startsWith(text) ? 0 : display.toLowerCase().startsWith(text) ? 1 : 2;
-  const holds = (given: string) => words.every(word => given.toLowerCase().includes(word));
+    searchForm(code).startsWith(text) ? 0 : searchForm(display).startsWith(text) ? 1 : 2;
+  const holds = (given: string) => {
+    const form = searchForm(given);
+    return words.every(word => form.includes(word));
+  };
   const entries = entriesOf(call);
   const hub = hubOf(call);
   const diagnoses = new Map(entries.by('codeSetId', hub._id).map(each => [each.code, each]));

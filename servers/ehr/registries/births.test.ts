@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { nicuAdmissionOf } from '#areas/inpatient/services/nicuAdmission';
+import { birthOf } from '#areas/registries/services/birth';
 import { babyMark } from '#core/display/babies';
 import { openWorld } from '#servers/kit/testWorld';
 
@@ -83,6 +84,24 @@ test('without a deleted registration the other child came alone, and its number 
   const alone = { ...twin(1), isMultipleBirth: false, multipleDeliveryGroupId: undefined };
   expect((await post('/registry/births', alone)).code).toBe('DUPLICATE_BIRTH');
   expect((await post('/registry/births', twin(1))).status).toBe(201);
+});
+
+test('why a birth was registered late, and who approved that, can be read', async () => {
+  const [approver] = (await world.records('ehr', 'staff')).filter(each => each.role === 'Head Nurse');
+  const late = {
+    ...twin(1),
+    dateOfBirth: new Date(Date.now() - 72 * 3_600_000).toISOString(),
+    backDateReason: 'other',
+    backDateReasonNote: 'Born at sea',
+    backDateApprovedBy: approver!.userId,
+  };
+  const { data } = await post('/registry/births', late);
+  const found = await post(`/registry/births?search=${data.registrationNumber}`, undefined, 'GET');
+  expect(found.data).toHaveLength(1);
+  expect(birthOf(data)).toMatchObject({
+    backDateReasonNote: 'Born at sea',
+    backDateApproverName: approver!.name,
+  });
 });
 
 test('a cot that somebody has taken registers nobody', async () => {

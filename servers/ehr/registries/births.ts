@@ -1,7 +1,7 @@
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { typedWords } from '#servers/kit/searchText';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere } from '#servers/kit/wallClock';
 import { type BirthEntry, births, birthWeighings } from '#servers/sample/births';
@@ -99,20 +99,19 @@ function found(call: Call, entries: readonly Entry[]): Entry[] {
   const { period = '', scope, search } = call.query;
   const days = daysOf(call, period);
   const inPeriod = days && dateTest({ from: days[0], to: days[1], tz: call.query.tz ?? 'UTC' });
-  const words = typedWords(search);
   const textOf = (entry: Entry) => {
     const child = patientsOf(call).get(entry.childPatientId ?? '');
     const mother = patientsOf(call).get(entry.motherId ?? '');
     const people = [mother?.fullName ?? entry.motherName, mother?.mrn, child?.fullName, child?.mrn];
     const names = [entry.childFirstName, entry.childLastName, entry.infantFirstName, entry.infantLastName];
-    return [entry.registrationNumber, ...people, ...names].join(' ').toLowerCase();
+    return [entry.registrationNumber, ...people, ...names].join(' ');
   };
   return entries
     .filter(
       entry =>
         (!inPeriod || inPeriod(bornAt(entry))) &&
         (scope !== 'mine' || isOwn(call, entry)) &&
-        (words.length === 0 || words.every(word => textOf(entry).includes(word))),
+        (!search?.trim() || holdsTyped(textOf(entry), search)),
     )
     .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 }

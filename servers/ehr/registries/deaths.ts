@@ -4,7 +4,7 @@ import { isAdmin } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { typedWords } from '#servers/kit/searchText';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { dayThere } from '#servers/kit/wallClock';
 import { deaths } from '#servers/sample/deaths';
@@ -43,15 +43,14 @@ const here = (call: Call): Death[] =>
 
 function found(call: Call): Death[] {
   const inTime = dateTest(call.query);
-  const words = typedWords(call.query.search);
+  const { search } = call.query;
   return here(call).filter(death => {
     if (death.isRegistered === false) return false;
     if (inTime && !inTime(death.dateOfDeath)) return false;
-    if (words.length === 0) return true;
+    if (!search?.trim()) return true;
     const { deceased, registrationNumber } = shownDeath(call, death);
     const { name, mrn } = deceased as Fields;
-    const text = [name, mrn, registrationNumber, death.causeOfDeath].join(' ').toLowerCase();
-    return words.every(word => text.includes(word));
+    return holdsTyped([name, mrn, registrationNumber, death.causeOfDeath].join(' '), search);
   });
 }
 

@@ -8,7 +8,7 @@ import { accountName, isAdmin } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { typedWords } from '#servers/kit/searchText';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { todayOf } from '#servers/kit/wallClock';
 import { autopsyReports, type HistoryEntry, postmortemFiles, postmortems } from '#servers/sample/postmortems';
@@ -421,17 +421,15 @@ export default routes({ read: 'death:read', write: 'death:update' }, ehr => {
   ehr.sample('autopsy-reports', autopsyReports);
   ehr.get('/registry/postmortems', call => {
     const { status, search } = call.query;
-    const words = typedWords(search);
     const active = isAdmin(call.user) ? ACTIVE_POSTMORTEM_STATUSES : DOCTOR_EDITABLE_STATUSES;
     const wanted = status === 'active' ? active : status?.split(',');
     const rows = mine(call).filter(each => {
       if (wanted && status !== 'all' && !wanted.includes(each.status)) return false;
       // What a colleague has by now waits for nobody else.
       if (status === 'active' && !isAdmin(call.user) && each.assignedDoctorId !== call.user._id) return false;
-      if (words.length === 0) return true;
+      if (!search?.trim()) return true;
       const { name, mrn, veltoId } = (shown(call, each).patient ?? {}) as Fields;
-      const text = [name, mrn, veltoId, each.caseNumber].join(' ').toLowerCase();
-      return words.every(word => text.includes(word));
+      return holdsTyped([name, mrn, veltoId, each.caseNumber].join(' '), search);
     });
     rows.sort((a, b) => b.requestedAt.localeCompare(a.requestedAt));
     return paged(rows, call.query, { show: each => shown(call, each), limit: 20 });

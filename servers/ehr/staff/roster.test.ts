@@ -316,9 +316,12 @@ describe('the day of a nurse', () => {
     const [, second] = (await world.records('ehr', 'staff')).filter(each => each.role === 'Nurse');
     await alone('nurse@velto.example', String(second!.email));
     const shift = await shiftOf('nurse@velto.example', hours);
-    const sick = { type: 'sick', startDate: tomorrow, endDate: tomorrow, wholeDay: true };
+    const reason = 'Can come from noon';
+    const sick = { type: 'sick', startDate: tomorrow, endDate: tomorrow, wholeDay: true, reason };
     const reported = await post('nurse', at('reportAbsence'), [], sick);
     expect(reported.data.resolution).toEqual({ slotsVacated: 1 });
+    const told = await world.records('ehr', 'notifications');
+    expect(told.some(({ message }) => String(message).includes(reason))).toBe(true);
     await post('headnurse', at('offer'), [shift._id]);
     const offers: Held[] = await get(String(second!.email), at('myOffers'));
     const mine = offers.find(each => each.slotId === shift._id)!;

@@ -257,7 +257,8 @@ function reportAbsence(call: Call) {
       facilityId: call.facilityId,
     });
   const resolution = goOnLeave(call, needStaff(call, person._id), { ...absence, shiftDefinitionIds });
-  if (resolution.slotsVacated === 0) tellManagers(call, 'Somebody is away', `${person.name}: ${startDate}`);
+  if (resolution.slotsVacated === 0)
+    tellManagers(call, 'Somebody is away', `${person.name}: ${startDate}${reason ? `. “${reason}”` : ''}`);
   announce(call);
   return answer({ success: true, data: { ...absence, resolution } }, 201);
 }

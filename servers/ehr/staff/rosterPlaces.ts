@@ -363,6 +363,10 @@ export default routes('everybody', ehr => {
       refuse(400, ['status must be resolved or ran_short']);
     if (call.table('roster-exceptions').get(place._id))
       refuse(409, 'Somebody has answered this meanwhile', { code: 'ALREADY_DECIDED' });
+    const became = status === 'resolved' ? 'It was covered' : 'It ran short';
+    placesIn(call).update(place._id, {
+      notes: [place.notes, said ? `${became}: ${said}` : became].filter(Boolean).join('. '),
+    });
     announce(call);
     return call.table('roster-exceptions').add({ _id: place._id, status, note: said, by: call.user._id });
   });

@@ -447,7 +447,7 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
     tellManagers(
       call,
       'Shifts need somebody',
-      `${person.name} is away: ${live.slice(0, 4).map(words).join(', ')}${live.length > 4 ? ' …' : ''}`,
+      `${person.name} is away: ${live.slice(0, 4).map(words).join(', ')}${live.length > 4 ? ' …' : ''}${reason ? `. “${reason}”` : ''}`,
     );
   // Shifts of a draft are nobody's yet: no ward misses them.
   return { slotsVacated: live.length };
