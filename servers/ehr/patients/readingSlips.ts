@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { criticalVitalsOf, earlyWarningOf } from '#servers/shared/criticalVitals';
 import { notify } from '#servers/shared/notifications';
+import { orOnCall } from '#servers/shared/onCall';
 import { isOwnSlip, needOwnSlip } from '#servers/shared/ownSlips';
 import { carersNow } from '#servers/shared/patientNow';
 import { formOf, INTENSIVE, readingsOf } from '#servers/shared/readings';
@@ -67,7 +68,7 @@ function takeBack(call: Call<'patientId' | 'id'>): Fields {
   takeOffSheet(call, reading);
   const isOver = alarmed().every(each => !each);
   const alarm = before.find(each => each && (each.id === id || isOver));
-  for (const carer of alarm ? carersNow(call, patientId) : [])
+  for (const carer of alarm ? orOnCall(call, carersNow(call, patientId), patientId) : [])
     if (carer !== call.user._id)
       notify(call, carer, {
         title: 'Critical vital sign was a slip',

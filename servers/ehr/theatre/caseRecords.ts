@@ -15,6 +15,7 @@ import { currencyOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { notify, peopleWith } from '#servers/shared/notifications';
+import { orOnCall } from '#servers/shared/onCall';
 import { carersNow, nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 import { READING_KINDS, takenAt } from '#servers/shared/readings';
 import { measuredIn } from '#servers/shared/recoverySheet';
@@ -167,7 +168,8 @@ function tellMissing(call: Call, booking: BookingRow): void {
   const isOver = ['completed', 'aborted'].includes(booking.status);
   const open = isOver ? openCountsOf(call, booking._id) : [];
   if (open.length === 0) return;
-  for (const hearer of new Set([booking.surgeonId, ...carersNow(call, booking.patientId)].filter(Boolean)))
+  const people = [booking.surgeonId, ...carersNow(call, booking.patientId)].filter(Boolean).map(String);
+  for (const hearer of orOnCall(call, people, booking.patientId))
     notify(call, hearer, {
       title: 'A count does not fit',
       message: `${calledNow(call, booking)}, ${booking.procedureNameSnapshot}: ${open.join(', ')}.`,
