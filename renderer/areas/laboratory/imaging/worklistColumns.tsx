@@ -54,7 +54,15 @@ export const examinationColumn: Column<WorklistRow> = {
   cell: row => (
     <span className="lab-two">
       <RADIOLOGY_MODALITIES.Badge of={row.modality} />
-      <span>{known(row.bodyPart) || (isReferred(row) && row.clinicalNotes)}</span>
+      {known(row.bodyPart) ? (
+        <span>{row.bodyPart}</span>
+      ) : (
+        isReferred(row) && (
+          <span className="lab-reason" title={row.clinicalNotes}>
+            {row.clinicalNotes}
+          </span>
+        )
+      )}
       {/* Whoever places her for the picture has to know, whatever part it shows. */}
       {radiationDoubt({ modality: row.modality }, row.patient.pregnancy) && (
         <Tag color="critical">Pregnant</Tag>

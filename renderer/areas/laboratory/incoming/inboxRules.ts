@@ -175,7 +175,7 @@ export function requestTimeline(row: IncomingRequestRow): TimelineEvent[] {
     events.push({
       title: `Marked ${word} — TAT ${turnaroundStatus(row).targetMin}m`,
       at,
-      color: 'critical',
+      color: priority === 'stat' ? 'critical' : 'urgent',
     });
   }
   if (row.referredFromLaboratoryName)

@@ -2,6 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { useMemo } from 'react';
 import { pageWhere } from '#core/kit/pageWhere';
 import { PageHeader } from '#ui/page/PageHeader';
+import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
@@ -88,7 +89,6 @@ export function PrescriptionsPage({ initialTab, onNavigate }: PrescriptionsPageP
         label="Prescriptions"
         columns={isPending ? PENDING : OTHERS}
         people
-        search="Patient, medicine or Rx ID"
         critical={row => isPending && isContraindicated(row)}
         first={isPending ? isContraindicated : undefined}
         empty={PHARMACY_ORDER_TABS.find(each => each.value === tab)?.empty}
@@ -118,6 +118,13 @@ export function PrescriptionsPage({ initialTab, onNavigate }: PrescriptionsPageP
             : undefined
         }
       >
+        {/* Its width is the same with and without the field at the end: the tabs stay under the pointer. */}
+        <SearchBox
+          value={register.search}
+          onChange={register.setSearch}
+          placeholder="Patient, medicine or Rx ID"
+          width={230}
+        />
         <ViewTabs label="State" options={PHARMACY_ORDER_TABS} {...register.field('tab')} />
         {isPending && (
           <Select

@@ -4,6 +4,7 @@ import { Tag } from '#ui/badges/Tag';
 import { usualColor } from '#ui/badges/usualColors';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientCell } from '#ui/people/PatientCell';
+import { twoLines } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import { urgentWord } from '../dispensing/queueRules';
 import { countText } from '../services/countedUnits';
@@ -88,6 +89,10 @@ export const prescriptionColumns = {
     id: 'prescriber',
     title: 'Prescriber',
     value: row => [row.doctor, row.specialty || row.department].filter(Boolean).join(' · '),
+    cell: twoLines(
+      row => row.doctor,
+      row => row.specialty || row.department,
+    ),
   },
   cds: {
     id: 'cds',

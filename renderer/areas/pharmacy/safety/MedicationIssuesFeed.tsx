@@ -91,7 +91,14 @@ const columns: Column<Item>[] = [
 ];
 
 /** An open issue says these of itself, and leaves less room. */
-const besidePanel = columns.filter(({ id }) => id !== 'reported' && id !== 'status');
+/** The open issue has its description; repeated in a narrow column it would push the other rows away. */
+const besidePanel = columns
+  .filter(({ id }) => id !== 'reported' && id !== 'status')
+  .map(column =>
+    column.id === 'issue'
+      ? { ...column, cell: (item: Item) => <b className="ui-whole">{item.title}</b> }
+      : column,
+  );
 
 const EXPORTED: Column<Item>[] = [
   ['Severity', (item: Item) => SAFETY_SEVERITIES.label(shownSeverity(item)).toUpperCase()],
