@@ -70,7 +70,7 @@ export function DepartmentStaffRequestsPanel({
           options={STAFF_REQUEST_FILTERS.map(value => ({
             value,
             label: value === 'all' ? 'All' : STAFF_REQUEST_STATUS.label(value),
-            count: known?.[value] || null,
+            count: known && (known[value] || null),
           }))}
         />
         <SearchBox

@@ -104,7 +104,7 @@ export function DepartmentAccessRequestsPanel({ onChanged }: DepartmentAccessReq
           options={ACCESS_REQUEST_TABS.map(value => ({
             value,
             label: value === 'all' ? 'All' : ACCESS_REQUEST_STATUS_STYLES.label(value),
-            count: loaded.data?.counts[value] || null,
+            count: loaded.data && (loaded.data.counts[value] || null),
           }))}
         />
         <SearchBox

@@ -210,7 +210,7 @@ function CaseRegister({ onOpen, onAssign }: CaseRegisterProps) {
           options={AUTOPSY_LIST_TABS.map(([value, label, name]) => ({
             value,
             label,
-            count: figures?.[name] || null,
+            count: figures && (figures[name] || null),
           }))}
         />
       </Register>
