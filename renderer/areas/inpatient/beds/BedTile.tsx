@@ -122,6 +122,7 @@ export const BedTile = memo(function BedTile(props: BedTileProps) {
       data-bed-id={bed.id}
       data-tone={tone}
       data-held={held || undefined}
+      data-found={(held && bed.criticalFindings.length > 0) || undefined}
       data-highlighted={highlighted || undefined}
       data-ticked={ticked || undefined}
       style={STYLES[tone]}
