@@ -124,7 +124,8 @@ test('tasks and referrals are decided on where they stand', async () => {
   const own = { assigneeId: user.id, status: 'pending', facilityId };
   const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
   await world.put('ehr', 'clinical-tasks', [
-    { _id: 'late', title: 'Ring the ward back', dueAt: inDays(-1), ...own },
+    // An hour late: what nobody has begun for longer counts as missed.
+    { _id: 'late', title: 'Ring the ward back', dueAt: inDays(-1 / 24), ...own },
     { _id: 'later', title: 'Next week', dueAt: inDays(7), ...own },
   ]);
   await open();
