@@ -9,7 +9,7 @@ interface PatientCellProps {
   picture?: string;
   mark?: ReactNode;
   /** A line of its own below, such as the number that another house gave. */
-  under?: string;
+  under?: ReactNode;
 }
 
 /** A patient in a list: name, and below it the number and the age that tell two of one name apart. */

@@ -36,6 +36,9 @@ import { awayNow, operationsSince } from '#servers/shared/whereNow';
 import type { Assignment } from './nurseWardAssignments';
 import { openDoses } from './shiftBoard';
 
+/** Quoted within a sentence, which has its own. */
+const withoutStop = (text: unknown) => String(text).trim().replace(/\.$/, '');
+
 interface Handover {
   handoverNumber: string;
   patientId: string;
@@ -383,8 +386,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
       // The next breakfast, or tablet, would put the operation off.
       fast && `${fast}: nothing by mouth.`,
       // "Pureed only, chokes" holds for the night's tea and tablets, too.
-      stay?.patientNotes && `Notes for the ward: “${stay.patientNotes}”.`,
-      diet.note && `Food: “${diet.note}”.`,
+      stay?.patientNotes && `Notes for the ward: “${withoutStop(stay.patientNotes)}”.`,
+      diet.note && `Food: “${withoutStop(diet.note)}”.`,
       late > 0 && `${counted(late, 'dose is', 'doses are')} more than an hour late${atPharmacy}.`,
       ...heldDoses(call, patient._id),
       allergies.length > 0 && `Allergic to ${allergies.join(', ')}.`,

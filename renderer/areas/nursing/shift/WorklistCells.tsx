@@ -89,19 +89,22 @@ export function sharedTimeOf(tiles: readonly VitalTile[], snapshot: VitalsSnapsh
 interface TimedVitalsProps {
   tiles: readonly VitalTile[];
   snapshot: VitalsSnapshot | null;
-  /** Beside the time. */
+  /** After the time, such as a score. */
+  also?: ReactNode;
+  /** Badges behind all of it. */
   children?: ReactNode;
 }
 
 /** Readings over their time. An old one must not pass for one of now because another was taken since. */
-export function TimedVitals({ tiles, snapshot, children }: TimedVitalsProps) {
+export function TimedVitals({ tiles, snapshot, also, children }: TimedVitalsProps) {
   const shared = sharedTimeOf(tiles, snapshot);
   return (
     <TwoLines
       under={
         <>
           {shared}
-          {shared && typeof children === 'string' && ' ·'} {children}
+          {shared && also && ' · '}
+          {also} {children}
         </>
       }
     >

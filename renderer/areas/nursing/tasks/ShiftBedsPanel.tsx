@@ -52,7 +52,14 @@ const columns: Column<ShiftBed>[] = [
       bed.patientId || bed.patientName ? (
         <PatientCell
           patient={{ ...bed.patient, patientName: bed.patientName }}
-          under={asText(bed.patient?.patientNotes)}
+          under={
+            asText(bed.patient?.patientNotes) && (
+              // "Nothing by mouth" is no small print.
+              <Text span inherit c="gray.9">
+                {asText(bed.patient?.patientNotes)}
+              </Text>
+            )
+          }
         />
       ) : (
         <Text size="sm" c={bedStateOf(bed) === 'occupied' ? 'yellow.8' : 'dimmed'}>
@@ -88,14 +95,18 @@ const columns: Column<ShiftBed>[] = [
       const tiles = tilesOfRow(urgentTilesOf(snapshot, { dateOfBirth, pregnancy }), 2);
       if (tiles.length === 0) return null;
       return (
-        <TimedVitals tiles={tiles} snapshot={snapshot}>
-          {bed.news2 && (
-            <span title={scoreHelp(bed.news2)}>
-              NEWS2 {scoreSign(bed.news2)}
-              {scoreTime(bed.news2)}
-            </span>
-          )}
-        </TimedVitals>
+        <TimedVitals
+          tiles={tiles}
+          snapshot={snapshot}
+          also={
+            bed.news2 && (
+              <span title={scoreHelp(bed.news2)}>
+                NEWS2 {scoreSign(bed.news2)}
+                {scoreTime(bed.news2)}
+              </span>
+            )
+          }
+        />
       );
     },
   },
