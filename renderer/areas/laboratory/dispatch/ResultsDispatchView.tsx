@@ -75,7 +75,9 @@ const columns: Column<DispatchRow>[] = [
     title: 'Clinician',
     sortable: false,
     cell: row =>
-      row.doctor || (
+      row.doctor ? (
+        <span className="lab-two">{row.doctor}</span>
+      ) : (
         <UnresolvedIdentityChip who="clinician" hint={row.doctorNotifiable ? CAN_NOTIFY : CANNOT} />
       ),
   },
