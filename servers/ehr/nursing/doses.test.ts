@@ -201,7 +201,7 @@ test('what a patient has had is recorded whatever speaks against it, and the doc
   expect(told).toEqual(['Given against an allergy', 'Given too soon']);
 });
 
-test('who prescribes against an allergy answers for the ward, until another one speaks against the medicine', async () => {
+test('against an allergy its prescriber and whoever gives the first dose answer, until another one speaks against it', async () => {
   const [row] = await world.records('ehr', 'orders');
   const known = { patientId: 'mary', status: 'active', createdAt: minutesAgo(90), updatedAt: minutesAgo(90) };
   await world.put('ehr', 'allergies', [{ ...known, _id: 'a1', allergen: 'Penicillin', reaction: 'rash' }]);
@@ -210,6 +210,8 @@ test('who prescribes against an allergy answers for the ward, until another one 
   await world.put('ehr', 'orders', [order]);
   const since = { createdAt: minutesAgo(30), updatedAt: minutesAgo(30) };
   await world.put('ehr', 'allergies', [{ ...known, ...since, _id: 'a2', allergen: 'Latex' }]);
+  expect(await give(0)).toMatchObject({ status: 422, code: 'ALLERGY_WARNING' });
+  expect((await give(0, { allergyOverrideReason: 'She had it at home' })).status).toBe(201);
   expect((await give(0)).status).toBe(201);
   const { data } = await ask('/medications/patients/mary/mar');
   expect(data).toMatchObject({

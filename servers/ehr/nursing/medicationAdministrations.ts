@@ -33,7 +33,7 @@ import { olderAllergiesOf } from '#servers/shared/namesakes';
 import { notify } from '#servers/shared/notifications';
 import { orOnCall } from '#servers/shared/onCall';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
-import { allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
+import { type AllergyAgainst, allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
 import { closeDrugRounds, dosesOfShift, dosesToGive, isOver } from './drugRounds';
 
 interface Administration {
@@ -219,10 +219,13 @@ function tellDoctors(call: Call, order: Row, title: string, message: string): vo
  * What speaks against a dose is asked as long as it can be held back. Later the doctors hear of it instead. Answers the
  * medicines beside which it was given knowingly.
  */
-function checkWarnings(call: Call, order: Row, at: number): string[] {
+function checkWarnings(call: Call, order: Row, at: number, own: readonly Administration[]): string[] {
   const { allergyOverrideReason, interactionOverrideReason: reason } = call.body;
   const allergy = allergyAgainst(call, order);
-  if (allergy && !allergy.answer && !allergyOverrideReason) {
+  // Its prescriber may have erred: whoever gives the first dose is asked as well.
+  const wasBorne = ({ answer }: AllergyAgainst) =>
+    answer && timesGiven(own).some(time => Date.parse(time) > Date.parse(answer.at));
+  if (allergy && !wasBorne(allergy) && !allergyOverrideReason) {
     if (wasGiven(call, at))
       tellDoctors(
         call,
@@ -344,7 +347,7 @@ function administer(call: Call<'id'>) {
       refuse(422, 'The pharmacy has not dispensed this medicine yet');
     coSignedByName = checkSecondNurse(call, order);
     checkRuns(call, order, at, isPaused);
-    givenBeside = checkWarnings(call, order, at);
+    givenBeside = checkWarnings(call, order, at, own);
     checkInterval(call, order, at, own);
     agreedInDay = checkDayTotal(call, order, at);
   } else if (!body.reasonCode && !body.notes) refuse(400, 'A dose that is not given needs a reason');

@@ -43,6 +43,7 @@ import {
   givenAnyway,
   openInteractions,
   shortMedicine,
+  wasBorne,
   withNews,
 } from './doseTexts';
 import { useBeforeChemotherapy } from './useBeforeChemotherapy';
@@ -125,11 +126,12 @@ export function DoseForm(props: DoseFormProps) {
   const medicine = shortMedicine(row.facts);
   const knownAllergy = allergyTo(row, allergies);
   const allergyAnswer = allergyAnswered(dose, allergies);
+  const allergyTold = [knownAllergy, knownAllergy && allergyAnswer].filter(Boolean).join('. ');
   const chemotherapy = useBeforeChemotherapy(row);
   const interactions = openInteractions(dose);
   // Asked about before anything is given: by the time it is recorded the patient has often swallowed it.
   const known: readonly Warning[] = [
-    { text: (!allergyAnswer && knownAllergy) || '', allergy: true },
+    { text: wasBorne(dose, allergyAnswer) ? '' : allergyTold, allergy: true },
     // One question, since the reason is one: a second would come with the answer to the first.
     {
       text: [interactions, danger, chemotherapy.text].filter(Boolean).join(' '),

@@ -68,7 +68,7 @@ test('whoever has only seen her list takes the medicines along when the line is 
   const screen = await open();
   const round = screen.getByRole('navigation', { name: 'Medicine round' });
   const known = round.getByRole('button', {
-    name: /to give|at the pharmacy|done|nothing in this shift|next at/,
+    name: /to give|at the pharmacy|all recorded|done|nothing in this shift|next at/,
   });
   await expect.poll(() => known.elements().length).toBe(held);
 });

@@ -192,6 +192,11 @@ export function allergyAnswered({ row, allergyAnswer }: MarDose, known: AllergyS
   return allergyTo(row, news) ? '' : givenAnyway(allergyAnswer);
 }
 
+/** Whether a dose was given since the prescriber answered: whoever gives the first is asked as well. */
+export const wasBorne = ({ allergyAnswer, lastGivenAt }: MarDose, answer: string): boolean =>
+  answer !== '' &&
+  (parseMoment(lastGivenAt)?.getTime() ?? 0) > (parseMoment(allergyAnswer?.at)?.getTime() ?? 0);
+
 /** "Metronidazole strengthens warfarin: … Given anyway: INR is watched (Anna Wari, yesterday 09:10)" */
 export const answeredInteractions = ({ interactions = [] }: MarDose): string[] =>
   interactions.filter(({ reason }) => reason).map(each => `${each.message} ${givenAnyway(each)}`);
