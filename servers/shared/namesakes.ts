@@ -133,13 +133,15 @@ export function recordsOfSameNumber(call: Call, patient: Patient): (Patient & Ro
  */
 export function notEndedHere(call: Call, patient: Patient, others: readonly KnownAllergy[]): KnownAllergy[] {
   if (others.length === 0) return [];
-  const ended = call.table('ehr:allergies').by('patientId', patient._id).filter(isEndedAllergy);
-  const isOver = (known: KnownAllergy) =>
-    ended.some(
-      each =>
-        isSameAllergen(allergenOf(each), known.allergen) &&
-        String(each.endedAt ?? each.updatedAt ?? '') >= sinceWhen(known),
+  const entries = call.table('ehr:allergies').by('patientId', patient._id);
+  const isOver = (known: KnownAllergy) => {
+    const own = entries.filter(each => isSameAllergen(allergenOf(each), known.allergen));
+    // Written anew as "Penicillin: rash", the former name has ended, and not the allergy.
+    return (
+      own.every(isEndedAllergy) &&
+      own.some(each => String(each.endedAt ?? each.updatedAt ?? '') >= sinceWhen(known))
     );
+  };
   return others.filter(each => !namesNoAllergy(each.allergen) && !isOver(each));
 }
 

@@ -39,6 +39,8 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['codeine', 'tramadol', 'ask'],
   ['steroids', 'prednisolone', 'ask'],
   ['succinylcholine', 'suxamethonium', 'stop'],
+  ['Nuts', 'propofol', 'ask'],
+  ['Nuts', 'paracetamol', 'none'],
   ['thiopentone', 'Pentothal 250 mg', 'stop'],
   ['Vancomycin', 'vanc', 'stop'],
   ['Penicillin', 'ampi', 'stop'],

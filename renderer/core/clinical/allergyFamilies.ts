@@ -126,5 +126,5 @@ Tree nuts, Cashews, Shellfish, Prawns, Shrimps, Crabs, Lobster, Crayfish, Fish, 
 
 /** The same where nothing stands beside them: an "orange tablet" is a medicine, and what a kitchen has to ask about is none of its own. */
 export const EVERYDAY = `
-Nuts, Seafood, Strawberry, Mango, Pineapple, Banana, Kiwi, Avocado, Papaya, Pawpaw, Tomato, Lemon, Citrus, Chocolate, Honey, Chicken, Pork, Beef, Red meat, Octopus, Squid, Coconut, Taro, Cassava, Onion, Garlic, Chilli, Black pepper, Mushroom, Beans, MSG, Perfume, Soap, Detergent, Smoke, Grass, Feathers, Wool, Cold, Heat, Sunlight, Cockroach, Ants, Jellyfish, Hair dye
+Seafood, Strawberry, Mango, Pineapple, Banana, Kiwi, Avocado, Papaya, Pawpaw, Tomato, Lemon, Citrus, Chocolate, Honey, Chicken, Pork, Beef, Red meat, Octopus, Squid, Coconut, Taro, Cassava, Onion, Garlic, Chilli, Black pepper, Mushroom, Beans, MSG, Perfume, Soap, Detergent, Smoke, Grass, Feathers, Wool, Cold, Heat, Sunlight, Cockroach, Ants, Jellyfish, Hair dye
 `;

@@ -14,6 +14,18 @@ test.each<[string, AllergySources, string]>([
     'penicillin: anaphylaxis · latex: mild reaction · codeine: nausea (intolerance)',
   ],
   [
+    'an allergy that was written down several times by what was worst',
+    {
+      entries: [
+        { allergen: 'Penicillin', reaction: 'rash', severity: 'mild' },
+        { allergen: 'Penicillin', reaction: 'swollen lips', severity: 'severe' },
+        { allergen: 'Penicillins', reaction: 'anaphylaxis' },
+        { allergen: 'penicillin allergy' },
+      ],
+    },
+    'Penicillins: anaphylaxis · Penicillin: swollen lips',
+  ],
+  [
     'what a letter names with its reaction, once',
     {
       entries: [{ allergen: 'Aspirin', reaction: 'Wheezing' }],

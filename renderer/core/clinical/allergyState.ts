@@ -125,6 +125,11 @@ const rankOf = ({ substance, severity, reaction, isIntolerance }: KnownAllergy):
   return /mild|low/i.test(severity) ? 1 : severity ? 2 : 3;
 };
 
+/** "Penicillin: rash" tells all of "penicillin allergy", but nothing of "Penicillins: anaphylaxis". */
+const isToldBy = (told: KnownAllergy, { substance, reaction, severity }: KnownAllergy): boolean =>
+  told.substance.toLowerCase() === substance.toLowerCase() ||
+  (!reaction && !severity && !told.isIntolerance && same(told.substance, substance));
+
 function readAllergy(entry: Fields): KnownAllergy {
   const reactions = [entry.reaction, entry.reactions, entry.manifestation].flat().map(nameOf);
   return {
@@ -151,14 +156,13 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   const own = records.filter(entry => !isEndedAllergy(entry));
   // An allergy that has ended stays ended, though the patient's own list may still name it.
   const others = names.filter(name => !records.some(entry => isSameAllergen(nameOf(entry), name)));
-  const found = new Map<string, KnownAllergy>();
-  for (const each of [...own.map(readAllergy), ...others.map(name => readAllergy({ name }))])
-    if (!isNoKnownAllergy(each.substance) && !found.has(keyOf(each.substance)))
-      found.set(keyOf(each.substance), each);
-  if (found.size > 0) {
-    const allergies = [...found.values()].sort((a, b) => rankOf(b) - rankOf(a));
+  const allergies: KnownAllergy[] = [];
+  const all = [...own.map(readAllergy), ...others.map(name => readAllergy({ name }))];
+  for (const each of all.sort((a, b) => rankOf(b) - rankOf(a)))
+    if (!isNoKnownAllergy(each.substance) && !allergies.some(told => isToldBy(told, each)))
+      allergies.push(each);
+  if (allergies.length > 0)
     return { kind: 'named', allergies, oldness, ...(entries === null && { isPartial: true }) };
-  }
   // Without the records, a list that names nobody's allergy says nothing.
   if (entries === null || (entries === undefined && listed === undefined)) return { kind: 'failed' };
   const asked = [...own, ...others.map(name => ({ name }) as Fields)].find(each =>
@@ -178,9 +182,7 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
 /** The same with what a former record of the patient names, wherever that decides over a medicine. */
 export function withOlderAllergies(state: AllergyState, older: readonly Fields[] = []): AllergyState {
   const known = state.kind === 'named' ? state.allergies : [];
-  const others = older
-    .map(readAllergy)
-    .filter(each => !known.some(own => same(own.substance, each.substance)));
+  const others = older.map(readAllergy).filter(each => !known.some(own => isToldBy(own, each)));
   if (others.length === 0) return state;
   const isPartial = state.kind === 'named' ? state.isPartial : ['failed', 'loading'].includes(state.kind);
   const allergies = [...known, ...others].sort((a, b) => rankOf(b) - rankOf(a));

@@ -144,7 +144,11 @@ export default routes({ read: 'everybody', write: 'carers' }, ehr => {
   const noteVitals = (call: Call<'id'>) => {
     const ids = call.params.id.split(BETWEEN_IDS);
     for (const { id, patientId, title } of alertsOf(call))
-      if (id.split(BETWEEN_IDS).some(each => ids.includes(each)))
+      if (
+        String(id)
+          .split(BETWEEN_IDS)
+          .some(each => ids.includes(each))
+      )
         tellNoted(call, { patientId, facilityId: call.facilityId }, String(title), {
           title: 'Critical reading noted',
           type: 'critical',

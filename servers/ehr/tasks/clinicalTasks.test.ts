@@ -172,6 +172,9 @@ test('what nobody began two hours after it was due was missed, but no medicine r
   expect(data.filter(({ status }) => status === 'missed')).toMatchObject([
     { _id: 'missed', missedReason: 'Not done within two hours' },
   ]);
+  // Its nurse had begun it, and had no connection.
+  expect(await ask('PATCH', '/missed/acknowledge', {})).toMatchObject({ data: { status: 'missed' } });
+  expect(await ask('PATCH', '/missed/start', {})).toMatchObject({ data: { status: 'in_progress' } });
 });
 
 test('whoever gave a task to somebody hears that another person has to do it', async () => {

@@ -149,12 +149,13 @@ const CARE = ['medication', 'vitals', 'iv_update', 'wound_care', 'hygiene', 'rou
 
 /** Each step of a task: where it may be taken, and what it leaves behind. */
 const STEPS: Record<string, Step> = {
+  // Pressed in time without a connection, these come when the task counts as missed.
   acknowledge: (_, task) => {
-    mustBe(task, 'pending');
-    return { status: 'acknowledged' };
+    mustBe(task, 'pending', 'missed');
+    return { status: task.status === 'missed' ? 'missed' : 'acknowledged' };
   },
   start: (call, task) => {
-    mustBe(task, 'pending', 'acknowledged');
+    mustBe(task, 'pending', 'acknowledged', 'missed');
     return { status: 'in_progress', startedAt: new Date().toISOString(), startedBy: accountName(call.user) };
   },
   hold: (call, task, { holdReason }) => {

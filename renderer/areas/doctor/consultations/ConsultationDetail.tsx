@@ -21,12 +21,14 @@ interface ConsultationDetailProps {
   consultation: ConsultationRequest;
   /** Where the patient's chart is not open already. */
   onOpenPatient?: (patient: Fields) => void;
+  /** Nothing is filled in from here. */
+  readOnly?: boolean;
   onClose: () => void;
 }
 
 /** One request with its answer. */
 export function ConsultationDetail(props: ConsultationDetailProps) {
-  const { consultation: given, onOpenPatient, onClose } = props;
+  const { consultation: given, onOpenPatient, readOnly = false, onClose } = props;
   const [isFilling, setFilling] = useState(false);
   const id = idOf(given);
   // The department answers while it is open.
@@ -81,22 +83,24 @@ export function ConsultationDetail(props: ConsultationDetailProps) {
         <ConsultationUrgency of={consultation.urgency} />
       </div>
       <FactList facts={facts} />
-      <div className="cr-forms">
-        <ConsultationFormsPanel
-          consultationId={idOf(consultation)}
-          patientId={patientId}
-          admissionId={consultation.admissionId}
-          consultation={consultation}
-          onFilling={setFilling}
-        />
-        <PatientFormsBar
-          touchpoint="department.workspace"
-          patientId={patientId}
-          encounterId={consultation.encounterId}
-          admissionId={consultation.admissionId}
-          departmentId={consultation.departmentId}
-        />
-      </div>
+      {!readOnly && (
+        <div className="cr-forms">
+          <ConsultationFormsPanel
+            consultationId={idOf(consultation)}
+            patientId={patientId}
+            admissionId={consultation.admissionId}
+            consultation={consultation}
+            onFilling={setFilling}
+          />
+          <PatientFormsBar
+            touchpoint="department.workspace"
+            patientId={patientId}
+            encounterId={consultation.encounterId}
+            admissionId={consultation.admissionId}
+            departmentId={consultation.departmentId}
+          />
+        </div>
+      )}
     </Dialog>
   );
 }

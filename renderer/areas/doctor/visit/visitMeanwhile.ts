@@ -62,7 +62,10 @@ export async function arrivedVisit(
 ): Promise<string | undefined> {
   if (!savedAt || !sentNotes || !same(sentNotes, notes)) return undefined;
   const since = new Date(Date.parse(savedAt) - CLOCKS_DIFFER);
-  const ended = (await endedVisits(patientId, since)).findLast(isOwn);
+  const complaint = notes.complaint.trim();
+  // Another window may have saved another visit since: then these notes are nowhere yet.
+  const isThis = (visit: Encounter) => isOwn(visit) && (!complaint || visit.reasonForVisit === complaint);
+  const ended = (await endedVisits(patientId, since)).findLast(isThis);
   return ended && idOf(ended);
 }
 

@@ -110,7 +110,10 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
           withAsterisk={bookingType === 'timed'}
           value={toTime}
           error={errors.toTime}
-          onChange={event => onChange({ toTime: event.target.value })}
+          onChange={event => {
+            length.current = 0;
+            onChange({ toTime: event.target.value });
+          }}
         />
       </SimpleGrid>
     </>

@@ -23,7 +23,7 @@ const statedId = reference(
 function patientId(stay: Fields): string {
   const stated = statedId(stay);
   const baby = babyIn(stay);
-  const own = { id: idOf(baby), patientId: baby.patientId };
+  const own = { id: idOf(baby) || idOf(stay.patient), patientId: baby.patientId };
   return recordIdOf({ _id: stated, ...own }) || stated;
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { urgentTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import type { ShiftBed } from '../services/activeShift';
 import { sharedTimeOf } from './WorklistCells';
 import { normalizeNurseRow } from './worklistRow';
 import { vitalsOfRow, withWaitingReadings } from './worklistVitals';
@@ -25,6 +26,16 @@ test('a reading that waits on this device is the latest, and leaves the others a
     recordedAt: '2026-05-05T06:00:00Z',
   });
   expect(vitalsOfRow(normalizeNurseRow({ _id: 'q' }))).toBeNull();
+});
+
+test('what the board of her shift has heard since counts before an older list', () => {
+  const latestVitals = { heartRate: 70, oxygenSaturation: 97, recordedAt: '2026-05-05T06:00:00Z' };
+  const vitals = { heartRate: 148, recordedAt: '2026-05-05T09:00:00Z' };
+  const row = {
+    ...normalizeNurseRow({ _id: 'p', latestVitals }),
+    shiftBed: { vitals } as unknown as ShiftBed,
+  };
+  expect(vitalsOfRow(row)).toMatchObject({ hr: 148, spo2: 97, recordedAt: vitals.recordedAt });
 });
 
 test.each([

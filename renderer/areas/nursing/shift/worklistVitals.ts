@@ -14,12 +14,17 @@ const isBefore = (time: unknown, other: unknown) => {
   return b !== undefined && (a ?? 0) < b;
 };
 
-/** The latest readings, with those of this device that its server does not have yet. */
+/**
+ * The latest readings, with those of this device that its server does not have yet. The board of her shift is asked more often
+ * than the hospital's list.
+ */
 export function vitalsOfRow({
   latestVitals,
+  shiftBed,
   waitingReadings = [],
-}: Partial<Pick<NurseRow, 'latestVitals' | 'waitingReadings'>>): VitalsSnapshot | null {
-  const known = [latestVitals, ...waitingReadings].map(vitalsSnapshotOf).filter(each => each !== null);
+}: Partial<Pick<NurseRow, 'latestVitals' | 'shiftBed' | 'waitingReadings'>>): VitalsSnapshot | null {
+  const told = [shiftBed?.vitals, latestVitals, ...waitingReadings];
+  const known = told.map(vitalsSnapshotOf).filter(each => each !== null);
   if (known.length === 0) return null;
   const snapshot: VitalsSnapshot = {};
   const measuredAt: NonNullable<VitalsSnapshot['measuredAt']> = {};

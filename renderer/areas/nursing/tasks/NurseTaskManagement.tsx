@@ -59,17 +59,20 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
   const shift = mine.data?.active;
   const { loaded, tasks: known, changed } = useNurseTasks(user, mine.data);
   const tasks = known ?? [];
-  const [measured, setMeasured] = useState<Fields>();
+  // Not in the list of tasks, which begins anew with each shift: what is being typed stays.
+  const [measured, setMeasured] = useState<{ patient: Fields; then?: () => void }>();
   const handover = useHandover(user, shift, known);
   useEffect(() => taskSeenState.markTasksScreenOpened(), []);
 
   const openPatient = (patientId: string, name: string) =>
     onNavigate('patientDetails', { _id: patientId, id: patientId, name });
-  const doSmart = (task: ClinicalTask) => {
+  const doSmart = (task: ClinicalTask, then: () => void) => {
     const patientId = patientIdOf(task);
     const name = asText(task.patientName);
     const { kind } = taskSmartAction(task);
     if (kind === 'mar') onNavigate('medications', patientId ? { patientId } : null);
+    else if (kind === 'vitals')
+      setMeasured({ patient: { _id: patientId, name, mrn: task.patientMrn }, then });
     else if (kind === 'patient') openPatient(patientId, name);
     else if (kind === 'schedule') onNavigate('myShifts');
   };
@@ -112,7 +115,6 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
                 progress={progress}
                 beds={shift?.beds ?? []}
                 onSmart={doSmart}
-                onMeasured={() => void mine.reload()}
                 onChanged={changed}
                 onPatient={openPatient}
               />
@@ -139,7 +141,9 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
                   reload={mine}
                   onMedicines={bed => onNavigate('medications', { patientId: bed.patientId })}
                   onOpen={bed => openPatient(bed.patientId, bed.patientName)}
-                  onVitals={bed => setMeasured({ ...bed.patient, _id: bed.patientId, name: bed.patientName })}
+                  onVitals={bed =>
+                    setMeasured({ patient: { ...bed.patient, _id: bed.patientId, name: bed.patientName } })
+                  }
                 />
               )
             )
@@ -154,9 +158,12 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
       )}
       {measured && (
         <AddVitalsModal
-          patient={measured}
+          patient={measured.patient}
           onClose={() => setMeasured(undefined)}
-          onSaved={() => void mine.reload()}
+          onSaved={() => {
+            void mine.reload();
+            measured.then?.();
+          }}
         />
       )}
       {handover.open && (
@@ -194,13 +201,13 @@ interface TaskListProps {
   tasks: readonly ClinicalTask[];
   progress: ReactNode;
   beds: readonly ShiftBed[];
-  onSmart: (task: ClinicalTask) => void;
-  onMeasured: () => void;
+  /** `then` is called once what it led to is done. */
+  onSmart: (task: ClinicalTask, then: () => void) => void;
   onChanged: (task: ClinicalTask) => void;
   onPatient: (patientId: string, name: string) => void;
 }
 
-function TaskList({ tasks, progress, beds, onMeasured, onChanged, onPatient, ...props }: TaskListProps) {
+function TaskList({ tasks, progress, beds, onChanged, onPatient, ...props }: TaskListProps) {
   const [filter, setFilter] = useKept<TaskFilter>('nursing.tasks.filter', EVERYTHING);
   const doctors = useAttendingDoctors(tasks);
   const news2 = Object.fromEntries(beds.map(bed => [bed.patientId, bed.news2]));
@@ -210,9 +217,8 @@ function TaskList({ tasks, progress, beds, onMeasured, onChanged, onPatient, ...
   const shown = useMemo(() => filterTasks(tasks, filter, now), [tasks, filter, now]);
   const sections = useMemo(() => taskSections(shown, now), [shown, now]);
   const panel = useSidePanel({ rows: shown, filters: filter });
-  const [measured, measure] = useState<ClinicalTask>();
-  const onSmart = (task: ClinicalTask) =>
-    taskSmartAction(task).kind === 'vitals' ? measure(task) : props.onSmart(task);
+  // The readings are there: what remains of the task is to say so.
+  const onSmart = (task: ClinicalTask) => props.onSmart(task, () => panel.show(task));
   const change = (part: Partial<TaskFilter>) => setFilter(before => ({ ...before, ...part }));
   const wards = [...new Set(tasks.map(wardOfTask).filter(Boolean))];
   const isFiltered = JSON.stringify(filter) !== JSON.stringify(EVERYTHING);
@@ -348,21 +354,6 @@ function TaskList({ tasks, progress, beds, onMeasured, onChanged, onPatient, ...
           {sections.length === 0 && <p className="tk-none">No task matches these filters.</p>}
         </PageCard>
       </WithSidePanel>
-      {measured && (
-        <AddVitalsModal
-          patient={{
-            _id: patientIdOf(measured),
-            name: asText(measured.patientName),
-            mrn: measured.patientMrn,
-          }}
-          onClose={() => measure(undefined)}
-          onSaved={() => {
-            onMeasured();
-            // The readings are there: what remains of the task is to say so.
-            panel.show(measured);
-          }}
-        />
-      )}
     </>
   );
 }

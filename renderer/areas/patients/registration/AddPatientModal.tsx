@@ -5,7 +5,7 @@ import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { toLocalIsoDate } from '#core/display/dates';
 import type { Fields } from '#core/kit/answers';
-import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
+import { formatDateTime, formatDay, formatTime, timeNow } from '#core/kit/dates';
 import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -93,7 +93,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
     setPatient(row);
     setLastAddedPatient(row);
     onPatientAdded?.(row);
-    const now = new Date();
+    const now = timeNow();
     setAppointment(before => ({
       ...before,
       department: before.department || (department?.name ?? ''),

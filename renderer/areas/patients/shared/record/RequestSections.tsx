@@ -151,6 +151,7 @@ export function ReferralsSection({
         <PatientView
           view="consultation"
           consultation={{ ...consultation, patientName }}
+          readOnly={readOnly}
           onClose={() => openConsultation(undefined)}
         />
       )}

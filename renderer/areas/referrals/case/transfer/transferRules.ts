@@ -224,4 +224,4 @@ export const isEmergency = ({ priority, tag }: TransferSides): boolean =>
   priority === 'emergency' || tag === 'emergency_transfer';
 
 export const firstTime = (...values: unknown[]): string =>
-  localMoment((firstOf(...(values as string[])) as DateValue) ?? new Date());
+  localMoment((firstOf(...(values as string[])) as DateValue) ?? timeNow());
