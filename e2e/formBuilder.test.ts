@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { openWorld } from '#servers/kit/testWorld';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { begin, button } from './kit';
 
 const settings = (page: Page) => page.getByRole('region', { name: 'Settings' });
@@ -60,6 +60,18 @@ async function approve(page: Page, said: string) {
   await page.getByText(said).waitFor();
 }
 
+async function namesOfPatients(world: TestWorld, departmentName: string): Promise<RegExp> {
+  const departments = await world.records<Fields>('ehr', 'departments');
+  const ids = departments.flatMap(({ _id, name }) => (name === departmentName ? [_id] : []));
+  const stays = (await world.records<Fields>('ehr', 'encounters')).filter(
+    ({ type, status, departmentId }) =>
+      type === 'IPD' && status !== 'completed' && ids.includes(departmentId),
+  );
+  const patients = await world.records<Fields>('ehr', 'patients');
+  const names = stays.flatMap(stay => patients.find(({ _id }) => _id === stay.patientId)?.fullName ?? []);
+  return new RegExp(names.join('|'));
+}
+
 test('a pain assessment is built, approved, filled in on the ward, and renamed without losing old answers', {
   timeout: 300_000,
 }, async () => {
@@ -88,7 +100,14 @@ test('a pain assessment is built, approved, filled in on the ward, and renamed w
   const ward = await begin({ page: 'nurse', as: 'nurse', world });
   const nurse = ward.page;
   await button(nurse, 'Patients').click();
-  await nurse.getByRole('row').filter({ hasText: 'Medical Ward' }).first().click();
+  // In the same ward lie patients of other departments, who don't get the form.
+  const internists = await namesOfPatients(world, 'Internal Medicine');
+  await nurse
+    .getByRole('row')
+    .filter({ hasText: 'Medical Ward' })
+    .filter({ hasText: internists })
+    .first()
+    .click();
   await nurse.getByRole('tab', { name: 'Forms' }).click();
   await button(nurse, /^More forms/).click();
   await nurse.getByRole('menuitem', { name: /^Pain assessment/ }).click();

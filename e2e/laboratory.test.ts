@@ -54,6 +54,9 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
   await button(entry, 'Save Results').click();
 
   const telling = page.getByRole('dialog', { name: 'Critical result: tell the clinician now' });
+  // Whoever ordered it; while they are at home, whoever is on call.
+  const notifiedTo = await telling.getByLabel('Notified To (clinician / ward)').inputValue();
+  expect(notifiedTo).toMatch(/\w/);
   await telling.getByLabel('Read-back confirmed by').fill('Daniel Okuk');
   await button(telling, 'Record Notification').click();
   await page.getByText('Notification recorded').waitFor();
@@ -61,7 +64,7 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
   expect(results.find(each => each.testCode === 'K')).toMatchObject({
     values: { result: 6.8 },
     isCritical: true,
-    notice: { notifiedTo: 'Dr. Daniel Okuk', method: 'phone', readBackBy: 'Daniel Okuk' },
+    notice: { notifiedTo, method: 'phone', readBackBy: 'Daniel Okuk' },
   });
   expect(await held()).toMatchObject({ status: 'completed', hasCriticalResults: true });
 

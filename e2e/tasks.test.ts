@@ -5,9 +5,10 @@ test('overdue work is given to a nurse, who sees it at once, begins it, holds it
   const head = await begin({ page: 'admin', as: 'headnurse' });
   const { world } = head;
   const { user, facilityId } = await world.signIn('nurse');
-  const titles = ['Dress the left foot', 'Weigh before dialysis', 'Take the drip down'];
-  const twoDaysAgo = new Date(Date.now() - 48 * 3_600_000).toISOString();
-  const task = (title: string) => ({ _id: title, title, status: 'pending', dueAt: twoDaysAgo, facilityId });
+  const titles = ['Dress the left foot', 'Raise the left foot', 'Wash the left foot'];
+  // After two hours it would count as missed.
+  const dueAt = new Date(Date.now() - 3_600_000).toISOString();
+  const task = (title: string) => ({ _id: title, title, status: 'pending', dueAt, facilityId });
   await world.put('ehr', 'clinical-tasks', titles.map(task));
   const held = async (title: string) =>
     (await world.records('ehr', 'clinical-tasks')).find(each => each._id === title);
@@ -18,6 +19,7 @@ test('overdue work is given to a nurse, who sees it at once, begins it, holds it
   await nurse.page.getByRole('heading', { name: 'Shift Progress' }).waitFor();
 
   await button(head.page, /^Task Management/).click();
+  await head.page.getByPlaceholder('Search tasks').fill('left foot');
   const overdue = head.page.getByRole('region', { name: /^Overdue/ });
   for (const title of titles) await overdue.getByRole('checkbox', { name: `Select ${title}` }).check();
   await button(head.page.getByRole('region', { name: 'Chosen rows' }), 'Reassign').click();
