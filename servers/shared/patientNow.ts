@@ -1,5 +1,5 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
-import { isEndedAllergy } from '#core/clinical/allergyState';
+import { gravestAllergy, isEndedAllergy } from '#core/clinical/allergyState';
 import { accountsOf } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
@@ -231,7 +231,7 @@ export function allergyEntriesOf(call: Call, patient: Patient): KnownAllergy[] {
   const found = new Map<string, KnownAllergy>();
   for (const allergen of [...(patient.allergies ?? []), ...entries.map(allergenOf)]) {
     const own = named(allergen);
-    const entry = own.findLast(each => !isEndedAllergy(each));
+    const entry = gravestAllergy(own.filter(each => !isEndedAllergy(each)));
     if ((own.length > 0 && !entry) || found.has(allergen.toLowerCase())) continue;
     const { reaction, severity, createdAt, updatedAt } = (entry ?? {}) as Partial<KnownAllergy>;
     found.set(allergen.toLowerCase(), { allergen, reaction, severity, createdAt, updatedAt });

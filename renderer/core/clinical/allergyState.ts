@@ -145,6 +145,10 @@ function readAllergy(entry: Fields): KnownAllergy {
   };
 }
 
+/** Of several entries for one allergy the one that tells of the worst, among these the newest. */
+export const gravestAllergy = <Entry extends Fields>(entries: readonly Entry[]): Entry | undefined =>
+  entries.toReversed().sort((a, b) => rankOf(readAllergy(b)) - rankOf(readAllergy(a)))[0];
+
 /**
  * The one reading of a patient's allergies, for every screen:
  *

@@ -114,6 +114,17 @@ test.each(CASES)('a paused medicine goes on against %s only with a reason', asyn
   expect(goesOn, 'the pharmacist reads the new reason').not.toHaveProperty('overrideAcknowledgedAt');
 });
 
+test('of an allergy that was written down twice the graver reaction counts', async () => {
+  const entry = { patientId, allergen: 'Penicillin', status: 'active' };
+  await world.put('ehr', 'allergies', [{ ...entry, reaction: 'Rash', severity: 'mild' }]);
+  expect(await said('Ceftriaxone')).not.toMatch(/allergy/i);
+  await world.put('ehr', 'allergies', [
+    { ...entry, reaction: 'Swollen lips', severity: 'severe' },
+    { ...entry, reaction: 'Rash', severity: 'mild' },
+  ]);
+  expect(await said('Ceftriaxone')).toMatch(/penicillin/i);
+});
+
 test('an allergy that was disproved here no longer warns from another record of the same person', async () => {
   const [{ firstName = '' } = {}] = (
     await world.records<{ _id: string; firstName: string }>('ehr', 'patients')
