@@ -55,13 +55,13 @@ export function isDoctorAtWork(call: Call, userId: string): boolean {
   return person !== undefined && isDoctorHere(call, userId) && isOnDuty(call, person);
 }
 
-/** Who can be rung at this hour: of whoever was called in and sent home again, nobody expects more. */
+/** Who can be rung at this hour. */
 function doctorsOnCall(call: Call, facilityId: unknown) {
   const times = timesIn(call).by('facilityId', String(facilityId));
   const day = onCallDay(onTheWall(call), morningOf(times.filter(({ isRetired }) => !isRetired)));
   return onCallIn(call)
     .by('onCallDate', day)
-    .filter(each => each.facilityId === facilityId && each.status !== 'stood_down' && !each.releasedAt)
+    .filter(each => each.facilityId === facilityId && each.status !== 'stood_down')
     .flatMap(entry => {
       const person = call.table<StaffMember>('ehr:staff').get(entry.staffId);
       const isThere = person && isDoctorHere(call, person.userId) && !leaveOn(call, person);
@@ -88,7 +88,9 @@ export function onCallFor(
       ]
     : [];
   const rank = ({ entry, person }: ReturnType<typeof doctorsOnCall>[number]): number => {
-    const { unitId, status, tier } = entry;
+    const { unitId, status, tier, releasedAt } = entry;
+    // Whoever was called in and sent home again is rung where there is nobody else.
+    if (releasedAt) return 1_000 + tier;
     const place = near.findIndex(ids => ids.includes(unitId || person.departmentId));
     return (place >= 0 ? place : unitId ? 3 : 2) * 100 + (status === 'called_out' ? 50 : 0) + tier;
   };

@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import {
   BLANK,
@@ -52,7 +53,7 @@ export function birthCertificateHtml(
   ];
   const facility = escapePrintText(facilityOf(content));
   const number = numberOf(record, content);
-  const issued = escapePrintText(formatPrintDate(firstOf(record.generatedAt, new Date())));
+  const issued = escapePrintText(formatPrintDate(firstOf(record.generatedAt, timeNow())));
   const multiple = (delivery.isMultipleBirth ?? content.isMultipleBirth) === true;
   const born = printedMoment(child.dateOfBirth);
   const order = firstOf(delivery.birthOrderInSet, content.birthOrderInSet);

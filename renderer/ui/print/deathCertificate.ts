@@ -1,6 +1,6 @@
 import { readCauses } from '#core/clinical/causeOfDeath';
 import { asText, type Fields, firstOf, recordsIn } from '#core/kit/answers';
-import { ageOf } from '#core/kit/dates';
+import { ageOf, timeNow } from '#core/kit/dates';
 import {
   BLANK,
   escapePrintText,
@@ -124,7 +124,7 @@ export function deathCertificateHtml(
         twoColumns(
           printFieldRow('Certifying Physician', physician) + printFieldRow('Witness', witnessOf(content)),
           printFieldRow('Facility', place) +
-            printFieldRow('Date Issued', formatPrintDate(firstOf(record.generatedAt, new Date()))),
+            printFieldRow('Date Issued', formatPrintDate(firstOf(record.generatedAt, timeNow()))),
         ),
       ) +
       signatures('Certifying Physician', 'Witness', 'Registrar / Authorized Officer') +

@@ -1,5 +1,6 @@
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { minusMoney, roundMoney, sumMoney } from '#core/kit/cents';
+import { timeNow } from '#core/kit/dates';
 import {
   BLANK,
   escapePrintText,
@@ -73,7 +74,7 @@ export function medicalBillHtml(record: Fields, _content: Fields, options: Print
       `<div><span>Amount Paid:</span><span>${money(paid)}</span></div>` +
       `<div class="due"><span>Balance Due:</span><span>${money(balance)}</span></div></div>` +
       signatures('Prepared By', 'Patient / Guardian Signature') +
-      `<footer>This is a computer-generated document.${BAR}${facility}${BAR}Printed: ${formatPrintDate(new Date())}</footer>`,
+      `<footer>This is a computer-generated document.${BAR}${facility}${BAR}Printed: ${formatPrintDate(timeNow())}</footer>`,
     { watermark: 'MEDICAL BILL', foot: [personName(patient), firstOf(record.invoiceNumber, record.number)] },
   );
 }

@@ -193,7 +193,7 @@ function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
   const shownDays = days.join();
   useEffect(() => {
     const isNow = shownDays.includes(today());
-    const hour = isNow ? new Date().getHours() : 8;
+    const hour = isNow ? timeNow().getHours() : 8;
     scroller.current?.scrollTo({ top: Math.max(0, top((hour - 2) * 60) - HEAD_ROOM) });
   }, [shownDays]);
 

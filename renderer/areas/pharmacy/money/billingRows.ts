@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, type Page } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -83,7 +83,7 @@ export function pharmacyBillingRowOf(row: Fields, at = 0): PharmacyBillingRow {
 
 const OVERDUE = 30 * 86_400_000;
 
-export const isOverdueRow = ({ status, dateValue }: PharmacyBillingRow, now = Date.now()): boolean =>
+export const isOverdueRow = ({ status, dateValue }: PharmacyBillingRow, now = timeNow().getTime()): boolean =>
   (status === 'pending' || status === 'partial') &&
   now - (parseMoment(dateValue)?.getTime() ?? now) > OVERDUE;
 

@@ -1,7 +1,7 @@
 import { medicineFactsOf, medicineParts } from '#core/clinical/medicineFacts';
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import { type DateValue, formatDay, parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { firstItemOf, getOrderPatientName } from '../services/orderNames';
 import { personIn } from '../services/personIn';
@@ -117,7 +117,7 @@ export function referralRowOf(order: Fields, direction: ReferralDirection): Phar
 }
 
 /** "Today", "Yesterday", "12 days ago", "2 months ago", by calendar days. */
-export function daysAgoText(moment: DateValue, now = new Date()): string {
+export function daysAgoText(moment: DateValue, now = timeNow()): string {
   const then = parseMoment(moment);
   if (!then) return '';
   const days = Math.round((Date.parse(toIsoDay(now)) - Date.parse(toIsoDay(then))) / 86_400_000);

@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { formatDateTime, parseMoment } from '#core/kit/dates';
+import { formatDateTime, parseMoment, timeNow } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { byGravity } from '../prescriptions/cdsAlertTier';
@@ -84,7 +84,7 @@ export function readableTitle(code: unknown): string {
 }
 
 /** How long ago something was reported. */
-export function formatTimeAgo(moment: string, now = Date.now()): string {
+export function formatTimeAgo(moment: string, now = timeNow().getTime()): string {
   const at = parseMoment(moment)?.getTime();
   if (at === undefined) return '—';
   const minutes = Math.max(0, Math.round((now - at) / 60_000));
@@ -307,7 +307,7 @@ export interface SafetySources {
 }
 
 /** The start of a range in milliseconds; nothing for all time. */
-export function rangeStart(range: string, now = Date.now()): number | undefined {
+export function rangeStart(range: string, now = timeNow().getTime()): number | undefined {
   if (range === 'all') return undefined;
   if (range === 'today') return new Date(now).setHours(0, 0, 0, 0);
   return now - (range === 'week' ? 604_800_000 : 2_592_000_000);

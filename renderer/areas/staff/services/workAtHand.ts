@@ -21,7 +21,7 @@ const DONE = ['completed', 'cancelled', 'skipped', 'noted'];
 export const loadTasks = (person: StaffMember, signal?: AbortSignal): Promise<ClinicalTask[]> =>
   tasksOfPerson(person._id, person.userId, undefined, signal);
 
-const UNCOUNTED = ['cancelled', 'skipped', 'missed'];
+const UNCOUNTED = ['cancelled', 'skipped'];
 
 /** How many of their tasks somebody has done; what nobody had to do any more counts neither way. */
 export function taskTally(tasks: readonly ClinicalTask[]): { total: number; completed: number } {

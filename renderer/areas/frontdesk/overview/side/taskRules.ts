@@ -4,7 +4,7 @@ import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService
 import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
-import { type DateValue, endOfDay, formatTime, parseMoment } from '#core/kit/dates';
+import { type DateValue, endOfDay, formatTime, parseMoment, timeNow } from '#core/kit/dates';
 import { scheduleEventsService } from '../../services/scheduleEventsService';
 
 export interface TaskItem extends Fields {
@@ -40,7 +40,7 @@ async function loadClinicalTasks(assigneeId: string, signal?: AbortSignal): Prom
     if ([403, 404].includes(statusOf(error) ?? 0)) return { rows: [] };
     throw error;
   });
-  const tonight = endOfDay(new Date())!;
+  const tonight = endOfDay(timeNow())!;
   return rows
     .filter(task => (parseMoment(dueTimeOf(task)) ?? tonight) <= tonight)
     .map(task => ({ ...task, source: 'clinical_task', startTime: dueTimeOf(task) || undefined }));

@@ -1,4 +1,4 @@
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 import type { DeceasedListRow } from '../../services/death';
 import { certificateStateOf } from '../../services/deathRules';
 
@@ -6,7 +6,7 @@ export type RegisterPeriod = 'ALL' | 'DAILY' | 'WEEKLY' | 'MONTHLY' | 'YEARLY';
 const DAYS: Partial<Record<RegisterPeriod, number>> = { WEEKLY: 7, MONTHLY: 30, YEARLY: 365 };
 
 /** Whether a death lies in the time that ends now. */
-export function isWithinRegisterPeriod(moment: string, period: string, now = new Date()): boolean {
+export function isWithinRegisterPeriod(moment: string, period: string, now = timeNow()): boolean {
   const died = parseMoment(moment);
   if (!died) return false;
   if (period === 'DAILY') return toIsoDay(died) === toIsoDay(now);
