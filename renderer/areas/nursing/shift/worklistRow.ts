@@ -42,10 +42,10 @@ function acuityOf(row: ListedPatient): AcuityLabel | undefined {
   return gravity && (gravity === 'critical' ? 'Critical' : 'High');
 }
 
-/** With what was found of them elsewhere, where their own list does not tell it. */
+/** With what was found of them elsewhere: an older list may know only the first of several. */
 export const withFindings = (row: NurseRow, criticalFindings: readonly string[] = []): NurseRow => {
-  if (row.criticalFindings.length > 0 || criticalFindings.length === 0) return row;
-  const found = { ...row, criticalFindings: [...criticalFindings] };
+  if (criticalFindings.length === 0) return row;
+  const found = { ...row, criticalFindings: [...new Set([...criticalFindings, ...row.criticalFindings])] };
   return { ...found, acuity: acuityOf(found) };
 };
 

@@ -56,12 +56,16 @@ export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSo
     else if (!former || rankOf(row) > rankOf(former)) rows.set(key, row);
   };
   const chosen = listed.map(normalizeNurseRow);
-  const sameVisit = new Map(chosen.map(row => [`${personOf(row)} ${row.type}`, row.source]));
+  const sameVisit = new Map(chosen.map(row => [`${personOf(row)} ${row.type}`, row]));
   for (const source of active) {
     const row = normalizeNurseRow(source);
     const known = personOf(row) && sameVisit.get(`${personOf(row)} ${row.type}`);
     // One list knows the triage and the reactions to a medicine, the other what is awaited.
-    add(known ? normalizeNurseRow({ ...known, ...givenIn(source) }) : row);
+    add(
+      known
+        ? withFindings(normalizeNurseRow({ ...known.source, ...givenIn(source) }), known.criticalFindings)
+        : row,
+    );
   }
   // Another list of the same people adds only those whom the first one lacks.
   const addMissing = (row: NurseRow) => {

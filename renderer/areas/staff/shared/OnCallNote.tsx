@@ -19,8 +19,7 @@ export function OnCallNote({ user }: { user: StoredSessionUser }) {
   });
   useLive(staffingLiveUpdates, { refresh: ladder.reload });
   const own = ladder.data?.find(
-    ({ staffId, userId, status, releasedAt }) =>
-      isSamePerson({ staffId, userId }, user) && status !== 'stood_down' && !releasedAt,
+    ({ staffId, userId, status }) => isSamePerson({ staffId, userId }, user) && status !== 'stood_down',
   );
   if (!own) return null;
   const until = date === toIsoDay(now) ? 'today' : `until ${morning}`;

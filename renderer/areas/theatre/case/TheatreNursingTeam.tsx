@@ -1,4 +1,4 @@
-import { Alert, Button, Group, Select, Text, TextInput } from '@mantine/core';
+import { Alert, Button, Group, Select, Text } from '@mantine/core';
 import { useState } from 'react';
 import {
   type CaseTeamMember,
@@ -18,6 +18,7 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
+import { SearchBox } from '#ui/page/Toolbar';
 import { THEATRE_TEAM_ROLES } from '../vocabulary';
 
 const CHANGES = ['theatre-case-staff', 'rosters'];
@@ -70,14 +71,7 @@ function Candidates({ bookingId, onAdded, onClose, onRefused }: CandidatesProps)
           value={role}
           onChange={value => value && setRole(value)}
         />
-        {isWide && (
-          <TextInput
-            label="Name"
-            placeholder="Search by name"
-            value={sought}
-            onChange={event => setSought(event.currentTarget.value)}
-          />
-        )}
+        {isWide && <SearchBox placeholder="Search by name" value={sought} onChange={setSought} />}
         <Button variant="default" onClick={onClose}>
           Cancel
         </Button>
