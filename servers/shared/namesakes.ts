@@ -3,7 +3,7 @@ import {
   GOVERNMENT_ID_FIELDS,
   normalizeGovernmentId,
 } from '#areas/patients/services/patientRecord';
-import { isEndedAllergy, isSameAllergen, namesNoAllergy } from '#core/clinical/allergyState';
+import { gravestAllergy, isEndedAllergy, isSameAllergen, namesNoAllergy } from '#core/clinical/allergyState';
 import type { Call } from '../kit/routes';
 import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
@@ -161,7 +161,10 @@ export function everyAllergyOf(call: Call, patient: Patient): KnownAllergy[] {
   const known = new Map<string, KnownAllergy>();
   for (const each of [...own, ...older]) {
     const name = each.allergen.toLowerCase();
-    if (!known.has(name) && !namesNoAllergy(name)) known.set(name, each);
+    const before = known.get(name);
+    // The name alone tells nothing new.
+    if (namesNoAllergy(name) || (before && !each.reaction && !each.severity)) continue;
+    known.set(name, (before && gravestAllergy([{ ...each }, { ...before }])) ?? each);
   }
   return [...known.values()];
 }

@@ -55,11 +55,11 @@ export function isDoctorAtWork(call: Call, userId: string): boolean {
   return person !== undefined && isDoctorHere(call, userId) && isOnDuty(call, person);
 }
 
-/** Who can be rung at this hour. */
+/** Who can be rung at this hour: whoever was called in and sent home again, only where there is nobody else. */
 function doctorsOnCall(call: Call, facilityId: unknown) {
   const times = timesIn(call).by('facilityId', String(facilityId));
   const day = onCallDay(onTheWall(call), morningOf(times.filter(({ isRetired }) => !isRetired)));
-  return onCallIn(call)
+  const found = onCallIn(call)
     .by('onCallDate', day)
     .filter(each => each.facilityId === facilityId && each.status !== 'stood_down')
     .flatMap(entry => {
@@ -67,6 +67,8 @@ function doctorsOnCall(call: Call, facilityId: unknown) {
       const isThere = person && isDoctorHere(call, person.userId) && !leaveOn(call, person);
       return isThere ? [{ entry, person }] : [];
     });
+  const rested = found.filter(({ entry }) => !entry.releasedAt);
+  return rested.length > 0 ? rested : found;
 }
 
 export const isOnCall = (call: Call, userId: string): boolean =>
@@ -88,9 +90,7 @@ export function onCallFor(
       ]
     : [];
   const rank = ({ entry, person }: ReturnType<typeof doctorsOnCall>[number]): number => {
-    const { unitId, status, tier, releasedAt } = entry;
-    // Whoever was called in and sent home again is rung where there is nobody else.
-    if (releasedAt) return 1_000 + tier;
+    const { unitId, status, tier } = entry;
     const place = near.findIndex(ids => ids.includes(unitId || person.departmentId));
     return (place >= 0 ? place : unitId ? 3 : 2) * 100 + (status === 'called_out' ? 50 : 0) + tier;
   };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type AllergySources, allergiesInWords, allergyState } from './allergyState';
+import { type AllergySources, allergiesInWords, allergyState, withOlderAllergies } from './allergyState';
 
 test.each<[string, AllergySources, string]>([
   [
@@ -75,4 +75,12 @@ test.each<[string, AllergySources, string]>([
 test('"none" says who asked and when', () => {
   const entry = { name: 'No known allergies', recordedByName: 'Ruth Morea', recordedDate: '2026-03-01' };
   expect(allergyState({ entries: [entry] })).toMatchObject({ by: 'Ruth Morea', at: '2026-03-01' });
+});
+
+test('a former record counts where it tells of worse', () => {
+  const state = allergyState({ entries: [{ allergen: 'Penicillin', reaction: 'rash', severity: 'mild' }] });
+  const words = (reaction?: string) =>
+    allergiesInWords(withOlderAllergies(state, [{ allergen: 'Penicillin', reaction }]));
+  expect(words()).toBe('Penicillin: rash');
+  expect(words('anaphylaxis')).toBe('Penicillin: anaphylaxis');
 });

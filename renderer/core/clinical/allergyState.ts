@@ -126,9 +126,12 @@ const rankOf = ({ substance, severity, reaction, isIntolerance }: KnownAllergy):
 };
 
 /** "Penicillin: rash" tells all of "penicillin allergy", but nothing of "Penicillins: anaphylaxis". */
-const isToldBy = (told: KnownAllergy, { substance, reaction, severity }: KnownAllergy): boolean =>
-  told.substance.toLowerCase() === substance.toLowerCase() ||
-  (!reaction && !severity && !told.isIntolerance && same(told.substance, substance));
+function isToldBy(told: KnownAllergy, each: KnownAllergy): boolean {
+  const isNameAlone = !each.reaction && !each.severity;
+  if (told.substance.toLowerCase() === each.substance.toLowerCase())
+    return isNameAlone || rankOf(told) >= rankOf(each);
+  return isNameAlone && !told.isIntolerance && same(told.substance, each.substance);
+}
 
 function readAllergy(entry: Fields): KnownAllergy {
   const reactions = [entry.reaction, entry.reactions, entry.manifestation].flat().map(nameOf);
@@ -189,7 +192,8 @@ export function withOlderAllergies(state: AllergyState, older: readonly Fields[]
   const others = older.map(readAllergy).filter(each => !known.some(own => isToldBy(own, each)));
   if (others.length === 0) return state;
   const isPartial = state.kind === 'named' ? state.isPartial : ['failed', 'loading'].includes(state.kind);
-  const allergies = [...known, ...others].sort((a, b) => rankOf(b) - rankOf(a));
+  const own = known.filter(each => !others.some(other => isToldBy(other, each)));
+  const allergies = [...own, ...others].sort((a, b) => rankOf(b) - rankOf(a));
   return { kind: 'named', allergies, isPartial, oldness: 'oldness' in state ? state.oldness : undefined };
 }
 

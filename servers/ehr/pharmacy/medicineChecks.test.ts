@@ -125,6 +125,19 @@ test('of an allergy that was written down twice the graver reaction counts', asy
   expect(await said('Ceftriaxone')).toMatch(/penicillin/i);
 });
 
+test('so it does where it stands in another record of the same person', async () => {
+  await world.put('ehr', 'patients', [
+    { _id: patientId, nationalId: 'N79' },
+    { _id: 'graver', nationalId: 'N79' },
+  ]);
+  const entry = { allergen: 'Penicillin', status: 'active' };
+  await world.put('ehr', 'allergies', [
+    { ...entry, patientId, reaction: 'Rash', severity: 'mild' },
+    { ...entry, patientId: 'graver', reaction: 'Anaphylaxis', severity: 'severe' },
+  ]);
+  expect(await said('Ceftriaxone')).toMatch(/penicillin/i);
+});
+
 test('an allergy that was disproved here no longer warns from another record of the same person', async () => {
   const [{ firstName = '' } = {}] = (
     await world.records<{ _id: string; firstName: string }>('ehr', 'patients')
