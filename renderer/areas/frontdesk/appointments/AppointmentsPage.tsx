@@ -3,6 +3,8 @@ import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { idOf } from '#core/kit/answers';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
+import { tellDone } from '#ui/data/tellDone';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
@@ -62,14 +64,14 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     back();
   };
   const assignBed = async (appointment: Appointment, request: BedRequest, bed: AssignedBed) => {
-    await bedManagementService.allocateBed({ ...request });
+    const { waits } = await watchQueuedWrites(() => bedManagementService.allocateBed({ ...request }));
     state.list.applyOptimisticPatch(idOf(appointment), { assignedBed: bed });
     // The patient has the bed already; without this note only the appointment's own line lacks it.
     await appointmentsService.update(idOf(appointment), { assignedBed: bed }).catch(() => {});
     state.actions.clearError();
-    state.actions.setNotice(
-      `${resolvePatientName(appointment)} has bed ${bed.bedNumber} in ${bed.wardName}.`,
-    );
+    const told = `${resolvePatientName(appointment)} has bed ${bed.bedNumber} in ${bed.wardName}.`;
+    state.actions.setNotice(waits ? '' : told);
+    if (waits) tellDone(told, true);
     back();
   };
 

@@ -3,7 +3,9 @@ import { useRef, useState } from 'react';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { tellDone } from '#ui/data/tellDone';
 import { useKept } from '#ui/data/useKept';
 import type { Appointment } from '../services/appointment';
 import { canCheckInPatients, getAppointmentActions } from '../shared/appointmentRules';
@@ -78,9 +80,11 @@ export function useAppointmentsPage(user: StoredSessionUser) {
     // The card stays where it was dropped while the server is asked.
     list.applyOptimisticPatch(id, timesAfter(appointment, change));
     try {
-      await actions.reschedule(appointment, change);
+      const { waits } = await watchQueuedWrites(() => actions.reschedule(appointment, change));
       actions.clearError();
-      actions.setNotice(`${resolvePatientName(appointment)} moved to ${clockText(plan.start)}.`);
+      const told = `${resolvePatientName(appointment)} moved to ${clockText(plan.start)}.`;
+      actions.setNotice(waits ? '' : told);
+      if (waits) tellDone(told, true);
     } catch (error) {
       list.applyOptimisticPatch(id, { scheduledDate, endTime });
       const message = apiErrorMessage(error, 'Please try again.');
