@@ -228,6 +228,7 @@ test('routes and doses come from what exists', () => {
   expect(['IV', '', 'nasal', 'oral'].map(normaliseRoute)).toEqual(['intravenous', 'oral', 'other', 'oral']);
   expect(routesOf('inhaler')).toEqual(['inhalation']);
   expect(['tablet', 'injection', ''].map(onlyRouteOf)).toEqual(['oral', '', '']);
+  expect(['Topical Powder', 'Solution', 'Drops'].map(onlyRouteOf)).toEqual(['topical', '', '']);
   // Suggestions name no form: "1" of a suspension is no tablet.
   const suggested = [
     { drug: 'Amoxicillin 250 mg/5 mL', doseUnit: 'mg', route: 'oral' },

@@ -2,12 +2,16 @@ import { MEDICATION_ROUTES } from '../vocabulary';
 
 const ROUTES_OF_FORM: [form: RegExp, routes: string[]][] = [
   [/sublingual/, ['sublingual']],
+  // Before the powders, which are swallowed else.
+  [/topical/, ['topical', 'other']],
   // Before the solutions, which are for the skin else.
   [/inhaler|nebuliser/, ['inhalation']],
   [/suppository|rectal/, ['rectal']],
   [/implant/, ['subcutaneous', 'other']],
   [/injection|infusion/, ['intravenous', 'intramuscular', 'subcutaneous', 'other']],
   [/tablet|capsule|syrup|suspension|oral|powder/, ['oral', 'other']],
+  // Nothing says whether they are swallowed.
+  [/^(solution|drops)$/, ['oral', 'topical', 'other']],
   [/cream|ointment|gel|lotion|solution|patch/, ['topical', 'other']],
   [/drops|pessary|mouthwash/, ['topical', 'other']],
 ];
