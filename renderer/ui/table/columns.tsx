@@ -46,19 +46,20 @@ export function momentColumn<Row>(
   };
 }
 
-/** A code as the badge of its vocabulary; sorted and exported by the word on it. */
+/** A code as the badge of its vocabulary, with what explains it `below`; sorted and exported by its word. */
 export function badgeColumn<Row>(
   id: string,
   title: string,
   of: (row: Row) => unknown,
   { label, Badge }: { label: (code: unknown) => string; Badge: ComponentType<{ of: unknown }> },
-  more?: More<Row>,
+  { below, ...more }: More<Row> & { below?: (row: Row) => ReactNode } = {},
 ): Column<Row> {
+  const badge = (row: Row) => <Badge of={of(row)} />;
   return {
     id,
     title,
     value: row => label(of(row)),
-    cell: row => <Badge of={of(row)} />,
+    cell: below ? twoLines(badge, below) : badge,
     ...more,
   };
 }

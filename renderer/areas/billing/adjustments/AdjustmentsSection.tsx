@@ -8,8 +8,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { CellLines } from '#ui/table/CellLines';
-import { moneyColumn, patientColumn, twoLines } from '#ui/table/columns';
+import { badgeColumn, moneyColumn, patientColumn, twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -62,17 +61,7 @@ const columnsOf = ({ columns, reasons, statuses }: AdjustmentKind): Column<Adjus
     ),
   },
   moneyColumn('amount', columns[2], row => row.amount),
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => statuses.label(row.status),
-    cell: row => (
-      <CellLines>
-        <statuses.Badge of={row.status} />
-        {row.decisionNotes && <small>{row.decisionNotes}</small>}
-      </CellLines>
-    ),
-  },
+  badgeColumn('status', 'Status', row => row.status, statuses, { below: row => row.decisionNotes }),
 ];
 
 const isOpen = ({ status }: Adjustment) => ['pending_approval', 'approved'].includes(status);

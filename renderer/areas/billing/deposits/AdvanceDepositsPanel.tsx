@@ -8,7 +8,7 @@ import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { CellLines } from '#ui/table/CellLines';
-import { patientColumn } from '#ui/table/columns';
+import { badgeColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -67,17 +67,7 @@ const columns: Column<AdvanceDeposit>[] = [
         ? `${row.appliedInvoiceNumber || row.appliedToInvoiceId.slice(0, 8)} · ${formatMoney(row.appliedAmount)}`
         : '',
   },
-  {
-    id: 'status',
-    title: 'Status',
-    value: row => DEPOSIT_STATUSES.label(row.status),
-    cell: row => (
-      <CellLines>
-        <DEPOSIT_STATUSES.Badge of={row.status} />
-        {row.endReason && <small>{row.endReason}</small>}
-      </CellLines>
-    ),
-  },
+  badgeColumn('status', 'Status', row => row.status, DEPOSIT_STATUSES, { below: row => row.endReason }),
 ];
 
 /** Money that patients left before there was a bill. */

@@ -1,3 +1,4 @@
+import { timeNow } from '#core/kit/dates';
 import type { AdvanceDeposit } from '../services/depositsService';
 import { printReceipt, receiptBody, receiptDate, thanksLine } from '../shared/printReceipt';
 import { DEPOSIT_PAYMENT_METHODS } from '../vocabulary';
@@ -10,7 +11,7 @@ export const printDepositReceipt = (deposit: AdvanceDeposit): Promise<boolean> =
       rows: [
         ['Receipt No.', deposit.depositNumber],
         ['Patient', deposit.patientName],
-        ['Date', receiptDate(deposit.collectedAt || new Date())],
+        ['Date', receiptDate(deposit.collectedAt || timeNow())],
         ['Payment Method', DEPOSIT_PAYMENT_METHODS.label(deposit.paymentMethod)],
       ],
       total: ['Amount Collected', deposit.amount],

@@ -1,4 +1,5 @@
 import { formatMoney } from '#core/display/money';
+import { timeNow } from '#core/kit/dates';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import type { InvoicePayment } from '../services/invoicingService';
 import { printReceipt, receiptBody, receiptDate, thanksLine } from '../shared/printReceipt';
@@ -13,7 +14,7 @@ export const printInvoiceReceipt = (invoice: InvoiceRecord, payment: InvoicePaym
       rows: [
         ['Invoice', invoiceLabel(invoice)],
         ['Patient', invoice.patientName],
-        ['Date', receiptDate(new Date())],
+        ['Date', receiptDate(timeNow())],
         ['Payment Method', INVOICE_PAYMENT_METHODS.label(payment.method)],
       ],
       total: ['Amount Paid', payment.amount],

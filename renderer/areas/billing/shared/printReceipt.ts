@@ -66,7 +66,7 @@ export async function printReceipt(title: string, body: string): Promise<boolean
     await printHtml(html, { title });
     return true;
   } catch {
-    Toast.error('The receipt could not be printed.');
+    Toast.error(`The ${title.toLowerCase()} could not be printed.`);
     return false;
   }
 }
