@@ -1,4 +1,5 @@
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { notificationAge } from './ageTexts';
 
 export interface BellNotification extends Fields {
@@ -12,7 +13,11 @@ export interface BellNotification extends Fields {
 const serverSaysRead = (item: Fields) => item.isRead === true || item.status === 'read';
 
 /** The notifications of an answer as the bell shows them; `seen` are those read on this device. */
-export function bellItems(answer: unknown, seen: readonly string[], now = Date.now()): BellNotification[] {
+export function bellItems(
+  answer: unknown,
+  seen: readonly string[],
+  now = timeNow().getTime(),
+): BellNotification[] {
   return listOf(answer, 'notifications', 'alerts').map(record => {
     const id = asText(firstOf(record._id, record.id));
     const data = isRecord(record.data) ? record.data : {};

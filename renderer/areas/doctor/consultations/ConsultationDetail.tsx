@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
@@ -78,6 +79,7 @@ export function ConsultationDetail(props: ConsultationDetailProps) {
         </>
       )}
     >
+      <Oldness from={latest} />
       <div className="cr-row cr-head">
         <ConsultationStatus of={consultation.status} />
         <ConsultationUrgency of={consultation.urgency} />

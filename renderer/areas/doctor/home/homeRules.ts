@@ -5,7 +5,7 @@ import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsChar
 import { readableUnits } from '#core/display/measures';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
+import { type DateValue, dateOnly, parseMoment, timeNow } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { capital } from '#core/kit/words';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
@@ -25,7 +25,7 @@ export function greetingOf(user: NamedPerson): string {
   return user.firstName && user.lastName && !/^dr\.?\s/i.test(name) ? `Dr. ${name}` : name;
 }
 
-export const todayInWords = (now = new Date()): string =>
+export const todayInWords = (now = timeNow()): string =>
   now.toLocaleDateString('en-US', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' });
 
 /** How many are under way now, in wards, clinics and the emergency department together. */

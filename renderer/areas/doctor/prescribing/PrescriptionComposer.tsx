@@ -7,7 +7,7 @@ import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import { counted } from '#core/display/counts';
 import { getUserDisplayName } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
+import { formatTime, timeNow } from '#core/kit/dates';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
@@ -115,7 +115,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       rx.drop(done.map(({ line }) => line.id));
       const found = outcomes.map(stockNotice).filter(notice => notice !== undefined);
       setNotices([...new Set(found)]);
-      const at = formatTime(new Date());
+      const at = formatTime(timeNow());
       setSignedLines(before => [...before, ...signed.map(({ line }) => ({ ...line, at }))]);
       wasPrescribed.current ||= signed.length > 0;
       if (failed.length > 0)

@@ -184,16 +184,15 @@ const EMPTY = {
 const given = (value: number | '') => (value === '' ? undefined : value);
 
 function LogWeightDialog({ patientId, name, born, sex, rows, onClose }: LogWeightDialogProps) {
-  const [opened] = useState(today);
   const draft = useDraft({
-    first: { ...EMPTY, date: opened },
+    first: { ...EMPTY, date: today() },
     check: ({ date, weight }) => ({
       ...(weight === '' && { weight: 'How much does the child weigh?' }),
       ...(!date && { date: 'When was that?' }),
     }),
     save: ({ date, weight, height, muac, zScore }) =>
       patientService.addGrowth(patientId, {
-        ...(date !== opened && { recordedAt: new Date(`${date}T12:00`).toISOString() }),
+        ...(date !== today() && { recordedAt: new Date(`${date}T12:00`).toISOString() }),
         weight: given(weight),
         height: given(height),
         muac: given(muac),

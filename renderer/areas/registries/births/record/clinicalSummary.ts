@@ -68,7 +68,8 @@ export async function loadClinicalSummary(
   const visits = await Promise.all(
     recent.map(async visit => {
       // A stay in a ward, or a visit that can't be read, is known as far as the list tells of it.
-      const whole = await outpatientVisitsService.getById(idOf(visit), signal).catch(() => undefined);
+      const id = idOf(visit);
+      const whole = id && (await outpatientVisitsService.getById(id, signal).catch(() => undefined));
       return patientVisitOf({ ...visit, ...recordOf(whole) });
     }),
   );
