@@ -201,6 +201,20 @@ test('what a patient has had is recorded whatever speaks against it, and the doc
   expect(told).toEqual(['Given against an allergy', 'Given too soon']);
 });
 
+test('why a nurse gave a medicine against an allergy is read by its doctor once, and stays with the dose', async () => {
+  const { user, facilityId } = await world.signIn('doctor');
+  const [row] = await world.records('ehr', 'orders');
+  await world.put('ehr', 'orders', [{ ...row, medicationName: 'amoxicillin', doctorId: user.id }]);
+  await world.put('ehr', 'patients', [{ ...patient, facilityId, allergies: ['Penicillin'] }]);
+  const answered = { allergyOverrideReason: 'Had it at home' };
+  expect((await give(0, answered)).status).toBe(201);
+  expect((await give(0, { ...answered, timeConfirmed: true })).status).toBe(201);
+  expect(await world.records('ehr', 'notifications')).toMatchObject([
+    { title: 'Given against an allergy', message: expect.stringMatching(/Had it at home$/) },
+  ]);
+  expect((await inShift())[0]).toMatchObject(answered);
+});
+
 test('against an allergy its prescriber and whoever gives the first dose answer, until another one speaks against it', async () => {
   const [row] = await world.records('ehr', 'orders');
   const known = { patientId: 'mary', status: 'active', createdAt: minutesAgo(90), updatedAt: minutesAgo(90) };

@@ -74,6 +74,8 @@ function slotOf(
       administeredAt: recorded.actualTime,
       notes: recorded.notes,
       reasonCode: recorded.reasonCode,
+      allergyOverrideReason: recorded.allergyOverrideReason,
+      interactionOverrideReason: recorded.interactionOverrideReason,
       recordedByName: recorded.recordedByName,
       coSignedByName: recorded.coSignedByName,
       ...(second && { secondEntry: { at: second.actualTime, byName: second.recordedByName } }),
@@ -215,33 +217,48 @@ function tellDoctors(call: Call, order: Row, title: string, message: string): vo
     });
 }
 
+/** Why it was given all the same, in the words of whoever gave it. */
+const whyGiven = (call: Call, reason: unknown) =>
+  reason ? ` ${accountName(call.user)}: ${String(reason)}` : '';
+
 /**
  * What speaks against a dose is asked as long as it can be held back. Later the doctors hear of it instead. Answers the
- * medicines beside which it was given knowingly.
+ * allergy against which it was given.
  */
-function checkWarnings(call: Call, order: Row, at: number, own: readonly Administration[]): string[] {
-  const { allergyOverrideReason, interactionOverrideReason: reason } = call.body;
-  const allergy = allergyAgainst(call, order);
+function checkAllergy(
+  call: Call,
+  order: Row,
+  at: number,
+  own: readonly Administration[],
+): string | undefined {
+  const { allergyOverrideReason: reason } = call.body;
+  const against = allergyAgainst(call, order);
+  if (!against) return undefined;
+  const { message, answer } = against;
   // Its prescriber may have erred: whoever gives the first dose is asked as well.
-  const wasBorne = ({ answer }: AllergyAgainst) =>
-    answer && timesGiven(own).some(time => Date.parse(time) > Date.parse(answer.at));
-  if (allergy && !wasBorne(allergy) && !allergyOverrideReason) {
-    if (wasGiven(call, at))
-      tellDoctors(
-        call,
-        order,
-        'Given against an allergy',
-        `given at ${clockThere(call, at)}. ${allergy.message}`,
-      );
-    else refuse(422, allergy.message, { code: 'ALLERGY_WARNING', prescriber: order.doctorName });
-  }
+  if (answer && timesGiven(own).some(time => Date.parse(time) > Date.parse(answer.at))) return message;
+  if (!reason && !wasGiven(call, at))
+    refuse(422, message, { code: 'ALLERGY_WARNING', prescriber: order.doctorName });
+  const isToldAlready = answer || own.some(each => each.givenAgainst === message);
+  if (!reason || !isToldAlready)
+    tellDoctors(
+      call,
+      order,
+      'Given against an allergy',
+      `given at ${clockThere(call, at)}. ${message}${whyGiven(call, reason)}`,
+    );
+  return message;
+}
+
+/** The same of other medicines. Answers those beside which it was given knowingly. */
+function checkInteractions(call: Call, order: Row, at: number): string[] {
+  const { interactionOverrideReason: reason } = call.body;
   const open = interactionsAtDose(call, order).filter(({ answer }) => !answer);
   if (open.length === 0) return [];
   const said = open.map(({ message }) => message).join(' ');
   if (!reason && !wasGiven(call, at)) refuse(422, `Interaction: ${said}`, { code: 'INTERACTION_WARNING' });
   // Once answered nobody is asked again: whoever ordered it has to agree.
-  const why = reason ? ` ${accountName(call.user)}: ${String(reason)}` : '';
-  tellDoctors(call, order, 'Given in spite of an interaction', `${said}${why}`);
+  tellDoctors(call, order, 'Given in spite of an interaction', `${said}${whyGiven(call, reason)}`);
   return reason ? open.flatMap(({ medicines }) => medicines) : [];
 }
 
@@ -339,6 +356,7 @@ function administer(call: Call<'id'>) {
   if (earlier) checkFirst(call, order, earlier, at);
   let coSignedByName: string | undefined;
   let givenBeside: string[] = [];
+  let givenAgainst: string | undefined;
   let agreedInDay: DayTotal | undefined;
   if (status === 'given') {
     const isPaused = stateOfMedicine(call, order) === 'paused';
@@ -347,7 +365,8 @@ function administer(call: Call<'id'>) {
       refuse(422, 'The pharmacy has not dispensed this medicine yet');
     coSignedByName = checkSecondNurse(call, order);
     checkRuns(call, order, at, isPaused);
-    givenBeside = checkWarnings(call, order, at, own);
+    givenAgainst = checkAllergy(call, order, at, own);
+    givenBeside = checkInteractions(call, order, at);
     checkInterval(call, order, at, own);
     agreedInDay = checkDayTotal(call, order, at);
   } else if (!body.reasonCode && !body.notes) refuse(400, 'A dose that is not given needs a reason');
@@ -364,6 +383,7 @@ function administer(call: Call<'id'>) {
     ...(coSignedByName && { coSignedByName }),
     facilityId: call.facilityId,
     givenBeside: givenBeside.length > 0 ? givenBeside : undefined,
+    givenAgainst,
     agreedInDay,
     ...(earlier && { secondOf: earlier._id, slotId: undefined }),
   });

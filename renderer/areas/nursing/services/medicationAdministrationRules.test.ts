@@ -59,6 +59,14 @@ describe('has this dose been given?', () => {
     expect(recordOfDose(dose, told, nothing)?.other).toEqual({ at: at(-30), by: 'Anna Wari' });
     expect(recordOfDose(dose, given, { ...nothing, queued: [queued] })?.other).toBeUndefined();
   });
+
+  test('why it was given in spite of a warning is read with it, but not of a dose that was held in the end', () => {
+    const why = { allergyOverrideReason: 'Had it at home', notes: 'With food' };
+    expect(recordOfDose(dose, { ...given, ...why }, nothing)?.notes).toBe(
+      'Given anyway: Had it at home. With food',
+    );
+    expect(recordOfDose(dose, { ...given, ...why, status: 'held' }, nothing)?.notes).toBe('With food');
+  });
 });
 
 test('a dose that left the queue is not offered before a later answer of the server', () => {

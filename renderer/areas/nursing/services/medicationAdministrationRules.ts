@@ -213,6 +213,14 @@ const outcomeOf = (slotStatus: unknown): DoseOutcome | undefined => {
   return MAR_OUTCOMES.find(each => each.slotStatus === word || each.status === word)?.status;
 };
 
+/** What was typed with a dose. Why it was given in spite of a warning may stand there twice. */
+export function doseNotes({ status, notes, ...typed }: Fields): string {
+  const reasons = [typed.allergyOverrideReason, typed.interactionOverrideReason].map(asText).filter(Boolean);
+  if (outcomeOf(status) !== 'given' || reasons.length === 0) return asText(notes);
+  const others = reasons.includes(asText(notes)) ? '' : asText(notes);
+  return [`Given anyway: ${[...new Set(reasons)].join(', ')}`, others].filter(Boolean).join('. ');
+}
+
 const timeOf = (time: string | undefined) => parseMoment(time)?.getTime() ?? 0;
 const timeIn = (value: unknown) => timeOf(asText(value));
 
@@ -267,7 +275,7 @@ export function recordOfDose(
     return {
       outcome,
       at,
-      notes: asText(slot?.notes),
+      notes: doseNotes(slot ?? {}),
       reasonCode: asText(slot?.reasonCode),
       by: asText(slot?.recordedByName),
       coSignedBy: asText(slot?.coSignedByName),

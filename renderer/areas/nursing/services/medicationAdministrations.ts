@@ -25,6 +25,7 @@ import {
   type DoseOutcome,
   type DoseSources,
   dayOfDose,
+  doseNotes,
   type MarDose,
   type MarDoseRow,
   type NotedDose,
@@ -129,7 +130,7 @@ async function queuedDoses(): Promise<QueuedDose[]> {
       slotId: asText(fields.slotId) || undefined,
       outcome: asText(fields.status) as DoseOutcome,
       at: asText(fields.actualTime),
-      notes: asText(fields.notes),
+      notes: doseNotes(fields),
       reasonCode: asText(fields.reasonCode),
       ...(refused && { refused: asText(fields._syncError) }),
     }));
