@@ -1,14 +1,14 @@
 import { asNumber, inside } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import type { FacilityFreshnessItem } from '../services/facilityFreshness';
 import { capitals } from '../shared/counts';
 import { type Freshness, facilityFreshness } from '../vocabulary';
 
 /** How this section draws and explains each freshness. */
 export const COVERAGE_STATUSES = {
-  fresh: { description: '< 24 hours', text: '#10B981', fill: '#F0FDF4', border: '#A7F3D0' },
-  stale: { description: '24 – 72 hours', text: '#F59E0B', fill: '#FFFBEB', border: '#FDE68A' },
-  offline: { description: '> 72 hours', text: '#EF4444', fill: '#FEF2F2', border: '#FECACA' },
+  fresh: { description: '< 2 days', text: '#10B981', fill: '#F0FDF4', border: '#A7F3D0' },
+  stale: { description: '2 – 7 days', text: '#F59E0B', fill: '#FFFBEB', border: '#FDE68A' },
+  offline: { description: '> 7 days', text: '#EF4444', fill: '#FEF2F2', border: '#FECACA' },
 } as const satisfies Record<Freshness, object>;
 export type CoverageCounts = Record<Freshness, number>;
 
@@ -23,7 +23,7 @@ export function coverageLook(status: string) {
 /** How long ago that was: in the server's own words, else counted here. */
 export function submissionAge(
   { lastSubmittedAgo, lastSubmittedAt }: FacilityFreshnessItem,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): string {
   const at = parseMoment(lastSubmittedAt);
   if (lastSubmittedAgo || !at) return lastSubmittedAgo || 'Never';
