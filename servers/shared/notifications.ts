@@ -132,7 +132,7 @@ const NEWS: [title: string, message: string, type: string, priority: string][] =
   ['Critical result', 'Potassium 6.4 mmol/L needs an answer.', 'critical_result', 'urgent'],
   ['New task', 'Take vital signs in the Medical Ward.', 'task', 'normal'],
   ['Appointment moved', 'The 10:30 appointment is now at 11:00.', 'appointment', 'normal'],
-  ['Duty roster', 'The roster of next week is published.', 'administrative', 'low'],
+  ['Duty roster', 'The roster of next week is published.', 'shift', 'low'],
 ];
 
 export function sampleNotifications(sample: Sample, server: string): object[] {

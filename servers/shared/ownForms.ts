@@ -204,7 +204,12 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
     if (status !== 'in_progress') continue;
     requests.update(_id, { status: 'published' });
     const message = 'The form that you asked for can be filled in now.';
-    notify(call, requestedBy, { title: `“${form.name}” is live`, message, type: 'administrative' });
+    notify(call, requestedBy, {
+      title: `“${form.name}” is live`,
+      message,
+      type: 'administrative',
+      data: { subtype: 'form' },
+    });
   }
   return published;
 }

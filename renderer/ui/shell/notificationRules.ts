@@ -66,7 +66,11 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   'maintenance purchase': ['procurement'],
   'maintenance servicing': ['servicing'],
   research: ['pipeline', 'researchDashboard'],
-  'department access': ['departmentWorkspace'],
+  department: ['departmentWorkspace'],
+  'department staff': ['staff', 'departmentWorkspace'],
+  'administrative level': ['facilityFeatures'],
+  'administrative authority': ['levelAuthority'],
+  'administrative form': ['formBuilder', 'departmentWorkspace'],
 };
 /** The view of this dashboard on which a notice can be followed up. */
 export const notifiedView = ({ type, data }: Fields, table: object): string | undefined => {

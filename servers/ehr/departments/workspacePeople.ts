@@ -244,6 +244,7 @@ function askForStaff(call: Call) {
       title: `${department.name} asks for ${targetUserId ? nameOf(call, targetUserId) : 'staff'}`,
       message: String(reason ?? role ?? ''),
       type: 'department',
+      data: { subtype: 'staff' },
     });
   return requests.add({
     departmentId: department._id,
@@ -284,6 +285,7 @@ function decideStaff(call: Call<'request'>, isApproved: boolean) {
     title: isApproved ? 'Your staff request was approved' : 'Your staff request was rejected',
     message: [department.name, userId && nameOf(call, userId), note ?? reason].filter(Boolean).join(' · '),
     type: 'department',
+    data: { subtype: 'staff' },
   });
   return shownStaffRequest(
     call,

@@ -62,7 +62,12 @@ function decide(call: Call<'id'>) {
   const decided = { decidedByName: accountName(call.user), decidedAt: new Date().toISOString(), comment };
   const form = formsTable(call).need(approval.formId);
   const tell = (title: string, message: string) =>
-    notify(call, approval.requestedById, { title, message, type: 'administrative' });
+    notify(call, approval.requestedById, {
+      title,
+      message,
+      type: 'administrative',
+      data: { subtype: 'form' },
+    });
   if (call.body.decision !== 'approve') {
     if (comment.length < 3) refuse(400, 'Say why, so that the author can mend it');
     approvalsTable(call).update(approval._id, { ...decided, status: 'rejected' });

@@ -73,7 +73,12 @@ const decline = (call: Call<'id'>) => {
   if (!isOpen(request)) refuse(409, 'This request was answered already', { code: 'ALREADY_DECIDED' });
   const decided = { status: 'declined' as const, declineReason, decidedByName: accountName(call.user) };
   const title = `“${request.title}” will not be built`;
-  notify(call, request.requestedBy, { title, message: declineReason, type: 'administrative' });
+  notify(call, request.requestedBy, {
+    title,
+    message: declineReason,
+    type: 'administrative',
+    data: { subtype: 'form' },
+  });
   return shown(call, requests(call).update(request._id, decided));
 };
 
