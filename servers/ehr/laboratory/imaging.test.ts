@@ -79,6 +79,28 @@ test('a pregnancy is asked about where rays would reach it and nothing rules it 
   expect(await isAsked('woman')).toBe(false);
 });
 
+test('who goes into a magnet comes with what was put into them', async () => {
+  const { world, ask, facilityId } = await working();
+  const row = { _id: 'of-metal', id: 'of-metal', patientId: 'of-metal', facilityId };
+  await world.put('ehr', 'patients', [{ ...row, fullName: 'Of Metal', gender: 'male' }]);
+  await world.put('ehr', 'conditions', [
+    { ...row, condition: 'Pacemaker since 2019' },
+    { ...row, _id: 'removed', condition: 'Screws of the ankle removed' },
+    { ...row, _id: 'coded', condition: 'Other device', icdCode: 'Z95.0' },
+    { ...row, _id: 'lens', condition: 'Lens of the eye', icdCode: 'Z96.1' },
+  ]);
+  await world.put('ehr', 'theatre-implants', [
+    { ...row, implantName: 'Steel plate', bodySite: 'left femur' },
+  ]);
+  await world.put('ehr', 'imaging-requests', [{ ...row, modality: 'mri', status: 'requested' }]);
+  const { data } = await ask('GET', '/imaging/requests/of-metal');
+  expect((data.patient as Fields).implants).toEqual([
+    'Steel plate, left femur',
+    'Pacemaker since 2019',
+    'Other device',
+  ]);
+});
+
 test('what was asked for by telephone names who treats the patient, and its report reaches them', async () => {
   const { world, ask, user, facilityId } = await working();
   const patient = (await world.records('ehr', 'patients')).find(

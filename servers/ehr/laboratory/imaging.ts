@@ -8,6 +8,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { postCharge } from '#servers/shared/billing/charges';
 import { tellWhoWaits } from '#servers/shared/calledOff';
+import { implantsOf } from '#servers/shared/implants';
 import { isolationNow } from '#servers/shared/isolation';
 import { awaitersOf, hearersOf } from '#servers/shared/laboratoryCriticals';
 import { mayBePregnant } from '#servers/shared/mayBePregnant';
@@ -40,6 +41,7 @@ const shown = (call: Call, request: Row): Fields => ({
     // Only where the rays would reach a child that nobody knows of.
     ...(WAITING.includes(String(request.status)) &&
       reachesWomb(request) && { mayBePregnant: mayBePregnant(call, request.patientId) }),
+    ...(request.modality === 'mri' && { implants: implantsOf(call, request.patientId) }),
     // Whoever takes the picture asks before rays reach a child, and stays with whoever may take their life.
     pregnancy: pregnancyNow(call, request.patientId),
     suicideWarnings: suicideWarnings(call, String(request.patientId)),

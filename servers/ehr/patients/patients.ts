@@ -20,6 +20,7 @@ import { icd10Of } from '#servers/shared/codeSets';
 import { isJudgedSince, judgedAs } from '#servers/shared/condition';
 import { newbornWeight, tellIfCritical } from '#servers/shared/criticalVitals';
 import { isRegistered } from '#servers/shared/deaths';
+import { implantsOf } from '#servers/shared/implants';
 import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
 import {
@@ -215,6 +216,7 @@ const whole = (call: Call, patient: Patient): Fields => {
     ...shown(call, patient),
     ...(weight && { weight }),
     pregnancy: pregnancyNow(call, patient._id),
+    implants: implantsOf(call, patient._id),
     warnings: patientWarnings(call, patient._id),
     lastBirthAt: birth?.at,
     lastBirthIsOnOrBefore: birth?.isOnOrBefore,

@@ -2,7 +2,7 @@ import { Alert } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import type { Fields } from '#core/kit/answers';
-import { raysDoubtOf, type WorklistRow } from './worklistRules';
+import { magnetDoubtOf, raysDoubtOf, type WorklistRow } from './worklistRules';
 
 /** Whoever takes the picture may be the first to whom she can say it. */
 export const RadiationQuestion = ({ row }: { row: WorklistRow }) => {
@@ -10,6 +10,16 @@ export const RadiationQuestion = ({ row }: { row: WorklistRow }) => {
   return doubt ? (
     <Alert color="critical" title="Pregnant" role="alert" mb="sm">
       {doubt} Ask the doctor who ordered it.
+    </Alert>
+  ) : null;
+};
+
+/** A pacemaker may be known to nobody but the patient. */
+export const MagnetQuestion = ({ row }: { row: WorklistRow }) => {
+  const doubt = magnetDoubtOf(row);
+  return doubt ? (
+    <Alert color="critical" title="Before the magnet" role="alert" mb="sm">
+      {doubt}
     </Alert>
   ) : null;
 };

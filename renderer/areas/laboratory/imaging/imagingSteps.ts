@@ -11,8 +11,15 @@ import { PREGNANCY_ANSWERS } from '../services/radiation';
 import { radiologyPortalService } from '../services/radiologyPortalService';
 import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { doubtAboutTime } from './appointments/appointmentRules';
-import { AloneQuestion, ContrastQuestion, RadiationQuestion } from './ContrastQuestion';
-import { isReferred, known, raysDoubtOf, toWorklistRow, type WorklistRow } from './worklistRules';
+import { AloneQuestion, ContrastQuestion, MagnetQuestion, RadiationQuestion } from './ContrastQuestion';
+import {
+  isReferred,
+  known,
+  magnetDoubtOf,
+  raysDoubtOf,
+  toWorklistRow,
+  type WorklistRow,
+} from './worklistRules';
 
 const step = statusActionOf<WorklistRow>();
 
@@ -115,12 +122,16 @@ const begin = {
 } as const;
 const needsContrast = (row: WorklistRow) => !isReferred(row) && row.requiresContrast;
 const isAskedAbout = (row: WorklistRow) =>
-  needsContrast(row) || row.suicideWarnings.length > 0 || raysDoubtOf(row) !== '';
+  needsContrast(row) ||
+  row.suicideWarnings.length > 0 ||
+  raysDoubtOf(row) !== '' ||
+  magnetDoubtOf(row) !== '';
 const questioned = {
   ...begin,
   show: (row: WorklistRow) => [
     createElement(AloneQuestion, { key: 'alone', row }),
     createElement(RadiationQuestion, { key: 'rays', row }),
+    createElement(MagnetQuestion, { key: 'magnet', row }),
     needsContrast(row) && createElement(ContrastQuestion, { key: 'contrast', patient: { ...row.patient } }),
   ],
   submit: 'Start the examination',

@@ -6,6 +6,7 @@ import { isWaiting } from '#ui/messaging/conversation/conversationRules';
 import type { TimelineEvent } from '#ui/page/Timeline';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import type { ImagingAuditEvent, ImagingRequest } from '../services/imagingRequestsService';
+import { magnetDoubt } from '../services/magnet';
 import { pregnancyAnswerOf, radiationDoubt, reachesWomb } from '../services/radiation';
 import type { PortalAuditEvent, RadiologyPortalItem } from '../services/radiologyPortalService';
 import { withSide } from '../services/studySide';
@@ -65,6 +66,9 @@ export const isReferred = ({ origin }: Pick<WorklistRow, 'origin'>): boolean => 
 /** Why the rays of an examination may harm an unborn child; empty where they don't. */
 export const raysDoubtOf = ({ modality, bodyPart, ordered, patient }: WorklistRow): string =>
   radiationDoubt({ modality, bodyPart, studyDescription: ordered.join(' ') }, patient.pregnancy);
+
+export const magnetDoubtOf = ({ modality, patient }: WorklistRow): string =>
+  magnetDoubt({ modality }, texts('implants')({ ...patient }));
 
 const joined = (person: Fields) => [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
 

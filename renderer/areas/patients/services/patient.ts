@@ -2,7 +2,7 @@ import { warningsIn } from '#core/clinical/patientWarnings';
 import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { getUserDisplayName, INNER_ID } from '#core/display/names';
 import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
-import { code, flag, number, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { code, flag, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
 /** A platform ID, or the temporary one of a patient who has none yet. */
 export const PLATFORM_PATIENT_ID_PATTERN = /^(?:VEL|TEMP)[a-z0-9-]+$/i;
@@ -180,6 +180,8 @@ export const patientFields = {
   /** Running, or ended by a birth less than six weeks ago; `undefined` where nobody knows of one. */
   pregnancy: ({ pregnancy }: Fields): PregnancyNow | undefined =>
     isRecord(pregnancy) ? (pregnancy as PregnancyNow) : undefined,
+  /** "Pacemaker", for whoever orders an MRI; many were put in elsewhere. */
+  implants: texts('implants'),
   /** When she last gave birth, by the register and the clinics. */
   lastBirthAt: text('lastBirthAt'),
   /** Only the latest possible day is known. */

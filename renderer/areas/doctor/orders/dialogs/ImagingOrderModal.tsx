@@ -42,7 +42,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
       const before = await imagingRequestsService
         .getPatientRequests(patientId)
         .catch(() => earlier.data ?? []);
-      await ask(imagingDoubts(values, allergies, before, record.data?.pregnancy), {
+      await ask(imagingDoubts(values, allergies, before, record.data), {
         title: `Order this examination for ${patientName(patient)} anyway?`,
         confirmLabel: 'Order it',
       });

@@ -14,9 +14,8 @@ test.each([
   ['contrast after penicillin', ct, allergicTo('Penicillin'), ''],
   ['contrast for somebody nobody asked', ct, { kind: 'notAsked' }, 'not known'],
   ['no contrast', { ...ct, requiresContrast: false }, allergicTo('X-ray dye'), ''],
-  ['another medium', { ...ct, modality: 'mri' }, allergicTo('Iodine'), ''],
 ] as [string, typeof ct, AllergyState, string][])('%s', (_, wanted, allergies, said) => {
-  const doubts = imagingDoubts(wanted, allergies, [], undefined, NOW).join(' ');
+  const doubts = imagingDoubts(wanted, allergies, [], {}, NOW).join(' ');
   if (said) expect(doubts).toContain(said);
   else expect(doubts).toBe('');
 });
@@ -30,15 +29,24 @@ test.each([
   ['ct_scan', 'Pelvis', undefined, ''],
 ])('%s of %s, %j', (modality, bodyPart, pregnancy, said) => {
   const wanted = { modality, bodyPart, laterality: '', requiresContrast: false };
-  const doubts = imagingDoubts(wanted, none, [], pregnancy, NOW).join(' ');
+  const doubts = imagingDoubts(wanted, none, [], { pregnancy }, NOW).join(' ');
   if (said) expect(doubts).toContain(said);
   else expect(doubts).toBe('');
+});
+
+test('a magnet is asked about, with what the record knows to be in the body', () => {
+  const mri = { ...ct, modality: 'mri' };
+  const ask = (implants?: string[]) => imagingDoubts(mri, allergicTo('Iodine'), [], { implants }, NOW);
+  expect(ask()).toEqual([expect.stringMatching(/^Has the patient a pacemaker/)]);
+  expect(ask(['Pacemaker', 'Hip replacement'])).toEqual([
+    expect.stringContaining('Pacemaker, Hip replacement'),
+  ]);
 });
 
 test('the same examination is not ordered twice by a slip', () => {
   const plain = { modality: 'x_ray', bodyPart: 'Wrist', laterality: 'left', requiresContrast: false };
   const before = { ...plain, status: 'requested', createdAt: '2026-12-20T10:00:00Z' };
-  const asked = (...earlier: ImagingRequest[]) => imagingDoubts(plain, none, earlier, undefined, NOW).length;
+  const asked = (...earlier: ImagingRequest[]) => imagingDoubts(plain, none, earlier, {}, NOW).length;
   expect(asked(before)).toBe(1);
   expect(asked({ ...before, laterality: 'right' }, { ...before, status: 'cancelled' })).toBe(0);
   expect(asked({ ...before, status: 'reported' })).toBe(0);

@@ -1,8 +1,9 @@
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
+import { magnetDoubt } from '#areas/laboratory/services/magnet';
 import { radiationDoubt } from '#areas/laboratory/services/radiation';
+import type { Patient } from '#areas/patients/services/patient';
 import { allergyFindings } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
-import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, parseMoment, timeNow } from '#core/kit/dates';
 import { plainText } from '#core/kit/words';
@@ -33,14 +34,14 @@ function contrastDoubts({ modality, requiresContrast }: Wanted, allergies: Aller
 }
 
 /**
- * What has to be asked before an examination is ordered: rays in a pregnancy, contrast medium against an allergy, the same
- * one twice.
+ * What has to be asked before an examination is ordered: rays in a pregnancy, a pacemaker in a magnet, contrast medium against
+ * an allergy, the same one twice.
  */
 export function imagingDoubts(
   wanted: Wanted,
   allergies: AllergyState,
   earlier: readonly ImagingRequest[],
-  pregnancy?: PregnancyNow,
+  { pregnancy, implants }: Partial<Pick<Patient, 'pregnancy' | 'implants'>> = {},
   now = timeNow().getTime(),
 ): string[] {
   const again = earlier.find(request => {
@@ -53,7 +54,7 @@ export function imagingDoubts(
     return isSame && !WITHDRAWN.test(status) && (!REPORTED.test(status) || now - at < DAY);
   });
   return [
-    ...[radiationDoubt(wanted, pregnancy)].filter(Boolean),
+    ...[radiationDoubt(wanted, pregnancy), magnetDoubt(wanted, implants)].filter(Boolean),
     ...contrastDoubts(wanted, allergies),
     ...(again
       ? [
