@@ -26,6 +26,20 @@ test.each<[string, AllergySources, string]>([
     'Penicillins: anaphylaxis · Penicillin: swollen lips',
   ],
   [
+    'a name alone by what somebody else has told of it',
+    {
+      entries: [
+        { allergen: 'Penicillin' },
+        { allergen: 'Codeine' },
+        { allergen: 'Codeine', reaction: 'nausea', type: 'intolerance' },
+        { allergen: 'Latex' },
+        { allergen: 'Latex', reaction: 'hives', severity: 'mild' },
+      ],
+      listed: ['Penicillin: rash', 'Latex'],
+    },
+    'Penicillin: rash · Codeine · Latex: hives · Codeine: nausea (intolerance)',
+  ],
+  [
     'what a letter names with its reaction, once',
     {
       entries: [{ allergen: 'Aspirin', reaction: 'Wheezing' }],

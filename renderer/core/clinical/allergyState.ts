@@ -125,12 +125,15 @@ const rankOf = ({ substance, severity, reaction, isIntolerance }: KnownAllergy):
   return /mild|low/i.test(severity) ? 1 : severity ? 2 : 3;
 };
 
+const isNameAlone = ({ substance, reaction, severity }: KnownAllergy): boolean =>
+  !reaction && !severity && !apartFromReaction(substance)[1];
+
 /** "Penicillin: rash" tells all of "penicillin allergy", but nothing of "Penicillins: anaphylaxis". */
 function isToldBy(told: KnownAllergy, each: KnownAllergy): boolean {
-  const isNameAlone = !each.reaction && !each.severity;
-  if (told.substance.toLowerCase() === each.substance.toLowerCase())
-    return isNameAlone || rankOf(told) >= rankOf(each);
-  return isNameAlone && !told.isIntolerance && same(told.substance, each.substance);
+  if (isNameAlone(each))
+    return (each.isIntolerance || !told.isIntolerance) && isSameAllergen(told.substance, each.substance);
+  const isSameName = told.substance.toLowerCase() === each.substance.toLowerCase();
+  return isSameName && !isNameAlone(told) && rankOf(told) >= rankOf(each);
 }
 
 function readAllergy(entry: Fields): KnownAllergy {
@@ -162,12 +165,19 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   const names = listedAllergies(listed);
   const own = records.filter(entry => !isEndedAllergy(entry));
   // An allergy that has ended stays ended, though the patient's own list may still name it.
-  const others = names.filter(name => !records.some(entry => isSameAllergen(nameOf(entry), name)));
+  const saysMore = (entry: Fields) => isEndedAllergy(entry) || !isNameAlone(readAllergy(entry));
+  const others = names.filter(
+    name => !records.some(entry => isSameAllergen(nameOf(entry), name) && saysMore(entry)),
+  );
   const allergies: KnownAllergy[] = [];
   const all = [...own.map(readAllergy), ...others.map(name => readAllergy({ name }))];
-  for (const each of all.sort((a, b) => rankOf(b) - rankOf(a)))
+  const byDetail = all.sort(
+    (a, b) => Number(isNameAlone(a)) - Number(isNameAlone(b)) || rankOf(b) - rankOf(a),
+  );
+  for (const each of byDetail)
     if (!isNoKnownAllergy(each.substance) && !allergies.some(told => isToldBy(told, each)))
       allergies.push(each);
+  allergies.sort((a, b) => rankOf(b) - rankOf(a));
   if (allergies.length > 0)
     return { kind: 'named', allergies, oldness, ...(entries === null && { isPartial: true }) };
   // Without the records, a list that names nobody's allergy says nothing.

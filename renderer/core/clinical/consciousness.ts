@@ -36,21 +36,13 @@ export const isComaScore = (asked: Named): boolean => {
   return NAMES_COMA_SCORE.test(name) && !isPart && !isOfBefore(name);
 };
 
-/** What came before in a free text: "Unconscious at first, now awake", "15 → 7". */
-const CHANGE = /\b(?:now|currently|at present|then|became)\b|→|->/;
-const atPresent = (text: string): string =>
-  text
-    .toLowerCase()
-    .split(CHANGE)
-    .findLast(part => /\w/.test(part))
-    ?.trim() ?? '';
-
 /** As it was counted or typed: "7", "GCS 7/15", "E1V1M1 = 3"; nothing of its parts alone, or of what is no such score. */
-export function comaScoreIn(answer: unknown): number | undefined {
-  const whole = atPresent(asText(answer)).replace(/\b(?:[evm] ?\d\W*)+/g, '');
-  const score = Number(/^(?:gcs|score|total|\W)*(\d{1,2})(?![\d.]|\s*[-–+,]\s*\d)/.exec(whole)?.[1]);
-  return score <= COMA_SCORE.awake ? score : undefined;
-}
+export const comaScoreIn = (answer: unknown): number | undefined =>
+  toldLast(asText(answer), (part, isLast) => {
+    const whole = part.replace(/\b(?:[evm] ?\d\W*)+/g, '');
+    const score = Number(/^(?:gcs|score|total|\W)*(\d{1,2})(?![\d.]|\s*[-–+,]\s*\d)/.exec(whole)?.[1]);
+    return score < COMA_SCORE.awake || (isLast && score === COMA_SCORE.awake) ? score : undefined;
+  });
 
 type Level = 'alert' | 'voice' | 'pain' | 'unresponsive' | 'unconscious';
 
@@ -62,6 +54,31 @@ const saying = (words: string) =>
   new RegExp(
     `(?<!(?:\\b(?:no|non|not|never|without|was|unable|unresponsive)\\b|n[’']t\\b)[^,;]*)(?:${words})`,
   );
+
+/** What came before in a free text: "Unconscious at first, now awake", "15 → 7". */
+const CHANGE = /\b(?:now|currently|at present|then|became)\b|→|->/;
+const IS_BETTER = saying(
+  '\\b(?:awake|alert|well|fine|better|ok(?:ay)?|normal|recovered|(?:talk|speak|walk|eat|drink)(?:s|ing)?|sitting)\\b',
+);
+const AT_FIRST = /\b(?:at first|initially)\b/;
+
+/** What is told last counts, unless it tells of something else: "Unresponsive, now on a ventilator". */
+function toldLast<Told>(
+  text: string,
+  read: (part: string, isLast: boolean) => Told | undefined,
+): Told | undefined {
+  const parts = text.toLowerCase().split(CHANGE);
+  const [last = '', ...before] = parts.filter(part => /\w/.test(part)).reverse();
+  const told = read(last.trim(), true);
+  if (told !== undefined || IS_BETTER.test(last)) return told;
+  for (const part of before) {
+    if (IS_BETTER.test(part) || AT_FIRST.test(part)) return undefined;
+    const earlier = read(part.trim(), false);
+    if (earlier !== undefined) return earlier;
+  }
+  return undefined;
+}
+
 const SLEEPY = saying(
   '^[cv]$|confus|disorient|drows|sleepy|letharg|obtund|semi[ -]?conscious|(?:barely|hardly|scarcely) (?:awake|alert|conscious)',
 );
@@ -97,8 +114,8 @@ const NAMES_QUESTION = /^.*(?:avpu|conscious(?:ness)?(?: level| state| status)?)
 const SAYS_DEEP = saying('(unresponsive|una?rous|unconscious|(?:not|no longer) conscious|\\bcoma(?! s))');
 const ANSWERS_TO_PAIN = /^p(?:ain)?\W*$|respon|react|answer|withdr|locali[sz]|stimul|noxious|stupor|\brous/;
 
-function levelInText(text: string): Level | undefined {
-  const present = atPresent(text).replace(NAMES_QUESTION, '');
+function levelInPart(part: string): Level | undefined {
+  const present = part.replace(NAMES_QUESTION, '');
   // What is told last counts: "Found unconscious, alert and oriented", "alert at 8:00, unresponsive at 9:00".
   const [last = '', deep] = present.split(SAYS_DEEP).reverse();
   if (SAYS_AWAKE.test(last) && !SLEEPY.test(present)) return 'alert';
@@ -143,7 +160,11 @@ export function consciousnessIn(
   answer: unknown,
   { type, options = [] }: Pick<Asked, 'type' | 'options'>,
 ): Level | undefined {
-  if (TYPED.includes(type)) return levelInText(asText(answer));
+  if (TYPED.includes(type))
+    return toldLast(asText(answer), (part, isLast) => {
+      const level = levelInPart(part);
+      return isLast || level !== 'alert' ? level : undefined;
+    });
   const chosen = [answer].flat();
   const levels = options.flatMap(({ value, label }) => (chosen.includes(value) ? levelIn(label) : []));
   return GRAVEST.find(level => levels.includes(level));
