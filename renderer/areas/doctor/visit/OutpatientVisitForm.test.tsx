@@ -153,6 +153,12 @@ test('a visit that was saved though a gateway said otherwise is gone on with, un
   const endedAt = new Date().toISOString();
   const saved = { status: 'completed', reasonForVisit: 'Cough', doctorId: getCurrentUser()?.id, endedAt };
   await world.put('ehr', 'encounters', [{ ...saved, _id }]);
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/encounters/patient' });
+  await button('Save and end visit').click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog.getByText(/^Your last try may have saved it already/)).toBeVisible();
+  await dialog.getByRole('button', { name: 'Go back' }).click();
+  await world.heal();
   await button('Save and end visit').click();
   await expect.poll(() => onSaved.mock.lastCall).toEqual([{ keptOpen: false }]);
   expect(await ofPatient('encounters')).toHaveLength(visits.length);

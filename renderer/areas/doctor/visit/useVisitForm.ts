@@ -147,7 +147,10 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
         isVisitSaved || keepOpen ? undefined : await arrivedVisit(patientId, notes, progress.current);
       progress.current.arrivedId = arrivedId;
       const isThere = isVisitSaved || arrivedId !== undefined;
-      if (!isThere && !(await isAnotherVisitMeant(patientId, patientName(patient), begunAt)))
+      if (
+        !isThere &&
+        !(await isAnotherVisitMeant(patientId, patientName(patient), begunAt, progress.current))
+      )
         throw new Error(SEEN_ALREADY);
       const settled =
         openId && !isThere ? await settleVisit(patientId, openId, knownNotes.current, notes) : notes;

@@ -1,15 +1,17 @@
 import { openVisitService } from '#areas/doctor/services/outpatientVisitsService';
 import type { Encounter } from '#areas/frontdesk/services/encounter';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
+import { isOfflineError, isRefusal } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import type { VisitProgress } from './saveVisit';
 import { readVisitDraft } from './visitDraft';
-import type { VisitNotes } from './visitRecord';
+import { diagnosesOf, type VisitNotes } from './visitRecord';
 import type { PickerOption } from './visitWords';
 
 const chosen = (text: string, options: readonly PickerOption[]) =>
@@ -35,18 +37,22 @@ async function notesOfNow(patientId: string, visitId: string): Promise<VisitNote
   return open?.draft && idOf(open) === visitId ? readVisitDraft(open.draft).notes : undefined;
 }
 
-/** The visit that is open by now, for a form that began before there was one. */
+/** The visit that is open by now, for a form that began before there was one. Fails where that can't be read. */
 export async function openedMeanwhile(patientId: string): Promise<string | undefined> {
-  const open = await openVisitService.getOpen(patientId).catch(() => undefined);
+  const open = await openVisitService.getOpen(patientId).catch(error => {
+    if (isOfflineError(error) || isRefusal(error)) return undefined;
+    throw error;
+  });
   return (open && idOf(open)) || undefined;
 }
 
 const same = (one: VisitNotes, other: VisitNotes) => JSON.stringify(one) === JSON.stringify(other);
 
-const endedVisits = async (patientId: string, since: Date): Promise<Encounter[]> => {
-  const visits = await encountersService.getPatientEncounters(patientId).catch(() => []);
+/** Nothing where they could not be read. */
+const endedVisits = async (patientId: string, since: Date): Promise<Encounter[] | undefined> => {
+  const visits = await encountersService.getPatientEncounters(patientId).catch(() => undefined);
   return visits
-    .filter(({ type, endedAt }) => type === 'OPD' && Date.parse(endedAt) > since.getTime())
+    ?.filter(({ type, endedAt }) => type === 'OPD' && Date.parse(endedAt) > since.getTime())
     .sort((a, b) => Date.parse(a.endedAt) - Date.parse(b.endedAt));
 };
 
@@ -64,16 +70,39 @@ export async function arrivedVisit(
   const since = new Date(Date.parse(savedAt) - CLOCKS_DIFFER);
   const complaint = notes.complaint.trim();
   // Another window may have saved another visit since: then these notes are nowhere yet.
-  const isThis = (visit: Encounter) => isOwn(visit) && (!complaint || visit.reasonForVisit === complaint);
-  const ended = (await endedVisits(patientId, since)).findLast(isThis);
+  const isThis = (visit: Encounter) =>
+    isOwn(visit) &&
+    (complaint
+      ? visit.reasonForVisit === complaint
+      : visit.diagnosis === diagnosesOf(notes)[0]?.diagnosisText);
+  const ended = (await endedVisits(patientId, since))?.findLast(isThis);
   return ended && idOf(ended);
 }
 
 export const SEEN_ALREADY = 'Not saved: the patient was seen meanwhile.';
 
 /** Another window, or a colleague, may have ended the visit since this form began; this one is then asked about. */
-export async function isAnotherVisitMeant(patientId: string, name: string, begun: Date): Promise<boolean> {
-  const ended = (await endedVisits(patientId, begun)).at(-1);
+export async function isAnotherVisitMeant(
+  patientId: string,
+  name: string,
+  begun: Date,
+  { sentNotes }: Pick<VisitProgress, 'sentNotes'>,
+): Promise<boolean> {
+  const isAway = !getIsNetworkAvailable();
+  // What a device kept of the list knows nothing of a try that may have arrived since.
+  const visits = isAway && sentNotes ? undefined : await endedVisits(patientId, begun);
+  if (!visits && isAway && !sentNotes) return true;
+  if (!visits) {
+    const isMeant = await askPerson({
+      title: `Save the visit of ${name}?`,
+      message: `${sentNotes ? 'Your last try may have saved it already' : 'Somebody else may have seen the patient meanwhile'}: the list of visits could not be read.`,
+      confirmLabel: 'Save the visit',
+      cancelLabel: 'Go back',
+    });
+    if (!isMeant) throw new Error('Not saved: look whether the visit is in the record already.');
+    return true;
+  }
+  const ended = visits.at(-1);
   if (!ended) return true;
   const { doctorName, endedAt, reasonForVisit } = ended;
   const who = isOwn(ended) ? ' that you saved' : doctorName && ` with ${doctorName}`;
