@@ -67,6 +67,22 @@ test('each state allows its own steps, and several tasks at once are answered on
   const late = { taskIds: ['missed'], lateReason: 'Ticked off late' };
   expect((await ask('PATCH', '/bulk/complete', late)).data.failed).toBe(0);
   expect((await ask('GET', '/missed')).data.map(task => task._id)).not.toContain('missed');
+
+  // Begun on a device that was away, long after it had counted as missed.
+  const past = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const begun = {
+    _id: 'begun',
+    title: 'begun',
+    status: 'missed',
+    dueAt: past(5),
+    missedAlertSentAt: past(3),
+  };
+  await world.put('ehr', 'clinical-tasks', [{ ...begun, facilityId }]);
+  expect(await ask('PATCH', '/begun/hold', { holdReason: 'Asleep' })).toMatchObject({ status: 200 });
+  await ask('PATCH', '/begun/resume', {});
+  expect(await ask('PATCH', '/begun/complete', {})).toMatchObject({ code: 'LATE_REASON_REQUIRED' });
+  const done = await ask('PATCH', '/begun/complete', { completionNotes: 'She slept' });
+  expect(done.data).toMatchObject({ completedLate: true, lateCompletionReason: 'She slept' });
 });
 
 test('a task names its patient and their bed as they are now, and is found by that name', async () => {

@@ -47,6 +47,9 @@ const isHere = (call: Call) => (task: Held) => !call.facilityId || task.facility
 const ofHere = (call: Call) => table(call).all().filter(isHere(call));
 const isOpen = (task: Task) => OPEN_TASK_STATUSES.includes(task.status);
 const timeOf = (value: unknown) => Date.parse(String(value ?? ''));
+/** Whoever begins it afterwards has not done it in time; a new hour begins anew. */
+const wasMissed = ({ status, missedAlertSentAt, dueAt }: Task) =>
+  status === 'missed' || timeOf(missedAlertSentAt) > timeOf(dueAt);
 const isOverdue = (task: Task) => isOpen(task) && timeOf(task.dueAt) < Date.now();
 
 const accountId = (call: Call, id: unknown) => staffNamed(call, id)?.userId ?? String(id ?? '');
@@ -159,7 +162,7 @@ const STEPS: Record<string, Step> = {
     return { status: 'in_progress', startedAt: new Date().toISOString(), startedBy: accountName(call.user) };
   },
   hold: (call, task, { holdReason }) => {
-    mustBe(task, 'acknowledged', 'in_progress');
+    mustBe(task, 'acknowledged', 'in_progress', 'missed');
     const entry = { heldAt: new Date().toISOString(), reason: holdReason, by: accountName(call.user) };
     return { status: 'on_hold', holdHistory: [...(task.holdHistory ?? []), entry] };
   },
@@ -177,15 +180,16 @@ const STEPS: Record<string, Step> = {
       refuse(422, 'A medicine round is completed by its doses', { code: 'DOSES_NOT_RECORDED' });
     // What was done in time is no less so because the device was away.
     const doneAt = timeOf(completedAt) || Date.now();
-    const isLate = task.status === 'missed' && !(doneAt <= timeOf(task.missedAlertSentAt ?? task.updatedAt));
-    if (isLate && !String(lateReason ?? '').trim())
+    const isLate = wasMissed(task) && !(doneAt <= timeOf(task.missedAlertSentAt ?? task.updatedAt));
+    const whyLate = [lateReason, completionNotes].find(text => String(text ?? '').trim());
+    if (isLate && !whyLate)
       refuse(422, 'This task was missed: say why it was done late', { code: 'LATE_REASON_REQUIRED' });
     return {
       status: 'completed',
       completedAt: String(completedAt ?? new Date().toISOString()),
       completedBy: accountName(call.user),
       completionNotes,
-      ...(isLate && { completedLate: true, lateCompletionReason: lateReason }),
+      ...(isLate && { completedLate: true, lateCompletionReason: whyLate }),
     };
   },
   decline: ends('declined', 'declineReason', 10),

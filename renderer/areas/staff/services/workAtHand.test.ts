@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { leftBehindText } from './workAtHand';
+import { leftBehindText, openTasks } from './workAtHand';
 
 const NONE = { patients: [], appointments: 0, beds: 0, tasks: 0, shifts: 0 };
 
@@ -16,3 +16,11 @@ test.each([
     '1 coming shift will be with nobody. What they have of these could not be counted: tasks.',
   ],
 ])('%j: %s', (left, text) => expect(leftBehindText(left)).toBe(text));
+
+test('who leaves a task that was missed or declined leaves it to somebody else, and no finished one', () => {
+  const tasks = ['pending', 'noted', 'completed', 'skipped', 'declined'].map(status => ({
+    title: status,
+    status,
+  }));
+  expect(openTasks(tasks).map(({ status }) => status)).toEqual(['noted', 'declined', 'pending']);
+});

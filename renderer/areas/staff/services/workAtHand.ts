@@ -6,6 +6,7 @@ import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAss
 import type { NurseShiftContext } from '#areas/nursing/services/shiftContext';
 import { getCurrentShift, type Shift } from '#areas/nursing/services/shifts';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { isClosedTask, isReturnedTask } from '#areas/tasks/services/taskStatuses';
 import { tasksOfPerson } from '#areas/tasks/services/tasksOfPerson';
 import { statusOf } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
@@ -15,8 +16,6 @@ import { today } from '#core/kit/dates';
 import { hasBeds } from '../vocabulary';
 import { accountOf, type StaffMember } from './staffMember';
 import { isSamePerson, staffService } from './staffService';
-
-const DONE = ['completed', 'cancelled', 'skipped', 'noted'];
 
 export const loadTasks = (person: StaffMember, signal?: AbortSignal): Promise<ClinicalTask[]> =>
   tasksOfPerson(person._id, person.userId, undefined, signal);
@@ -29,13 +28,11 @@ export function taskTally(tasks: readonly ClinicalTask[]): { total: number; comp
   return { total: counted.length, completed: counted.filter(({ status }) => status === 'completed').length };
 }
 
-/** What somebody has still to do, what they have declined first. */
-export function openTasks(tasks: readonly ClinicalTask[]): ClinicalTask[] {
-  const isDeclined = (task: ClinicalTask) => task.status === 'declined';
-  return tasks
-    .filter(({ status }) => !DONE.includes(asText(status)))
-    .sort((a, b) => Number(isDeclined(b)) - Number(isDeclined(a)));
-}
+/** What somebody has still to do, first what waits for somebody else. */
+export const openTasks = (tasks: readonly ClinicalTask[]): ClinicalTask[] =>
+  tasks
+    .filter(task => !isClosedTask(task))
+    .sort((a, b) => Number(isReturnedTask(b)) - Number(isReturnedTask(a)));
 
 /** A nurse's ward and beds of this shift; fails where the server could not be asked. */
 export async function loadCover(person: StaffMember, signal?: AbortSignal): Promise<NurseShiftContext> {
