@@ -190,6 +190,7 @@ test('rescheduling starts with the present times and refuses what has come alrea
     time: '09:00',
     toTime: '09:45',
   });
+  expect(presentTimes(booked('a', '09:00', { durationMinutes: 60 })).toTime).toBe('10:00');
   const anyTime = booked('a', '00:00', { bookingType: 'queue' });
   expect(rescheduleRequest(presentTimes(anyTime), '', at('15:00'))).toMatchObject({
     request: { scheduledDate: iso('00:00'), bookingType: 'queue' },

@@ -27,7 +27,14 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
   const { scheduledDate, time, toTime, providerScheduleId } = value;
   const bookingType: BookingType = value.bookingType || 'queue';
   const cards = sessionCards(day, scheduledDate);
-  const inSession = (card: SessionCard, type = bookingType) => timesInSession(card, scheduledDate, type);
+  /** While another hour or day is chosen there is none, and the appointment is as long as before. */
+  const length = useRef(0);
+  const keepLength = () => {
+    if (bookingType === 'timed') length.current = Math.max(minutesBetween(time, toTime) ?? length.current, 0);
+    return length.current || 30;
+  };
+  const inSession = (card: SessionCard, type = bookingType) =>
+    timesInSession(card, scheduledDate, type, keepLength());
 
   const choose = (card: SessionCard) =>
     onChange(
@@ -39,12 +46,10 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
     const card = cards.find(({ id }) => id === providerScheduleId);
     onChange({ bookingType: type, ...(card && inSession(card, type)) });
   };
-  /** While another hour is typed there is none, and the appointment is as long as before. */
-  const length = useRef(0);
   const setFrom = (from: string) => {
-    length.current = Math.max(minutesBetween(time, toTime) ?? length.current, 0);
+    const minutes = keepLength();
     const follows = bookingType === 'timed' && from && (length.current || !toTime || toTime <= from);
-    onChange({ time: from, ...(follows && { toTime: addMinutesToTime(from, length.current || 30) }) });
+    onChange({ time: from, ...(follows && { toTime: addMinutesToTime(from, minutes) }) });
   };
 
   return (
@@ -58,12 +63,13 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
           value={scheduledDate}
           error={errors.scheduledDate}
           // The sessions of another day are others.
-          onChange={event =>
+          onChange={event => {
+            keepLength();
             onChange({
               scheduledDate: event.target.value,
               ...(providerScheduleId && { providerScheduleId: '', time: '', toTime: '' }),
-            })
-          }
+            });
+          }}
         />
         <Input.Wrapper label="Booking" labelElement="div">
           <SegmentedControl

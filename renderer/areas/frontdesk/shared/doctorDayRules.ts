@@ -109,11 +109,12 @@ export function timesInSession(
   { start, end }: Pick<SessionCard, 'start' | 'end'>,
   date: string,
   bookingType: BookingType,
+  minutes = 30,
   now = timeNow(),
 ): { time: string; toTime: string } {
   const clock = clockNow(now);
   // What goes on over midnight does not end today.
   const isUnderWay = date === today() && clock > start && (clock < end || end < start);
   const time = isUnderWay ? clock : start;
-  return { time, toTime: bookingType === 'timed' ? addMinutesToTime(time, 30) : end };
+  return { time, toTime: bookingType === 'timed' ? addMinutesToTime(time, minutes) : end };
 }

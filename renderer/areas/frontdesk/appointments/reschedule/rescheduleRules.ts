@@ -30,11 +30,10 @@ export function presentTimes(appointment: Appointment): BookingTimes {
     };
   const time = clockNow(start);
   const { durationMinutes: known = 0 } = appointment;
-  const isTimed = bookingType === 'timed';
-  const minutes = !isTimed && known > 0 && known <= 720 ? known : 30;
+  const minutes = known > 0 && known <= 720 ? known : 30;
   return {
     scheduledDate: toIsoDay(start),
-    bookingType: isTimed ? 'timed' : 'queue',
+    bookingType: bookingType === 'timed' ? 'timed' : 'queue',
     time,
     toTime: addMinutesToTime(time, minutes),
     providerScheduleId: '',
