@@ -28,8 +28,14 @@ export function clinicPatient(call: Call, level: 'view' | 'edit' = 'view') {
 }
 
 /** Writes down what was done in a clinic's part of a record, for the department's audit trail. */
-export const noteClinic = (call: Call, enrolment: Enrolment, action: string, resource: string): void =>
-  noteActivity(call, enrolment.departmentId, { action, resource, tab: 'specialty', enrolment });
+export const noteClinic = (
+  call: Call,
+  enrolment: Enrolment,
+  action: string,
+  resource: string,
+  metadata?: Fields,
+): void =>
+  noteActivity(call, enrolment.departmentId, { action, resource, tab: 'specialty', enrolment, metadata });
 
 /** The clinic's patients of now; of one case officer only, where a list asks for them. */
 export const clinicPatients = (call: Call, departmentId: string): Enrolment[] =>

@@ -9,6 +9,7 @@ import type { Fields, Row } from '../kit/table';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import { numberIn, type PlanRow, type ScheduleTemplate } from '../sample/vaccines';
+import { noteActivity } from './activity';
 import { notify } from './notifications';
 import { carersNow } from './patientNow';
 import { isRecalledBatch, stockOfPharmacy } from './pharmacyShelves';
@@ -394,6 +395,14 @@ export function voidDose(call: Call, record: Row, reason: string): Fields {
     voidedByName: accountName(call.user),
   });
   noteReaction(call, changed);
+  noteActivity(call, {
+    action: 'void',
+    module: 'immunization',
+    resource: `Vaccination: ${String(record.vaccineName)}`,
+    resourceId: record._id,
+    patientId: String(record.patientId),
+    reason,
+  });
   for (const row of plansOf(call).by('immunizationRecordId', record._id))
     plansOf(call).update(row._id, { status: 'scheduled', immunizationRecordId: undefined });
   moveBack(call, record);

@@ -457,7 +457,7 @@ function voidCondition(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const reason = String(call.body.reason ?? '').trim();
   if (reason.length < 3) refuse(400, 'Say why it was entered by mistake');
-  noteClinic(call, enrolment, 'void', 'Chronic condition');
+  noteClinic(call, enrolment, 'void', 'Chronic condition', { reason });
   return call
     .table<ChronicCondition>('ncd-conditions')
     .update(conditionAsked(call, enrolment)._id, { voidedAt: new Date().toISOString(), voidReason: reason });

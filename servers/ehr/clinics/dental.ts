@@ -224,7 +224,7 @@ function voidEntry(call: Call) {
   const entry = entryAsked(call, enrolment);
   checkRequired(call.body, ['reason']);
   if (entry.voidedAt) refuse(409, 'This was voided already', { code: 'ALREADY_DECIDED' });
-  noteClinic(call, enrolment, 'void', 'Dental entry');
+  noteClinic(call, enrolment, 'void', 'Dental entry', { reason: call.body.reason });
   const voided = call
     .table<DentalEntry>('dental-entries')
     .update(entry._id, { voidedAt: new Date().toISOString(), voidReason: String(call.body.reason) });

@@ -271,7 +271,7 @@ const voids = (table: string, name: string, resource: string) => (call: Call) =>
   const row = asked<{ enrolmentId: string; voided?: boolean }>(call, table, name, enrolment);
   if (row.voided) refuse(409, 'This was removed already', { code: 'ALREADY_DECIDED' });
   const voidReason = needReason(call);
-  noteClinic(call, enrolment, 'void', resource);
+  noteClinic(call, enrolment, 'void', resource, { reason: voidReason });
   call.table(table).update(row._id, { voided: true, voidReason, updatedAt: now() });
   return { id: row._id };
 };

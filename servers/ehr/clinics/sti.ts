@@ -551,7 +551,7 @@ function voidVisit(call: Call) {
   const visit = visitAsked(call, enrolment);
   if (visit.voided) refuse(409, 'This visit was voided already', { code: 'ALREADY_DECIDED' });
   const voidReason = needReason(call);
-  noteClinic(call, enrolment, 'void', 'STI visit');
+  noteClinic(call, enrolment, 'void', 'STI visit', { reason: voidReason });
   const voided = visitsTable(call).update(visit._id, { voided: true, voidReason, updatedAt: now() });
   planReview(call, enrolment);
   recommendRegimens(call, enrolment, voided);

@@ -193,6 +193,7 @@ const EventDialog = ({ event, people, onClose }: EventDialogProps) => (
         ['Patient', [event.patientName, event.patientNumber].filter(Boolean).join(' · ')],
         ['Module', moduleName(event.module)],
         ['Resource', readable(event.resource)],
+        ['Reason', event.reason, true],
         ['Part of the record', ENROLMENT_RECORD_TABS.label(event.tab)],
         ['IP address', event.ipAddress],
       ]}

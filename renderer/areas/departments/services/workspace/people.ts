@@ -115,6 +115,8 @@ const event = recordReader(
     flagged: flag('flagged'),
     flagReason: text('flagReason'),
     ipAddress: text('ipAddress'),
+    /** Why something was taken back. */
+    reason: text('metadata.reason'),
     clinician: text('metadata.assignedDoctorName'),
     clinicianId: text('metadata.assignedDoctorId'),
   },
