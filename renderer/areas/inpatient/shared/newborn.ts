@@ -9,6 +9,7 @@ export { NicuBedField, NicuBedSelect } from '../nicu/NicuBedSelect';
 export { NicuCapacityBanner } from '../nicu/NicuCapacityBanner';
 export { NicuStayFlags, NicuVitalsDueChip } from '../nicu/NicuStayFlags';
 export { byNeed, nicuValues, withWaitingReadings } from '../nicu/nicuVitals';
+export { UnitNotes } from '../nicu/UnitNotes';
 export { useNicuCapacity } from '../nicu/useNicuCapacity';
 
 /** A baby's cot in the unit, and the care team. */

@@ -170,7 +170,7 @@ export function DoseRow(props: DoseRowProps) {
         {danger && <div className="mr-danger">{danger}</div>}
         {interaction && <div className="mr-danger">{interaction}</div>}
         {harm && <div className="mr-danger">{harm}</div>}
-        {props.fast && <div className="mr-danger">{props.fast}: nothing by mouth</div>}
+        {props.fast && <div className="mr-danger">{props.fast}</div>}
         {dilution && <div className="mr-danger">{dilution}</div>}
         {dose.tooMuch && <div className="mr-danger">{dose.tooMuch}</div>}
         {dose.kidneys && <div className="mr-danger">{dose.kidneys}</div>}

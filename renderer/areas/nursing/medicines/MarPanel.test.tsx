@@ -47,11 +47,13 @@ async function patientWithDose(order: object) {
 
 test('a stop that comes while the form is open is told, and what was given already is recorded', async () => {
   const { patient, dose } = await patientWithDose({});
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: `/patients/${patient._id}/diet` });
   const screen = await render(
     <VeltoProvider>
       <MarPanel patient={patient} />
     </VeltoProvider>,
   );
+  await expect.element(screen.getByText(/^Whether they fast could not be loaded/).first()).toBeVisible();
   await screen.getByRole('button', { name: 'Administer phenytoin 5 mg, oral' }).click();
   const stop = { status: 'discontinued', discontinuedAt: new Date().toISOString() };
   await world.put('ehr', 'orders', [{ ...dose, ...stop }]);

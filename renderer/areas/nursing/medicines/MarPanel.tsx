@@ -12,6 +12,7 @@ import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { withOlderAllergies } from '#core/clinical/allergyState';
 import { nameWithMark } from '#core/display/babies';
 import { counted } from '#core/display/counts';
+import { isRefusal } from '#core/http/ApiError';
 import { momentText } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -102,9 +103,14 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const { lowPressure, olderAllergies } = loaded.data?.sources.view ?? {};
   const warnings = lowPressure ? [...told, { kind: 'reading', text: lowPressure, isUrgent: false }] : told;
   const { pregnancy } = usePatientRecord(patient._id).data ?? patient;
-  const { data: diet } = useDietOf(patient._id);
+  const { data: diet, error: dietError } = useDietOf(patient._id);
   // Until when, and why, stands with the diet: here it is said at each dose.
-  const [fast = ''] = diet && fastsAt(diet, now) ? fastText(diet, '').split(',') : [];
+  const fast =
+    diet && fastsAt(diet, now)
+      ? `${fastText(diet, '').split(',')[0]}: nothing by mouth`
+      : !diet && dietError && !isRefusal(dietError)
+        ? 'Whether they fast could not be loaded: ask before anything is swallowed'
+        : '';
   const isOnline = useIsOnline();
   // By yesterday's plan nobody gives medicines: most of it was given meanwhile.
   const isOutdated = loaded.fromCache && loaded.loadedAt > 0 && now - loaded.loadedAt > OLDEST_PLAN_MS;

@@ -1,5 +1,6 @@
 import { patientService } from '#areas/patients/services/patientService';
 import { type PatientWarning, warningInWords } from '#core/clinical/patientWarnings';
+import { isRefusal } from '#core/http/ApiError';
 import { askPerson } from '#ui/dialogs/usePrompt';
 
 /** The signs of a visit, and how their readings begin in a warning. */
@@ -11,6 +12,8 @@ const SIGNS: Readonly<Record<string, string>> = {
   temperature: 'Temperature',
 };
 
+const NOT_LOOKED_UP = 'Whether the record warns of something could not be looked up.';
+
 type Vitals = Readonly<Record<string, string | undefined>>;
 
 /**
@@ -19,8 +22,10 @@ type Vitals = Readonly<Record<string, string | undefined>>;
  */
 export async function openDangersOf(patientId: string, measured: Vitals = {}): Promise<string[]> {
   // A caller who was booked without a record has none.
-  const patient = patientId ? await patientService.getById(patientId).catch(() => undefined) : undefined;
-  if (!patient || ['IPD', 'ED'].includes(patient.visit.type.toUpperCase())) return [];
+  if (!patientId) return [];
+  const patient = await patientService.getById(patientId).catch((error: unknown) => ({ error }));
+  if ('error' in patient) return isRefusal(patient.error) ? [] : [NOT_LOOKED_UP];
+  if (['IPD', 'ED'].includes(patient.visit.type.toUpperCase())) return [];
   const anew = Object.entries(SIGNS).flatMap(([sign, label]) => (measured[sign]?.trim() ? label : []));
   const isOutdated = ({ kind, text }: PatientWarning) =>
     kind === 'score'

@@ -671,6 +671,11 @@ function SentLine({ client, visit, medicines = [], text }: SentLineProps) {
         {own && `: ${own}`}
         {off && ` · cancelled: ${off}`}
       </p>
+      {orders.error !== null && !orders.data && (
+        <Alert role="alert" color="yellow" p="xs" mb="sm">
+          Whether the pharmacy has every medicine of the treatment could not be loaded.
+        </Alert>
+      )}
       {missing && (
         <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} p="xs" mb="sm">
           <b>{missing}</b> The treatment is not complete without it: prescribe it from the patient record, or

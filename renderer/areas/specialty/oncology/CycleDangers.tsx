@@ -30,7 +30,11 @@ interface WeightChangeProps {
 
 /** Above the cycles that are still to come: the dose of the first one may fit no more. */
 export function WeightChange({ patientId, cycles }: WeightChangeProps) {
-  const question = weightQuestion(cycles, useLatestWeight(patientId).data?.kg);
+  const { data: weight, error } = useLatestWeight(patientId);
+  const question =
+    error && weight === undefined
+      ? 'The newest weight could not be loaded: compare it before a cycle is prepared.'
+      : weightQuestion(cycles, weight?.kg);
   return question ? (
     <Alert color="yellow" icon={<IconAlertTriangle size={18} />} m="md">
       {question}

@@ -6,7 +6,7 @@ import { whereAndWhen } from '#areas/theatre/shared/caseRules';
 import { OperationName } from '#areas/theatre/shared/Operation';
 import { BOOKING_STATES } from '#areas/theatre/vocabulary';
 import { asNumber, asText, type Fields, listOf } from '#core/kit/answers';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
@@ -105,6 +105,14 @@ export function SurgicalPathwayPanel({ departmentId, enrolment, canEdit, onChang
               onChanged={onChanged}
               empty="Not listed for any operation."
             />
+            {cases.error !== null && !cases.data && (
+              <LoadFailed
+                error={cases.error}
+                what="Operations that were booked elsewhere could not be loaded."
+                onRetry={() => void cases.reload()}
+                busy={cases.refreshing}
+              />
+            )}
             {others.length > 0 && (
               <PageCard title="Other theatre cases" count={others.length} flush>
                 <p className="sw-cases">

@@ -1,11 +1,12 @@
+import { isRefusal } from '#core/http/ApiError';
 import { toIsoDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
-import { useRosterClock } from '../roster/useRosterClock';
 import { onCallDay } from '../services/onCallDay';
 import { ROSTERS, rosterService, staffingLiveUpdates } from '../services/rosterService';
 import { isSamePerson } from '../services/staffService';
+import { useRosterClock } from '../services/useRosterClock';
 import { onCallTier } from '../vocabulary';
 
 /** " · On call today: Surgeon", for whoever may be rung now. */
@@ -21,6 +22,9 @@ export function OnCallNote({ user }: { user: StoredSessionUser }) {
   const own = ladder.data?.find(
     ({ staffId, userId, status }) => isSamePerson({ staffId, userId }, user) && status !== 'stood_down',
   );
+  // A hospital without a list of those on call refuses, and misses nothing.
+  if (ladder.error && !ladder.data && !isRefusal(ladder.error))
+    return ' · Whether you are on call could not be loaded';
   if (!own) return null;
   const until = date === toIsoDay(now) ? 'today' : `until ${morning}`;
   return (

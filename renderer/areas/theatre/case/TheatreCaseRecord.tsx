@@ -181,6 +181,11 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
                 <b>A count does not fit. {missing.join(' · ')}</b>
               </Alert>
             )}
+            {state.counts.error !== null && !state.counts.data && tab !== 'safety' && (
+              <Alert color="yellow" role="alert" mb="sm" py="xs">
+                Whether all swabs, needles and instruments were counted could not be loaded.
+              </Alert>
+            )}
             {parts[tab](known)}
           </>
         ) : (

@@ -115,7 +115,7 @@ export function ImmunisationsTab({ record, readOnly }: ImmunisationsTabProps) {
           patientId={patientId}
           who={<PatientBar patient={patient} allergies={allergyState} onRetry={allergies.reload} />}
           dateOfBirth={patient.dateOfBirth}
-          before={immunizations}
+          before={history.data && immunizations}
           onClose={() => setIsRecording(false)}
           onSaved={add}
         />

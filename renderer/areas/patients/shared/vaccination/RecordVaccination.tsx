@@ -19,8 +19,8 @@ interface RecordVaccinationProps {
   /** The patient's bar: a vaccine is given to somebody, with their allergies in sight. */
   who: ReactNode;
   dateOfBirth?: string;
-  /** Given before, as far as it is known. */
-  before: readonly Immunization[];
+  /** Given before; undefined where it could not be read. */
+  before: readonly Immunization[] | undefined;
   onClose: () => void;
   onSaved: (record: Immunization) => void;
 }

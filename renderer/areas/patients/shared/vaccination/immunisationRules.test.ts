@@ -37,6 +37,7 @@ test('days that cannot be are refused; an expired lot and a dose given before ar
   });
   const before = [{ _id: 'i1', vaccineCode: 'tt', doseNumber: 1, administeredDate: '2024-02-01' }];
   expect(doubtsAbout(form, [])).toEqual([]);
+  expect(doubtsAbout(form, undefined)).toEqual([expect.stringMatching(/could not be loaded/)]);
   expect(doubtsAbout({ ...form, lotNumber: 'L1', expirationDate: '2020-01-01' }, before)).toEqual([
     expect.stringMatching(/^Lot L1 had expired/),
     expect.stringMatching(/^Dose 1 of Tetanus toxoid is on record already, /),

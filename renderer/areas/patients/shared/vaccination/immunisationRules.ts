@@ -41,16 +41,17 @@ export function checkVaccination(form: VaccinationForm, born = ''): Partial<Vacc
   };
 }
 
-/** What may be right and has to be looked at once more before it stands on the card. */
-export function doubtsAbout(form: VaccinationForm, before: readonly Immunization[]): string[] {
+/** What may be right and has to be looked at once more before it stands on the card; without `before` nobody knows it. */
+export function doubtsAbout(form: VaccinationForm, before: readonly Immunization[] | undefined): string[] {
   const { administeredDate: given, expirationDate: expires } = form;
-  const same = before.find(
+  const same = before?.find(
     each =>
       plainText(each.vaccineCode) === plainText(form.vaccineCode) &&
       plainText(each.doseNumber) === plainText(form.doseNumber),
   );
   const day = asText(same?.administeredDate);
   return [
+    ...(before ? [] : ['What was given before could not be loaded: look at the vaccination card.']),
     ...(expires && given > expires ? [`Lot ${form.lotNumber} had expired on ${formatDay(expires)}.`] : []),
     ...(same
       ? [

@@ -2,21 +2,18 @@ import { Button, Group } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { NicuAdmission } from '#areas/inpatient/services/nicuAdmission';
-import { NicuStayFlags, NicuVitalsDialog } from '#areas/inpatient/shared/newborn';
+import { NicuStayFlags, NicuVitalsDialog, UnitNotes } from '#areas/inpatient/shared/newborn';
 import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { TakeBackDialog } from '#areas/patients/shared/vitals/TakeBackDialog';
 import { snapshotOf, vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
-import { asText } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
-import { registryService } from '../../services/registryService';
 import { isUnsentStay } from '../../services/unsentStays';
 
 interface VitalsViewProps {
@@ -84,27 +81,5 @@ export function VitalsView({ patient, stay, mayMeasure }: VitalsViewProps) {
       {isLogging && stay && <NicuVitalsDialog admission={stay} onClose={close} />}
       {isLogging && !stay && <AddVitalsModal patient={patient} onClose={close} />}
     </PageCard>
-  );
-}
-
-/** What was written down beside the values in the newborn unit. */
-function UnitNotes({ stayId }: { stayId: string }) {
-  const notes = useLoaded({
-    choice: [stayId],
-    load: async signal =>
-      (await registryService.getNicuVitals(stayId, { limit: 100 }, signal)).filter(({ notes }) =>
-        asText(notes),
-      ),
-    changes: ['nicu-vitals'],
-  });
-  if (notes.data?.length === 0) return null;
-  return (
-    <Loaded from={notes} failed="The notes of the newborn unit could not be loaded.">
-      {rows => (
-        <FactList
-          facts={rows.map(row => [formatDateTime(asText(row.recordedAt)), asText(row.notes), true])}
-        />
-      )}
-    </Loaded>
   );
 }

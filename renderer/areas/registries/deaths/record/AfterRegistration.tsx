@@ -105,7 +105,11 @@ export function AfterRegistration(props: AfterRegistrationProps) {
       message: (
         <>
           The registration names <b>{kinText(kin)}</b>.<br />
-          The patient record has {known ? <b>{known}</b> : 'nobody'}.
+          {patient.data ? (
+            <>The patient record has {known ? <b>{known}</b> : 'nobody'}.</>
+          ) : (
+            'Whom the patient record has could not be loaded: they are replaced.'
+          )}
         </>
       ),
       confirmLabel: 'Save in the patient record',

@@ -1,0 +1,17 @@
+import { expect, test, vi } from 'vitest';
+import { ApiError } from '#core/http/ApiError';
+import { patientOf } from '../services/patient';
+import { patientService } from '../services/patientService';
+import { openDangersOf } from './openDangers';
+
+const warnings = [{ kind: 'suicide', text: 'High risk of suicide', isUrgent: true }];
+
+test.each([
+  ['a record with a warning', async () => patientOf({ _id: 'p1', warnings }), /^High risk of suicide/],
+  ['a record without one', async () => patientOf({ _id: 'p1', warnings: [] }), undefined],
+  ['one that failed', () => Promise.reject(new ApiError('', { status: 500 })), /could not be looked up/],
+  ['none that this person may open', () => Promise.reject(new ApiError('', { status: 404 })), undefined],
+])('before somebody goes home: %s', async (_, read, said) => {
+  vi.spyOn(patientService, 'getById').mockImplementationOnce(read);
+  expect(await openDangersOf('p1')).toEqual(said ? [expect.stringMatching(said)] : []);
+});
