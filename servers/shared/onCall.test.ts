@@ -12,9 +12,16 @@ const HOUR = 3_600_000;
 const inHours = (hours: number) => new Date(Date.now() + hours * HOUR).toISOString();
 
 test.each([
-  ['at work', -1, false],
-  ['at home', -20, true],
-] as const)('a critical result of somebody whose doctors are %s', async (_, began, isRung) => {
+  ['at work', -1, false, {}],
+  ['at home', -20, true, {}],
+  // Nobody else is on call: better somebody who rests than nobody.
+  [
+    'at home, one of them called in and sent home again',
+    -20,
+    true,
+    { status: 'called_out', releasedAt: inHours(-1) },
+  ],
+] as const)('a critical result of somebody whose doctors are %s', async (_, began, isRung, callout) => {
   const ask = async (base: string, token: string, method: string, path: string, body?: object) => {
     const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
     const response = await fetch(base + path, { method, headers, body: body && JSON.stringify(body) });
@@ -55,6 +62,7 @@ test.each([
       staffId: onCall._id,
       status: 'scheduled',
       facilityId: request.requestingFacilityId,
+      ...callout,
     })),
   ]);
 

@@ -1,4 +1,4 @@
-import { morningOf, onCallDay } from '#areas/staff/services/onCallDay';
+import { inLine, morningOf, onCallDay } from '#areas/staff/services/onCallDay';
 import { isOnDutyNow, isStillOnNight } from '#areas/staff/services/weeklyHours';
 import { accountsOf } from '../kit/accounts';
 import type { Call } from '../kit/routes';
@@ -55,26 +55,25 @@ export function isDoctorAtWork(call: Call, userId: string): boolean {
   return person !== undefined && isDoctorHere(call, userId) && isOnDuty(call, person);
 }
 
-/** Who can be rung at this hour: whoever was called in and sent home again, only where there is nobody else. */
+/** Who can be rung at this hour, first in line first. */
 function doctorsOnCall(call: Call, facilityId: unknown) {
   const times = timesIn(call).by('facilityId', String(facilityId));
   const day = onCallDay(onTheWall(call), morningOf(times.filter(({ isRetired }) => !isRetired)));
-  const found = onCallIn(call)
+  const listed = onCallIn(call)
     .by('onCallDate', day)
-    .filter(each => each.facilityId === facilityId && each.status !== 'stood_down')
+    .filter(each => each.facilityId === facilityId)
     .flatMap(entry => {
       const person = call.table<StaffMember>('ehr:staff').get(entry.staffId);
       const isThere = person && isDoctorHere(call, person.userId) && !leaveOn(call, person);
-      return isThere ? [{ entry, person }] : [];
+      return isThere ? [{ ...entry, person }] : [];
     });
-  const rested = found.filter(({ entry }) => !entry.releasedAt);
-  return rested.length > 0 ? rested : found;
+  return inLine(listed);
 }
 
 export const isOnCall = (call: Call, userId: string): boolean =>
   doctorsOnCall(call, call.facilityId).some(({ person }) => person.userId === userId);
 
-/** The first one for the patient's department, else for their ward's, else for everybody; whoever was called in is busy. */
+/** The first one for the patient's department, else for their ward's, else for everybody. */
 export function onCallFor(
   call: Call,
   patientId: unknown,
@@ -89,10 +88,9 @@ export function onCallFor(
         [ward?.departmentId, ...(ward?.departmentIds ?? [])],
       ]
     : [];
-  const rank = ({ entry, person }: ReturnType<typeof doctorsOnCall>[number]): number => {
-    const { unitId, status, tier } = entry;
+  const rank = ({ unitId, person }: ReturnType<typeof doctorsOnCall>[number]): number => {
     const place = near.findIndex(ids => ids.includes(unitId || person.departmentId));
-    return (place >= 0 ? place : unitId ? 3 : 2) * 100 + (status === 'called_out' ? 50 : 0) + tier;
+    return place >= 0 ? place : unitId ? 3 : 2;
   };
   return doctorsOnCall(call, facilityId).sort((a, b) => rank(a) - rank(b))[0]?.person;
 }

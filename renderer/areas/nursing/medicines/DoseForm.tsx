@@ -47,6 +47,7 @@ import {
   withNews,
 } from './doseTexts';
 import { useBeforeChemotherapy } from './useBeforeChemotherapy';
+import { WhomToCall } from './WhomToCall';
 
 /** What speaks against giving it, from the patient's allergies and results or from the server. */
 interface Warning {
@@ -283,7 +284,7 @@ export function DoseForm(props: DoseFormProps) {
       >
         <h2>{question}</h2>
         <Alert mt="sm" role="alert" color="critical" icon={<IconAlertTriangleFilled />} title={warning.text}>
-          Hold the dose and call the prescriber{row.doctor && `, ${row.doctor}`}.
+          Hold the dose and call <WhomToCall row={row} />.
         </Alert>
         <div className="mr-fields">
           <TextInput

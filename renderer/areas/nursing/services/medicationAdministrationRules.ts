@@ -52,6 +52,8 @@ export interface MarDoseRow {
   route: string;
   facts: MedicineFacts;
   doctor: string;
+  /** Their account; empty where the order does not name it. */
+  doctorId: string;
   isCurrent: boolean;
   /** It waits for a doctor's word, such as one of a former stay. */
   isPaused: boolean;
@@ -123,6 +125,7 @@ export function toMarDoseRow(order: RoundOrder, patientId: string): MarDoseRow {
     route,
     facts: medicineFactsOf({ ...order, frequency, route, dosage, dosageUnit, instructions: '' }),
     doctor: order.prescriber,
+    doctorId: order.prescriberId,
     isCurrent: isCurrentMedicine(order),
     isPaused: medicineState(order) === 'paused',
     isUnread: Boolean(order.isUnread),

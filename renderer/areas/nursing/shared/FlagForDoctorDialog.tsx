@@ -1,21 +1,16 @@
 import { Alert, Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
-import { type OnCallEntry, rosterService } from '#areas/staff/services/rosterService';
-import { staffService } from '#areas/staff/services/staffService';
 import { counted } from '#core/display/counts';
-import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
-import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { useIsAvailable } from '#ui/shell/usePresence';
-import { getCurrentShift } from '../services/shifts';
-import { type AvailabilityBadge, staffAvailabilityBadge } from '../services/staffAvailability';
-import { type FlagContact, loadDoctorDirectory, loadTreatingDoctors, searchDoctors } from './doctorContacts';
+import type { AvailabilityBadge } from '../services/staffAvailability';
+import { type FlagContact, searchDoctors } from './doctorContacts';
 import {
   type FlagResult,
   type FlagSendSummary,
@@ -23,6 +18,7 @@ import {
   flagForDoctors,
   summarizeFlag,
 } from './flagForDoctor';
+import { isAtWork, useDoctorDirectory, useDoctorsNow } from './useDoctorsNow';
 import './flag-for-doctor.css';
 
 export interface FlagForDoctorDialogProps extends FlagSubject {
@@ -36,20 +32,6 @@ const SHOWN = 8;
 export const FlagForDoctorDialog = (props: FlagForDoctorDialogProps) => (
   <FlagDialog key={props.patientId} {...props} />
 );
-
-/** The roster of now by account. Whoever stands nowhere in it is at home; unread, it tells of nobody. */
-async function loadDuty(signal: AbortSignal): Promise<ReadonlyMap<string, Fields>> {
-  const rows = listOf(await staffService.getStaffAvailability({}, signal)).filter(isRecord);
-  return new Map(rows.map(row => [asText(firstOf(row.userId, row.staffId)), row]));
-}
-
-/** Whom to ring at night, first in line first. The list of an evening holds until the night shift ends. */
-const loadOnCall = async (signal: AbortSignal): Promise<OnCallEntry[]> =>
-  (await rosterService.getOnCallLadder({ date: getCurrentShift().shiftDate }, signal))
-    .filter(({ status }) => status !== 'stood_down')
-    .toSorted((a, b) => a.tier - b.tier);
-
-const isAtWork = ({ status }: AvailabilityBadge) => ['on_shift', 'on_break', 'unknown'].includes(status);
 
 /** A flag that somebody reads tomorrow must not pass for help. */
 function withAbsent(summary: FlagSendSummary, absent: readonly string[], chosen: number): FlagSendSummary {
@@ -97,15 +79,9 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   // All who treat the patient are chosen until somebody unticks them, also when they become known late.
   const [added, setAdded] = useState<readonly FlagContact[]>([]);
   const [removed, setRemoved] = useState<readonly string[]>([]);
-  const treating = useLoaded({
-    choice: [patientId],
-    when: patientId !== '',
-    load: signal => loadTreatingDoctors(patientId, signal),
-  });
-  const directory = useLoaded({ choice: [patientId], when: patientId !== '', load: loadDoctorDirectory });
-  const duty = useLoaded({ load: loadDuty });
-  const dutyOf = ({ id }: FlagContact) => staffAvailabilityBadge(id, duty.data ?? null);
-  const team = treating.data ?? [];
+  const { treating, team, duty, isAlone, onCall, ...now } = useDoctorsNow(patientId);
+  const dutyOf = ({ id }: FlagContact) => now.dutyOf(id);
+  const directory = useDoctorDirectory();
   const isOfTeam = ({ id }: FlagContact) => team.some(each => each.id === id);
   const chosen = [
     ...team.filter(({ id }) => !removed.includes(id)),
@@ -121,9 +97,6 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   const others = (directory.data ?? []).filter(doctor => !isOfTeam(doctor));
   const isOnDuty = (doctor: FlagContact) => dutyOf(doctor).status === 'on_shift';
   // At night those who treat the patient are at home: whoever is in the house is offered before anybody types.
-  const isAlone =
-    duty.data !== undefined && !treating.loading && !team.some(doctor => isAtWork(dutyOf(doctor)));
-  const onCall = useLoaded({ when: isAlone, load: loadOnCall });
   const matching = search.trim() === '' && isAlone ? others.filter(isOnDuty) : searchDoctors(others, search);
   const isNear = ({ department }: FlagContact) => team.some(each => each.department === department);
   const weight = (doctor: FlagContact) => Number(isOnDuty(doctor)) * 2 + Number(isNear(doctor));

@@ -10,6 +10,7 @@ export interface FlagContact {
   name: string;
   specialization: string;
   department: string;
+  departmentId?: string;
   avatar: string;
   role?: string;
   isImplicit?: boolean;
@@ -37,6 +38,7 @@ export function treatingDoctors(team: readonly CareAssignment[]): FlagContact[] 
       role: role || 'consulting',
       onCareTeam: true,
       department: member.department || member.ownDepartment,
+      departmentId: member.departmentId,
       avatar: member.picture,
     };
     const known = found.get(id);

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { careAssignmentOf } from '#areas/patients/services/careAssignment';
+import { onCallEntryOf } from '#areas/staff/services/rosterRecords';
 import { searchDoctors, treatingDoctors } from './doctorContacts';
 import { summarizeFlag } from './flagForDoctor';
+import { nearestFirst, whomToCall } from './useDoctorsNow';
 
 test('each doctor of the care team stands once, the primary one first', () => {
   const row = (doctorId: string, doctorName: string, more: object) =>
@@ -52,4 +54,35 @@ test('whoever got no alert has to be called', () => {
     level: 'partial',
     message: 'Only a message was sent to Dr 0: call them.',
   });
+});
+
+test.each([
+  [true, 'Ada', 'Ben', 'the prescriber, Dan'],
+  [false, 'Ada', 'Ben', 'Ada, who treats them. Dan, who prescribed it, is off duty'],
+  [false, '', 'Ben', 'Ben, on call, 7123. Dan, who prescribed it, is off duty'],
+  [false, '', '', 'the prescriber, Dan (off duty)'],
+])('prescriber at work %s, at work "%s", on call "%s": call %s', (isAtWork, atWork, onCall, text) => {
+  const [treating, rung] = [atWork && { name: atWork }, onCall && { name: onCall, phone: '7123' }];
+  expect(whomToCall({ name: 'Dan', isAtWork }, treating || undefined, rung || undefined)).toBe(text);
+});
+
+test('at night the doctor of the own ward is rung first, and whoever rests after a call last of all', () => {
+  const entry = (name: string, more: object) =>
+    onCallEntryOf({ userId: name, name, status: 'scheduled', ...more });
+  const first = (...more: ReturnType<typeof entry>[]) =>
+    nearestFirst(
+      [
+        entry('scrub nurse', { tier: 1, unitId: 'ward' }),
+        entry('of theatre', { tier: 1, unitId: 'theatre' }),
+        entry('of the house', { tier: 2 }),
+        ...more,
+      ],
+      ['ward'],
+      ['of theatre', 'of the house', 'of the ward'],
+    )[0]?.name;
+  expect(first()).toBe('of the house');
+  expect(first(entry('of the ward', { tier: 3, unitId: 'ward' }))).toBe('of the ward');
+  const called = { tier: 1, unitId: 'ward', status: 'called_out', releasedAt: '2030-01-01T02:00:00Z' };
+  expect(first(entry('of the ward', called))).toBe('of the house');
+  expect(nearestFirst([entry('of the ward', called)], ['ward'], [])).toHaveLength(1);
 });

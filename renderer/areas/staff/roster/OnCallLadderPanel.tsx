@@ -23,11 +23,11 @@ import {
   staffingLiveUpdates,
   type UnitType,
 } from '../services/rosterService';
+import { useRosterClock } from '../services/useRosterClock';
 import { ON_CALL_TIERS } from '../vocabulary';
 import { NoticeBar } from './NoticeBar';
 import { calloutText, onCallLine, onCallName, roleSuggestions } from './onCallRules';
 import type { Notice } from './rosterRules';
-import { useRosterClock } from './useRosterClock';
 
 interface OnCallLadderPanelProps {
   unitId?: string;

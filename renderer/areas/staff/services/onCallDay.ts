@@ -1,5 +1,5 @@
 import { addDays, toIsoDay } from '#core/kit/dates';
-import type { ShiftDefinition } from './rosterRecords';
+import type { OnCallEntry, ShiftDefinition } from './rosterRecords';
 
 const USUAL_MORNING = '06:00';
 
@@ -16,3 +16,16 @@ export const morningOf = (shifts: readonly Pick<ShiftDefinition, 'startTime' | '
  */
 export const onCallDay = (now: Date, morning = USUAL_MORNING): string =>
   addDays(toIsoDay(now), now.toTimeString().slice(0, 5) < morning ? -1 : 0);
+
+type Rung = Pick<OnCallEntry, 'status' | 'tier'> & { releasedAt?: string };
+
+/**
+ * Whom to ring, first in line first. Whoever was called in is busy and comes after the others; sent home again they rest, and
+ * are rung only where there is nobody else.
+ */
+export function inLine<Entry extends Rung>(entries: readonly Entry[]): Entry[] {
+  const listed = entries.filter(({ status }) => status !== 'stood_down');
+  const rested = listed.filter(({ releasedAt }) => !releasedAt);
+  const isBusy = ({ status }: Entry) => Number(status === 'called_out');
+  return (rested.length > 0 ? rested : listed).toSorted((a, b) => isBusy(a) - isBusy(b) || a.tier - b.tier);
+}

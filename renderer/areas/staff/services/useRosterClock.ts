@@ -1,7 +1,7 @@
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
-import { morningOf } from '../services/onCallDay';
-import { ROSTERS, rosterService } from '../services/rosterService';
+import { morningOf } from './onCallDay';
+import { ROSTERS, rosterService } from './rosterService';
 
 /**
  * What the facility's clock shows, and when its first morning shift begins. Whom to ring depends on both, and a computer may

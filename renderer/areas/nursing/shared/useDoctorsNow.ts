@@ -1,0 +1,97 @@
+import { isActiveStay } from '#areas/inpatient/services/stay';
+import { useAdmissions } from '#areas/patients/shared/usePresentVisit';
+import { inLine, onCallDay } from '#areas/staff/services/onCallDay';
+import { type OnCallEntry, ROSTERS, rosterService } from '#areas/staff/services/rosterService';
+import { staffService } from '#areas/staff/services/staffService';
+import { useRosterClock } from '#areas/staff/services/useRosterClock';
+import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { type AvailabilityBadge, staffAvailabilityBadge } from '../services/staffAvailability';
+import { type FlagContact, loadDoctorDirectory, loadTreatingDoctors } from './doctorContacts';
+
+/** The roster of now by account. Whoever stands nowhere in it is at home; unread, it tells of nobody. */
+async function loadDuty(signal: AbortSignal): Promise<ReadonlyMap<string, Fields>> {
+  const rows = listOf(await staffService.getStaffAvailability({}, signal)).filter(isRecord);
+  return new Map(rows.map(row => [asText(firstOf(row.userId, row.staffId)), row]));
+}
+
+export const isAtWork = ({ status }: AvailabilityBadge): boolean =>
+  ['on_shift', 'on_break', 'unknown'].includes(status);
+
+export const useDoctorDirectory = (when = true) =>
+  useLoaded({ shared: 'doctors of the facility', when, load: loadDoctorDirectory });
+
+/** Doctors of the patient's ward and departments first, then those of the whole house, then those of other units. */
+export function nearestFirst(
+  entries: readonly OnCallEntry[],
+  places: readonly string[],
+  doctors: readonly string[],
+): OnCallEntry[] {
+  const distance = ({ unitId, userId }: OnCallEntry) =>
+    (doctors.includes(userId) ? 0 : 3) + (unitId === '' ? 1 : places.includes(unitId) ? 0 : 2);
+  return inLine(entries).sort((a, b) => distance(a) - distance(b));
+}
+
+/** Who treats a patient, who of them is at work, and whom to ring while none of them is. */
+export function useDoctorsNow(patientId: string) {
+  const treating = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => loadTreatingDoctors(patientId, signal),
+  });
+  const duty = useLoaded({ load: loadDuty });
+  const dutyOf = (id: string) => staffAvailabilityBadge(id, duty.data ?? null);
+  const team = treating.data ?? [];
+  const isAlone =
+    duty.data !== undefined && !treating.loading && !team.some(({ id }) => isAtWork(dutyOf(id)));
+
+  const { now, morning } = useRosterClock();
+  const date = onCallDay(now, morning);
+  const ladder = useLoaded({
+    choice: [date],
+    when: isAlone,
+    load: signal => rosterService.getOnCallLadder({ date }, signal),
+    changes: [ROSTERS],
+  });
+  const directory = useDoctorDirectory(isAlone);
+  const stays = useAdmissions(isAlone ? patientId : '');
+  const isSorted = !directory.loading && !stays.loading;
+  const places = [stays.data?.find(isActiveStay)?.wardId, ...team.map(doctor => doctor.departmentId)];
+  const line =
+    isSorted && ladder.data
+      ? nearestFirst(
+          ladder.data,
+          places.filter(id => id !== undefined),
+          (directory.data ?? []).map(({ id }) => id),
+        )
+      : undefined;
+  return {
+    treating,
+    team,
+    duty,
+    dutyOf,
+    isAlone,
+    /** First in line first. */
+    onCall: { data: line, error: ladder.error, waiting: ladder.waiting },
+    isKnown: !treating.loading && !duty.loading && !ladder.loading && isSorted,
+  };
+}
+
+interface Prescriber {
+  name: string;
+  isAtWork: boolean;
+}
+
+/** Whom a nurse calls about an order, for "call …": at night its prescriber is at home. */
+export function whomToCall(
+  prescriber: Prescriber,
+  atWork?: Pick<FlagContact, 'name'>,
+  onCall?: Pick<OnCallEntry, 'name' | 'phone'>,
+): string {
+  const named = ['the prescriber', prescriber.name].filter(Boolean).join(', ');
+  if (prescriber.isAtWork) return named;
+  if (!atWork && !onCall) return `${named} (off duty)`;
+  const who = atWork ? [atWork.name, 'who treats them'] : [onCall?.name, 'on call', onCall?.phone];
+  const off = prescriber.name && `. ${prescriber.name}, who prescribed it, is off duty`;
+  return who.filter(Boolean).join(', ') + off;
+}
