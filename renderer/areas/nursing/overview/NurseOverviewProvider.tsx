@@ -43,6 +43,8 @@ export interface NurseOverviewState {
   truncated: boolean;
   failed: boolean;
   loading: boolean;
+  /** When they were read, in milliseconds. */
+  loadedAt: number;
   /** The first page is there, and others are on their way. */
   isGrowing: boolean;
   error: unknown;
@@ -183,6 +185,7 @@ export function NurseOverviewProvider({
     truncated: pages?.truncated ?? false,
     failed: pages?.failed ?? false,
     loading: first.loading,
+    loadedAt: first.loadedAt,
     isGrowing,
     error: first.error,
     errorMessage: first.error ? apiErrorMessage(first.error, 'Could not load your patients.') : '',

@@ -38,6 +38,7 @@ const rowKey = (row: Fields) => patientKey(row.patientId ?? row);
 export function useShiftWorklist(user: StoredSessionUser) {
   const mine = useMyPatients(user);
   const overview = useNurseOverview();
+  const view = overview?.view ?? 'assigned';
   const active = usePatientPages<Fields, PatientPage>({
     name: 'nursing.active',
     choice: [idOf(user), getFacilityId()],
@@ -47,7 +48,7 @@ export function useShiftWorklist(user: StoredSessionUser) {
     changes: CHANGES,
     // The whole hospital is long: her own patients come before it, and who may go home changes slowly.
     every: SELDOM,
-    when: !mine.loading,
+    when: !mine.loading || view !== 'assigned',
   });
   // Whoever has no shift and finds nobody in the hospital's list still sees the facility's patients.
   const isAlone = active.pages?.list.length === 0 && mine.data !== undefined && !mine.data.active?.isActive;
@@ -79,6 +80,7 @@ export function useShiftWorklist(user: StoredSessionUser) {
   const { data } = mine;
   const others = fallback.data;
   const listed = overview?.rows;
+  const isListedNewer = (overview?.loadedAt ?? 0) > active.first.loadedAt;
   const unsent = waiting.data;
   const unsentDoses = doses.data;
   const rows = useMemo(
@@ -86,6 +88,7 @@ export function useShiftWorklist(user: StoredSessionUser) {
       joinWorklist({
         active: withLastAddedAvatar(list ?? []),
         listed: [...(others ?? []), ...(listed ?? [])],
+        isListedNewer,
         beds: data?.rosterBeds ?? [],
         careTeam: data?.careTeamPatients ?? [],
       }).map(row => {
@@ -97,10 +100,9 @@ export function useShiftWorklist(user: StoredSessionUser) {
           ...(waitingDoses && { waitingDoses }),
         });
       }),
-    [list, others, listed, data, unsent, unsentDoses],
+    [list, others, listed, isListedNewer, data, unsent, unsentDoses],
   );
 
-  const view = overview?.view ?? 'assigned';
   const isWhole = overview?.basis !== 'today';
   const only = useMemo(() => {
     const shown = listed && new Set(listed.map(row => patientKey(row)));

@@ -47,6 +47,18 @@ test('what two lists know of one visit stands in one row', () => {
   expect([needsTriage(rows[0]!), rows[0]!.hasPendingLabs]).toEqual([true, true]);
 });
 
+test.each([
+  [true, 'critical', '88'],
+  [false, 'stable', '97'],
+])('how somebody is, the list says that was read last (%s)', (isListedNewer, condition, spo2) => {
+  const row = { _id: 'a', name: 'Ada', type: 'IPD' };
+  const [ada] = join([{ ...row, condition: 'stable', latestVitals: { spo2: '97' } }], {
+    listed: [{ ...row, condition: 'critical', latestVitals: { spo2: '88' } }],
+    isListedNewer,
+  });
+  expect(ada).toMatchObject({ condition, latestVitals: { spo2 } });
+});
+
 test('a second list hides no danger that the first one tells, and lends nobody a stranger’s facts', () => {
   const findings = (active: Fields, listed: Fields) =>
     join([{ type: 'ED', ...active }], { listed: [{ type: 'ED', ...listed }] })[0]!.criticalFindings;

@@ -16,6 +16,8 @@ export interface WorklistSources {
   active: readonly Fields[];
   /** Those whom the view shows, where the server has chosen them. */
   listed?: readonly Fields[];
+  /** They were read after `active`. */
+  isListedNewer?: boolean;
   beds: readonly ShiftBed[];
   careTeam: readonly Fields[];
 }
@@ -30,6 +32,13 @@ const personOf = (row: NurseRow): string => {
 
 const givenIn = (source: Fields): Fields =>
   Object.fromEntries(Object.entries(source).filter(([, value]) => !isEmptyValue(value)));
+
+const OF_THIS_HOUR = [
+  ...['condition', 'acuityLabel', 'acuityTier', 'acuity', 'acuityScore'],
+  ...['latestVitals', 'vitalsSnapshot', 'vitals'],
+];
+const ofThisHour = (source: Fields): Fields =>
+  Object.fromEntries(Object.entries(givenIn(source)).filter(([name]) => OF_THIS_HOUR.includes(name)));
 
 /** What the list lacks and her own beds know. */
 function withBed(row: NurseRow, bed: ShiftBed | undefined): NurseRow {
@@ -46,7 +55,13 @@ function withBed(row: NurseRow, bed: ShiftBed | undefined): NurseRow {
 }
 
 /** One row for each patient: the heavier visit counts, and whoever is only hers comes last. */
-export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSources): NurseRow[] {
+export function joinWorklist({
+  active,
+  listed = [],
+  isListedNewer = false,
+  beds,
+  careTeam,
+}: WorklistSources): NurseRow[] {
   const rows = new Map<string, NurseRow>();
   const nameless: NurseRow[] = [];
   const add = (row: NurseRow) => {
@@ -60,12 +75,13 @@ export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSo
   for (const source of active) {
     const row = normalizeNurseRow(source);
     const known = personOf(row) && sameVisit.get(`${personOf(row)} ${row.type}`);
+    if (!known) {
+      add(row);
+      continue;
+    }
     // One list knows the triage and the reactions to a medicine, the other what is awaited.
-    add(
-      known
-        ? withFindings(normalizeNurseRow({ ...known.source, ...givenIn(source) }), known.criticalFindings)
-        : row,
-    );
+    const both = { ...known.source, ...givenIn(source), ...(isListedNewer && ofThisHour(known.source)) };
+    add(withFindings(normalizeNurseRow(both), known.criticalFindings));
   }
   // Another list of the same people adds only those whom the first one lacks.
   const addMissing = (row: NurseRow) => {
