@@ -1,5 +1,5 @@
 import { asText, isRecord } from '#core/kit/answers';
-import { parseDay, toIsoDay } from '#core/kit/dates';
+import { parseDay, timeNow, toIsoDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 
 const recordsIn = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : undefined);
@@ -35,4 +35,4 @@ export function toEndOfDayIso(day: string): string | undefined {
 }
 
 /** The local day 24 hours from now. */
-export const tomorrowDateString = (): string => toIsoDay(new Date(Date.now() + 86_400_000));
+export const tomorrowDateString = (): string => toIsoDay(new Date(timeNow().getTime() + 86_400_000));

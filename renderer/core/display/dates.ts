@@ -1,8 +1,16 @@
-import { type DateValue, formatDay, formatTime, parseMoment, SHORT_MONTHS, toIsoDay } from '#core/kit/dates';
+import {
+  type DateValue,
+  formatDay,
+  formatTime,
+  parseMoment,
+  SHORT_MONTHS,
+  timeNow,
+  toIsoDay,
+} from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 
 /** "YYYY-MM-DD" of the local calendar day of a moment, whatever the date is in UTC. */
-export const toLocalIsoDate = (moment: Date = new Date()): string => toIsoDay(moment);
+export const toLocalIsoDate = (moment: Date = timeNow()): string => toIsoDay(moment);
 
 const clockOf = (hours: number, minutes: number) =>
   `${twoDigits(hours % 12 || 12)}:${twoDigits(minutes)} ${hours < 12 ? 'AM' : 'PM'}`;

@@ -1,4 +1,4 @@
-import { addDays, formatDay, parseDay, SHORT_MONTHS, today, toIsoDay } from './dates';
+import { addDays, formatDay, parseDay, SHORT_MONTHS, timeNow, today, toIsoDay } from './dates';
 
 /** First and last day, both included, as "YYYY-MM-DD" of the local calendar. */
 export interface DayRange {
@@ -13,7 +13,7 @@ export interface PeriodPreset {
   days?: (today: string) => DayRange;
 }
 
-const dateOf = (day: string): Date => parseDay(day) ?? new Date();
+const dateOf = (day: string): Date => parseDay(day) ?? timeNow();
 const between = (year: number, firstMonth: number, months: number): DayRange => ({
   start: toIsoDay(new Date(year, firstMonth, 1)),
   end: toIsoDay(new Date(year, firstMonth + months, 0)),

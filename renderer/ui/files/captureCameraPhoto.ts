@@ -1,5 +1,6 @@
+import { timeNow } from '#core/kit/dates';
 /** The camera's present picture as a file, at the size in which it films. */
-export async function captureCameraPhoto(video: HTMLVideoElement, now = new Date()): Promise<File> {
+export async function captureCameraPhoto(video: HTMLVideoElement, now = timeNow()): Promise<File> {
   const { videoWidth, videoHeight } = video;
   if (!videoWidth || !videoHeight)
     throw new Error('The camera is not ready yet. Wait for the preview and try again.');

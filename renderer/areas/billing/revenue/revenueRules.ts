@@ -1,4 +1,4 @@
-import { parseDay, toIsoDay } from '#core/kit/dates';
+import { parseDay, timeNow, toIsoDay } from '#core/kit/dates';
 import type { DayRange } from '#core/kit/periods';
 import type { RevenueMonth, RevenueShare } from '../services/revenueAnswers';
 
@@ -6,7 +6,7 @@ import type { RevenueMonth, RevenueShare } from '../services/revenueAnswers';
 export const monthsUntil =
   (count: number) =>
   (day: string): DayRange => {
-    const date = parseDay(day) ?? new Date();
+    const date = parseDay(day) ?? timeNow();
     return { start: toIsoDay(new Date(date.getFullYear(), date.getMonth() + 1 - count, 1)), end: day };
   };
 

@@ -1,6 +1,6 @@
 import { keptItem } from '#core/cache/keptItem';
 import { isRecord } from '#core/kit/answers';
-import { parseDay, today } from '#core/kit/dates';
+import { parseDay, timeNow, today } from '#core/kit/dates';
 import type { ReadQuery } from '#core/session/facilityReads';
 
 /** What the list of a department's patients begins with; an empty text means any. */
@@ -39,7 +39,7 @@ const DAY = 86_400_000;
 
 function enrolledSince(period: string): string | undefined {
   if (period === 'today') return parseDay(today())?.toISOString();
-  return period ? new Date(Date.now() - Number(period) * DAY).toISOString() : undefined;
+  return period ? new Date(timeNow().getTime() - Number(period) * DAY).toISOString() : undefined;
 }
 
 /** What the server is asked for; what narrows nothing is left out. */

@@ -1,5 +1,5 @@
 import { asText } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import type { AuditEvent } from '../services/activityLogService';
 import { auditActorName } from './auditRules';
 
@@ -75,7 +75,7 @@ interface Report {
 }
 
 /** The paper: a summary, what somebody should look at, and the newest events. */
-export function buildAuditReport({ events, total, startDate, endDate, now = new Date() }: Report): string {
+export function buildAuditReport({ events, total, startDate, endDate, now = timeNow() }: Report): string {
   const flagged = events.filter(event => event.flagged);
   const breakglass = events.filter(event => event.isBreakglass);
   const range =

@@ -1,6 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { endOfDay, monthsBefore, parseDay, parseMoment } from '#core/kit/dates';
+import { endOfDay, monthsBefore, parseDay, parseMoment, timeNow } from '#core/kit/dates';
 import { daysOfPeriod, type PeriodPreset } from '#core/kit/periods';
 import { capital, inWords } from '#core/kit/words';
 import type { AuditEvent } from '../services/activityLogService';
@@ -49,7 +49,7 @@ export function buildAuditFilters(
   {
     search = '',
     days = chosenDays(period),
-    now = new Date(),
+    now = timeNow(),
   }: { search?: string; days?: Days; now?: Date } = {},
 ): Record<string, string> {
   const [verb = '', of = ''] = action.split('|');

@@ -1,3 +1,4 @@
+import { timeNow } from '#core/kit/dates';
 import { readNumber } from '#core/kit/typedNumber';
 
 export const COMMON_TIMEZONES: readonly string[] = [
@@ -17,7 +18,7 @@ export function otherTimezones(): string[] {
 }
 
 /** "Thu 31 Dec, 08:42" on the clocks of that zone; empty for a zone that nobody knows. */
-export function formatZoneNow(zone: string, moment = new Date()): string {
+export function formatZoneNow(zone: string, moment = timeNow()): string {
   if (!zone) return '';
   try {
     const parts = new Intl.DateTimeFormat('en-GB', {

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { followServers } from '#core/offline/availability';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { customFormsErrorText, type FormBuilderApi } from '../services/customFormsService';
@@ -85,7 +86,7 @@ export function useFormEditing(api: FormBuilderApi, first: BuiltForm) {
     const { revision } = known.current;
     try {
       accept(await api.saveDraft(first._id, { ...work, draftRevision: revision }), work);
-      setSaving({ is: 'saved', at: new Date().toISOString() });
+      setSaving({ is: 'saved', at: timeNow().toISOString() });
       return true;
     } catch (error) {
       if (isChangedMeanwhile(error)) {

@@ -16,7 +16,7 @@ export type { DayRange } from '#core/kit/periods';
 
 export type CalendarMode = 'day' | 'week' | 'month' | 'year';
 
-const dateOf = (day: string): Date => parseDay(day) ?? new Date();
+const dateOf = (day: string): Date => parseDay(day) ?? timeNow();
 const weekdayOf = (day: string) => weekdayName(dateOf(day)).slice(0, 3);
 const monthOf = (day: string) => MONTHS[dateOf(day).getMonth()]!;
 

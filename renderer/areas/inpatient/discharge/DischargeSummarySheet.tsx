@@ -3,6 +3,7 @@ import type { BodyMap } from '#areas/patients/services/bodyMap';
 import { PrintableBodyMaps } from '#areas/patients/shared/body-maps/PrintableBodyMaps';
 import { paddedDay } from '#core/display/dates';
 import type { DateValue } from '#core/kit/dates';
+import { timeNow } from '#core/kit/dates';
 import type { DischargeSummaryReport, SummaryField } from './summaryReport';
 import './discharge-summary.css';
 
@@ -127,7 +128,7 @@ export function DischargeSummarySheet({
         </p>
         <p>
           Signature: {(!isDraft && report.signature) || '________________'}
-          <span>Date: {report.reportDate || paddedDay(new Date())}</span>
+          <span>Date: {report.reportDate || paddedDay(timeNow())}</span>
         </p>
       </footer>
     </article>

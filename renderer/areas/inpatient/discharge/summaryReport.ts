@@ -10,7 +10,7 @@ import { pressureText } from '#core/clinical/vitalLimits';
 import { isOfTheWard, STAY_HAS_ENDED } from '#core/clinical/wardMedicines';
 import { formatClock, paddedDay } from '#core/display/dates';
 import { asText, type Fields } from '#core/kit/answers';
-import { ageOf, type DateValue, formatDateTime, isToday, parseMoment } from '#core/kit/dates';
+import { ageOf, type DateValue, formatDateTime, isToday, parseMoment, timeNow } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
 import type { Stay } from '../services/stay';
 import { normalizeDischargeOutcome } from '../vocabulary';
@@ -208,7 +208,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     bookings,
     vitals,
     allergies,
-    now = new Date(),
+    now = timeNow(),
   } = sources;
   const hasDied = endedInDeath(admission, patient);
   const discharging = admission.dischargingDoctor;

@@ -5,6 +5,7 @@ import {
   MONTHS,
   parseDay,
   SHORT_MONTHS,
+  timeNow,
   today,
   toIsoDay,
   weekdayName,
@@ -22,7 +23,7 @@ export interface AnalyticsPeriod {
   volumePeriod: 'daily' | 'weekly';
 }
 
-const dateOf = (day: string): Date => parseDay(day) ?? new Date();
+const dateOf = (day: string): Date => parseDay(day) ?? timeNow();
 const monthName = (day: string) => MONTHS[dateOf(day).getMonth()]!;
 const shortMonth = (day: string) => SHORT_MONTHS[dateOf(day).getMonth()]!;
 const yearOf = (day: string) => dateOf(day).getFullYear();

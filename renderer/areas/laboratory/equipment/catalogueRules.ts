@@ -1,6 +1,6 @@
 import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordsIn } from '#core/kit/answers';
-import { addDays, formatDay, parseMoment, SHORT_MONTHS } from '#core/kit/dates';
+import { addDays, formatDay, parseMoment, SHORT_MONTHS, timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { CatalogTest } from '../services/labCatalogService';
 import type { EquipmentUse, LabEquipment } from '../services/labEquipmentService';
@@ -51,7 +51,7 @@ export function toEquipmentRow(
   period: readonly EquipmentUse[] | undefined,
   today: readonly EquipmentUse[] | undefined,
   departmentName: string,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): EquipmentRow {
   const id = idOf(record);
   const maintained = asText(firstOf(record.lastMaintenanceDate, record.lastCalibrationDate));

@@ -132,7 +132,7 @@ export function toggleNurseScopeLevel(scope: NurseScope, level: NurseScopeLevel)
   return NURSE_SCOPE_LEVELS.filter(each => levels.has(each));
 }
 
-export const oneYearFromToday = (date: Date = new Date()): string =>
+export const oneYearFromToday = (date: Date = timeNow()): string =>
   toIsoDay(new Date(date.getFullYear() + 1, date.getMonth(), date.getDate()));
 
 interface PreviewState {

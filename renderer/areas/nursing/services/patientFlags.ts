@@ -138,7 +138,7 @@ export function dismissPatientFlag(userId: string | null | undefined, flagId: un
 export function formatTimeAgo(time: DateValue, now: DateValue = timeNow()): string | null {
   const at = parseMoment(time)?.getTime();
   if (at === undefined) return null;
-  const minutes = Math.floor(((parseMoment(now) ?? new Date()).getTime() - at) / 60_000);
+  const minutes = Math.floor(((parseMoment(now) ?? timeNow()).getTime() - at) / 60_000);
   if (minutes <= 0) return 'just now';
   if (minutes < 60) return counted(minutes, 'minute ago', 'minutes ago');
   const hours = Math.floor(minutes / 60);

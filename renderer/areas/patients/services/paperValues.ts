@@ -1,3 +1,4 @@
+import { timeNow } from '#core/kit/dates';
 import { readNumber, type TypedNumber } from '#core/kit/typedNumber';
 import { twoDigits } from '#core/kit/words';
 import { isGovernmentId, normalizeGovernmentId } from './patientRecord';
@@ -10,7 +11,7 @@ function calendarDay(year: number, month: number, day: number): string | undefin
 }
 
 /** A date as people write it on paper, day first, as "YYYY-MM-DD". */
-export function parsePaperDate(text: string, now = new Date()): string | undefined {
+export function parsePaperDate(text: string, now = timeNow()): string | undefined {
   const written = text.trim();
   const dayFirst = /^(\d{1,2})[/.\- ](\d{1,2})[/.\- ](\d{4}|\d{2})$/.exec(written);
   if (dayFirst) {

@@ -5,7 +5,7 @@ import { useMemo, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { inOtherWords } from '#core/http/ApiError';
 import { asNumber } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
+import { formatTime, timeNow } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
@@ -65,7 +65,7 @@ export function ReplenishmentTab() {
       const parts = Object.keys(classes).length > 0 ? ` (A ${A}, B ${B}, C ${C})` : '';
       return `Classification recalculated: ${updated} items updated${parts}.`;
     },
-    { reload: suggestions, done: text => text, onDone: () => setRefreshedAt(new Date()) },
+    { reload: suggestions, done: text => text, onDone: () => setRefreshedAt(timeNow()) },
   );
 
   const rows = suggestions.data?.rows ?? [];

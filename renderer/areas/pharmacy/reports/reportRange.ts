@@ -1,14 +1,11 @@
-import { monthsBefore, SHORT_MONTHS, toIsoDay } from '#core/kit/dates';
+import { monthsBefore, SHORT_MONTHS, timeNow, toIsoDay } from '#core/kit/dates';
 import type { PeriodPreset } from '#core/kit/periods';
 import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
 
 const DAY = 86_400_000;
 
 /** From when to when a period of the chart goes; it always ends now. */
-export function reportRange(
-  period: PharmacyPeriod,
-  now = new Date(),
-): { startDate: string; endDate: string } {
+export function reportRange(period: PharmacyPeriod, now = timeNow()): { startDate: string; endDate: string } {
   const start = period === 'monthly' ? monthsBefore(now, 1) : new Date(now);
   if (period === 'daily') start.setTime(now.getTime() - DAY);
   else if (period === 'weekly') start.setTime(now.getTime() - 7 * DAY);

@@ -317,7 +317,7 @@ export function rangeStart(range: string, now = timeNow().getTime()): number | u
 export function mergeSafetyItems(
   sources: SafetySources,
   range: string,
-  now = Date.now(),
+  now = timeNow().getTime(),
 ): MedicationSafetyItem[] {
   const filed = sources.issues.map(fromFiledIssue);
   const filedOrders = new Set(filed.flatMap(({ orderIds }) => orderIds));

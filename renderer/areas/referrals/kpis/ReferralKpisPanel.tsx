@@ -1,5 +1,6 @@
 import { Select, Text } from '@mantine/core';
 import { useState } from 'react';
+import { timeNow } from '#core/kit/dates';
 import { useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -52,7 +53,8 @@ function countryName(countries: Countries, code: string): string {
 }
 
 /** Days as the server counts them here: by universal time. */
-const utcDay = (daysAgo: number) => new Date(Date.now() - daysAgo * 86_400_000).toISOString().slice(0, 10);
+const utcDay = (daysAgo: number) =>
+  new Date(timeNow().getTime() - daysAgo * 86_400_000).toISOString().slice(0, 10);
 
 interface ReferralKpisPanelProps {
   countries: Countries;

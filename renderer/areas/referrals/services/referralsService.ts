@@ -16,6 +16,7 @@ import {
   recordOrNone,
   writtenRecord,
 } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { path, queryOf } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
@@ -138,7 +139,7 @@ export const referralsService = {
           status: 'pending',
           referredFromFacility: getFacilityId(),
           ...(to && { referredToFacilityName: to }),
-          createdAt: new Date().toISOString(),
+          createdAt: timeNow().toISOString(),
         },
       }),
     ),

@@ -27,7 +27,7 @@ export function diedText(diedAt: DateValue): string {
 }
 
 const FIVE_MINUTES = 300_000;
-export const toLocalIsoDate = (date = new Date()): string => toIsoDay(date);
+export const toLocalIsoDate = (date = timeNow()): string => toIsoDay(date);
 export const isDateInFuture = (day: string, now = timeNow()): boolean => day > toLocalIsoDate(now);
 /** Clocks differ a little: a few minutes ahead are no mistake. */
 export function isTimeLaterThanNowToday(day: string, time: string, now = timeNow()): boolean {

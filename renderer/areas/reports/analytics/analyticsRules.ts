@@ -1,5 +1,5 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
-import { addDays, daysBetween } from '#core/kit/dates';
+import { addDays, daysBetween, timeNow } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { CHART_THEME } from '../shared/chartTheme';
 import { formatDayMonth, pickArray, toFiniteNumber } from '../shared/reportFormats';
@@ -82,7 +82,7 @@ export function capacityRows(
 const MINUTE = 60_000;
 
 /** "90 min" is "2 h", a day is "1 d"; nothing for what is no date. */
-export function ageSince(since: unknown, now = Date.now()): string {
+export function ageSince(since: unknown, now = timeNow().getTime()): string {
   const at = Date.parse(asText(since));
   if (Number.isNaN(at)) return '';
   const minutes = Math.max(0, Math.round((now - at) / MINUTE));

@@ -1,4 +1,5 @@
 import { asText, type Fields, inside, listOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import {
   formatBriefingDate,
   formatBriefingMoney,
@@ -89,7 +90,7 @@ body { margin: 0; }
 /** The executive briefing as a whole page, ready for paper. */
 export function briefingHtml(
   answers: BriefingAnswers,
-  { facility, from, to, now = new Date(), landscape, isCopy }: BriefingHead,
+  { facility, from, to, now = timeNow(), landscape, isCopy }: BriefingHead,
 ): string {
   const { summary = {}, census = {}, revenue = {}, caseload = {} } = answers;
   const failed = (Object.keys(NAMES) as (keyof BriefingAnswers)[]).filter(name => !answers[name]);

@@ -2,7 +2,7 @@ import { type Appointment, appointmentsService } from '#areas/frontdesk/services
 import { apiClient } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, entriesIn, type Fields, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment, SHORT_MONTHS, today, toIsoDay } from '#core/kit/dates';
+import { type DateValue, parseMoment, SHORT_MONTHS, timeNow, today, toIsoDay } from '#core/kit/dates';
 import { getFacilityScope } from '#core/session/requestScope';
 import { bodyOf, fieldOf, present, toAnalyticsNumber, upperPeriod } from './analyticsReading';
 
@@ -156,7 +156,7 @@ export function countChartSeries(
   appointments: readonly object[],
   billing: Fields,
   period: unknown,
-  now = new Date(),
+  now = timeNow(),
 ): AnalyticsChartSeries {
   const { labels, from, placeOf } = BUCKETS[upperPeriod(period)] ?? YEAR;
   const start = from(now);
@@ -186,7 +186,7 @@ export function countChartSeries(
 /** The appointments of a period; a part of them would pass for everything. */
 async function appointmentsOf(period: unknown, signal?: AbortSignal): Promise<Appointment[]> {
   const { from } = BUCKETS[upperPeriod(period)] ?? YEAR;
-  const days = { startDate: toIsoDay(from(new Date())), endDate: today() };
+  const days = { startDate: toIsoDay(from(timeNow())), endDate: today() };
   const { rows, complete } = await readAllPages<Appointment>(
     (page, limit) => appointmentsService.getAllList({ ...days, page, limit }, signal),
     { keys: ['rows'], limit: 500, maxPages: 20 },

@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
-import { formatTime } from '#core/kit/dates';
+import { formatTime, timeNow } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
@@ -32,8 +32,8 @@ const clockText = (moment: Date) => {
 
 /** When the newest of the figures came. */
 function AsOf() {
-  const [asOf, setAsOf] = useState(() => new Date());
-  useEffect(() => listen('velto:reports-loaded', () => setAsOf(new Date())), []);
+  const [asOf, setAsOf] = useState(() => timeNow());
+  useEffect(() => listen('velto:reports-loaded', () => setAsOf(timeNow())), []);
   return clockText(asOf);
 }
 

@@ -1,5 +1,6 @@
 import { Anchor, Button, Text } from '@mantine/core';
 import { asText } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -76,7 +77,7 @@ export function ResearchHome({ user, onNavigate }: ScreenProps) {
   return (
     <>
       <PageHeader
-        title={[greetingAt(new Date()), firstName].filter(Boolean).join(', ')}
+        title={[greetingAt(timeNow()), firstName].filter(Boolean).join(', ')}
         detail="Clinical research unit"
       >
         {can('runCohorts') && (

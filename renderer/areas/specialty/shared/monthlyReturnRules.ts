@@ -1,6 +1,6 @@
 import type { Month } from '#areas/departments/services/workspace/clinics';
 import { asNumber, asText, type Fields, idOf, inside, isRecord, listOf } from '#core/kit/answers';
-import { MONTHS, parseDay, today } from '#core/kit/dates';
+import { MONTHS, parseDay, timeNow, today } from '#core/kit/dates';
 import { flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { humanizeKey } from './clinicHelpers';
 
@@ -44,7 +44,7 @@ export interface ReturnState {
 }
 
 /** By the servers' clock: this computer may be in another month. */
-const present = () => parseDay(today()) ?? new Date();
+const present = () => parseDay(today()) ?? timeNow();
 
 const isOver = ({ year, month }: Month, now: Date) =>
   year * 12 + month < now.getFullYear() * 12 + now.getMonth() + 1;

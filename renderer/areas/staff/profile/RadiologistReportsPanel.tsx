@@ -4,7 +4,7 @@ import {
 } from '#areas/laboratory/services/imagingRequestsService';
 import { statusOf } from '#core/http/ApiError';
 import { asText, firstOf, idOf } from '#core/kit/answers';
-import { addDays, formatDateTime, parseMoment, today } from '#core/kit/dates';
+import { addDays, formatDateTime, parseMoment, timeNow, today } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -29,7 +29,7 @@ async function load(name: string, signal: AbortSignal) {
 }
 
 /** Days of reports are those of UTC, as the department counts them. */
-const isOfToday = ({ reportedAt }: ImagingRequest, now = new Date()) =>
+const isOfToday = ({ reportedAt }: ImagingRequest, now = timeNow()) =>
   parseMoment(reportedAt)?.toISOString().slice(0, 10) === now.toISOString().slice(0, 10);
 
 const studyOf = ({ studyType, modality, procedureName, studyDescription, bodyPart }: ImagingRequest) =>

@@ -2,7 +2,7 @@ import { Alert, Button, Select, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
-import { formatTime, today } from '#core/kit/dates';
+import { formatTime, timeNow, today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -29,7 +29,7 @@ interface GpCaptureFormProps {
 
 const begin = (): CaptureForm => ({
   eventDate: today(),
-  time: formatTime(new Date()),
+  time: formatTime(timeNow()),
   facility: '',
   clinician: '',
   counts: Object.fromEntries(GP_CONDITIONS.map(condition => [condition, ''])),

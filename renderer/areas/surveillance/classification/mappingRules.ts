@@ -1,4 +1,5 @@
 import { asNumber, expectKnown, firstOf, inside } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
 import {
   formatMappingDate,
@@ -131,7 +132,7 @@ export const newMapping = (form: MappingForm): SyndromeMapping =>
     programCode: form.programCode,
     indicatorCode: form.indicatorCode,
     status: 'active',
-    updated: formatMappingDate(new Date().toISOString()),
+    updated: formatMappingDate(timeNow().toISOString()),
     caseDefinition: form.caseDefinition.trim(),
     confidence: percent(form.confidence, 0),
     mohNotifiable: form.mohNotifiable,

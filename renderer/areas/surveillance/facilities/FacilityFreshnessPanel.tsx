@@ -1,6 +1,7 @@
 import { Box, Group, Text } from '@mantine/core';
 import { IconBuildingHospital, IconCalendar } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { timeNow } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox } from '#ui/page/Toolbar';
@@ -49,7 +50,7 @@ interface FacilityFreshnessPanelProps {
 export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
   const { data, summary, search, onSearch, activeCategory, onCategoryChange, selectedDate, onDateChange } =
     props;
-  const today = new Date().toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
+  const today = timeNow().toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
   const countOf = (status: 'fresh' | 'stale' | 'offline') =>
     summary?.[status] ?? data.filter(row => row.status.toLowerCase() === status).length;
   return (

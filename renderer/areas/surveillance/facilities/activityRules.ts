@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
-import { parseMoment } from '#core/kit/dates';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { withoutFormula } from '#ui/files/csv';
 import { submissionAge } from '../aggregates/coverageRules';
 import { facilityTypeOf, MAP_FACILITY_TYPES } from '../map/mapVocabulary';
@@ -294,7 +294,7 @@ export interface FreshnessRow {
 const HOUR = 3_600_000;
 
 /** How recently a facility has reported; by the time of its last report, else as the server calls it. */
-export function freshnessRow(row: Fields, now = Date.now()): FreshnessRow {
+export function freshnessRow(row: Fields, now = timeNow().getTime()): FreshnessRow {
   const item = facilityFreshnessOf(row);
   const at = parseMoment(item.lastSubmittedAt)?.getTime();
   const hours = at === undefined ? undefined : (now - at) / HOUR;

@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, inside, isRecord, numberOf } from '#core/kit/answers';
-import { dayAndMonth, parseDay } from '#core/kit/dates';
+import { dayAndMonth, parseDay, timeNow } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { FACILITY_TYPE_CODES } from './mapVocabulary';
 
@@ -11,7 +11,7 @@ export interface PeriodRange {
 const rowsIn = (...values: unknown[]): Fields[] => (values.find(Array.isArray) ?? []).filter(isRecord);
 
 /** Steps of the local calendar, written as days of UTC: so the server counts them. */
-export function periodToRange(period: string, now = new Date()): PeriodRange {
+export function periodToRange(period: string, now = timeNow()): PeriodRange {
   const start = new Date(now);
   const back = (days: number) => start.setDate(start.getDate() - days);
   if (period === 'this_week') back(start.getDay());

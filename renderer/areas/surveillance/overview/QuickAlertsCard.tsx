@@ -2,7 +2,7 @@ import { ActionIcon, Anchor, Button, Menu } from '@mantine/core';
 import { IconAlertTriangleFilled, IconDots, IconInfoCircle, IconTrendingUp } from '@tabler/icons-react';
 import { type CSSProperties, useState } from 'react';
 import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { formatTime, parseMoment } from '#core/kit/dates';
+import { formatTime, parseMoment, timeNow } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -51,7 +51,7 @@ function alertItem(alert: Fields, tab: AlertTab): AlertItem {
     time: at ? formatTime(at) : '',
     // An hour alone would read as this morning's.
     day:
-      at && at.toDateString() !== new Date().toDateString()
+      at && at.toDateString() !== timeNow().toDateString()
         ? at.toLocaleDateString('en-GB', { day: 'numeric', month: 'short' })
         : '',
     severity: asText(alert.severity).toLowerCase(),

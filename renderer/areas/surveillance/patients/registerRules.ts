@@ -1,7 +1,7 @@
 import { ageText } from '#core/display/ages';
 import { counted } from '#core/display/counts';
 import { asNumber, asText, expectList, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
-import { ageOf, formatDay, parseMoment } from '#core/kit/dates';
+import { ageOf, formatDay, parseMoment, timeNow } from '#core/kit/dates';
 
 /** The first that says something: servers send 0 and false for what is not there. */
 const told = (...values: unknown[]): string =>
@@ -53,7 +53,7 @@ export interface BirthTableRow {
 
 const DAY = 86_400_000;
 
-export function birthRow(birth: Fields, now = Date.now()): BirthTableRow {
+export function birthRow(birth: Fields, now = timeNow().getTime()): BirthTableRow {
   const [child, mother] = [inside(birth.childPatient), inside(birth.mother)];
   const born = parseMoment(told(birth.dateOfBirth));
   const days = born && Math.floor((now - born.getTime()) / DAY);
@@ -184,7 +184,7 @@ const kilos = (grams: unknown) => {
   return weight ? `${(weight / 1000).toFixed(2)} Kg` : '';
 };
 
-export function nicuCard(record: Fields, now = Date.now()): NicuCardRow {
+export function nicuCard(record: Fields, now = timeNow().getTime()): NicuCardRow {
   const patient = inside(firstOf(record.patient, record.childPatient, record.newborn));
   const birth = inside(firstOf(record.birthRegistry, record.birth, record));
   const [latest, vitals] = [inside(record.latestVitals), inside(record.vitals)];

@@ -1,6 +1,7 @@
 import { settings } from '#core/config/settings';
 import { bytesOfBase64 } from '#core/files/dataUrl';
 import { asText, firstOf, inside, isRecord } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { download } from '#ui/files/saveFile';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
@@ -73,7 +74,7 @@ const MONTH_MS = 2_592_000_000;
 
 /** Saves the list of all reports of the last 30 days. */
 export async function exportReportLog(category: string): Promise<void> {
-  const now = Date.now();
+  const now = timeNow().getTime();
   const query = {
     from: new Date(now - MONTH_MS).toISOString(),
     to: new Date(now).toISOString(),

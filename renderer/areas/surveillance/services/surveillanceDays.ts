@@ -1,10 +1,10 @@
-import { today } from '#core/kit/dates';
+import { timeNow, today } from '#core/kit/dates';
 /**
  * The calendar day in Greenwich, by which the surveillance server counts, some days from now. East of it a morning
  * belongs to the day before: screens print the days that their figures have.
  */
 export const isoDateFromToday = (days = 0): string =>
-  new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+  new Date(timeNow().getTime() + days * 86_400_000).toISOString().slice(0, 10);
 
 /** The last day that may have reports: here it may have begun hours before it does in Greenwich. */
 export const latestDay = (): string => [isoDateFromToday(), today()].sort()[1]!;

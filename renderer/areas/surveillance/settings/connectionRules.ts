@@ -1,4 +1,5 @@
 import { asNumber, asText, expectRecord, isRecord, listOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { flag, number, type RecordBy, recordReader, text } from '#core/kit/records';
 import { formatSurveillanceDate } from '../shared/surveillanceDates';
 
@@ -24,7 +25,7 @@ export interface Connections {
 export function connectionsOf(answer: unknown): Connections {
   const body = expectRecord(answer);
   const services = listOf(body, 'services').filter(isRecord).map(serviceConnectionOf);
-  return { services, checkedAt: asText(body.checkedAt) || new Date().toISOString() };
+  return { services, checkedAt: asText(body.checkedAt) || timeNow().toISOString() };
 }
 
 export const NOT_CONFIGURED = 'Not configured';

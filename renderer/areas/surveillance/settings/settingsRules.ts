@@ -1,5 +1,5 @@
 import { asText, expectRecord, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
-import { addDays, parseDay, toIsoDay } from '#core/kit/dates';
+import { addDays, parseDay, timeNow, toIsoDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionUser';
 
 export const SETTINGS_TABS = [
@@ -85,7 +85,7 @@ export const securitySessions = (answer: unknown) =>
 /** The days that a distribution covers: a week, or a month that may run into the one after a short one. */
 export function distributionPeriod(frequency: string, today: string) {
   if (frequency === 'weekly') return { periodStart: today, periodEnd: addDays(today, 7) };
-  const end = parseDay(today) ?? new Date();
+  const end = parseDay(today) ?? timeNow();
   end.setMonth(end.getMonth() + 1);
   return { periodStart: today, periodEnd: toIsoDay(end) };
 }

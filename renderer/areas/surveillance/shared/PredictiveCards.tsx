@@ -1,6 +1,7 @@
 import { Box, Button, Group, Select, Skeleton, Text } from '@mantine/core';
 import { IconAlertTriangle, IconChartLine, IconLayoutDashboard, IconUsers } from '@tabler/icons-react';
 import { counted } from '#core/display/counts';
+import { timeNow } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageCard } from '#ui/page/PageCard';
@@ -71,7 +72,7 @@ interface PredictiveAnalyticsCardProps {
 /** The forecasts in short, with the way to all of them. */
 export function PredictiveAnalyticsCard(props: PredictiveAnalyticsCardProps) {
   const { insights, onViewDetails, selectedDate, onDateChange } = props;
-  const today = new Date().toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
+  const today = timeNow().toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
   return (
     <PageCard
       title={

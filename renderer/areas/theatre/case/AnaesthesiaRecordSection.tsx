@@ -3,8 +3,7 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { allergyBeside } from '#areas/pharmacy/services/medicineChecks';
 import { isKnownAllergen } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { serverNow } from '#core/http/serverTime';
-import { twoDigits } from '#core/kit/words';
+import { formatTime, timeNow } from '#core/kit/dates';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useMinute } from '#ui/data/useMinute';
@@ -93,11 +92,6 @@ function AgentWarnings({
     </>
   );
 }
-
-const timeNow = () => {
-  const now = serverNow();
-  return `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
-};
 
 interface FormProps {
   record: AnaesthesiaRecord | null;
@@ -240,7 +234,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
           <Group justify="space-between" gap="xs">
             <p className="tbd-none">Press a dose in the strip to change or remove it.</p>
             <Group gap={4}>
-              <Button size="xs" variant="subtle" onClick={() => enter({ time: timeNow() })}>
+              <Button size="xs" variant="subtle" onClick={() => enter({ time: formatTime(timeNow()) })}>
                 Time: now
               </Button>
               {open !== undefined && (

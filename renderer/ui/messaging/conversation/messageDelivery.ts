@@ -1,4 +1,5 @@
 import { recordOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { hasFormatting } from '../messageText';
 import { chatService } from '../services/chatService';
 import { CHAT_SOCKET_EVENTS } from '../services/chatSocket';
@@ -67,7 +68,7 @@ async function sendByRequest(
   const answer = await chatService.sendMessage(roomId, { content, parentMessageId, senderId: me });
   const message = recordOf<ChatMessage>(answer, 'message');
   if (!message) return;
-  const createdAt = message.createdAt ?? new Date().toISOString();
+  const createdAt = message.createdAt ?? timeNow().toISOString();
   const waits = isWaiting(answer as object) && { _isLocal: true, parentMessage: replyTo };
   messages.add([{ ...message, roomId, senderId: me, content, createdAt, ...waits }]);
 }

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useReducer, useRef, useState } from 'react';
 import { localCache } from '#core/cache/localCache';
 import { idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { useLoaded } from '../../data/useLoaded';
 import { chatService } from '../services/chatService';
 import { CHAT_SOCKET_EVENTS, reviveChatSocket } from '../services/chatSocket';
@@ -30,9 +31,7 @@ const waitingIn = (roomId: string, me: string): ChatMessage[] =>
   localCache
     .getCollection<ChatMessage>('chat-messages')
     .filter(each => each.roomId === roomId && each.senderId === me && isWaiting(each))
-    .map(each =>
-      named({ ...each, createdAt: each.createdAt ?? each._createdAt ?? new Date().toISOString() }),
-    );
+    .map(each => named({ ...each, createdAt: each.createdAt ?? each._createdAt ?? timeNow().toISOString() }));
 
 type Change = (messages: readonly ChatMessage[]) => readonly ChatMessage[];
 const apply = (messages: readonly ChatMessage[], change: Change) => change(messages);

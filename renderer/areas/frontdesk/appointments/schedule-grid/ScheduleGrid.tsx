@@ -12,7 +12,7 @@ import { Text } from '@mantine/core';
 import { type CSSProperties, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { idOf } from '#core/kit/answers';
-import { today } from '#core/kit/dates';
+import { timeNow, today } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { Appointment } from '../../services/appointment';
 import { hourText, namesakesIn, resolvePatientName } from '../appointmentNames';
@@ -157,7 +157,7 @@ interface HourRowProps extends ScheduleGridProps {
 function HourRow(props: HourRowProps) {
   const { hour, columns, quiet, moving, numberOf, day, onOpen, onBook, onCrowd } = props;
   const { setNodeRef, isOver } = useDroppable({ id: hour });
-  const isNow = day === today() && new Date().getHours() === hour;
+  const isNow = day === today() && timeNow().getHours() === hour;
   return (
     <div className="sg-row" ref={setNodeRef} data-quiet={quiet || undefined} data-now={isNow || undefined}>
       <span className="sg-time">{clock(hour)}</span>

@@ -1,5 +1,6 @@
 import { localCache } from '#core/cache/localCache';
 import { ownKeys, removeKey, scopedKey } from '#core/cache/scopedStorage';
+import { timeNow } from '#core/kit/dates';
 import type { AssignResult, ReviewDocument } from '../../services/documentReviewRecord';
 import { type DeviceDraftRecord, type DraftChange, sameContent } from './draftRules';
 import { forgetAllReviewFiles, forgetReviewFiles } from './reviewFiles';
@@ -65,7 +66,7 @@ export const isKeptOnDevice = (documentId: string): boolean => !unstored.has(doc
 export function editDraft(documentId: string, change: DraftChange): void {
   const record = readDraft(documentId);
   if (!record) return;
-  writeDraft({ ...record, draft: change(record.draft), dirty: true, savedAt: new Date().toISOString() });
+  writeDraft({ ...record, draft: change(record.draft), dirty: true, savedAt: timeNow().toISOString() });
 }
 
 /** The records of one person, or of everybody. */
@@ -79,7 +80,7 @@ export function listDrafts(userId?: string): DeviceDraftRecord[] {
 const cleanRecord = (documentId: string, userId: string, server: ReviewDocument): DeviceDraftRecord => ({
   documentId,
   userId,
-  savedAt: new Date().toISOString(),
+  savedAt: timeNow().toISOString(),
   serverRevision: server.revision ?? 0,
   dirty: false,
   server,
@@ -97,7 +98,7 @@ export function storeServerCopy(
   // Asked for before our last save, answered after it.
   if (own && (server.revision ?? 0) < own.serverRevision) return own;
   const record = own?.dirty
-    ? { ...own, server, savedAt: new Date().toISOString() }
+    ? { ...own, server, savedAt: timeNow().toISOString() }
     : cleanRecord(documentId, userId, server);
   writeDraft(record);
   return record;

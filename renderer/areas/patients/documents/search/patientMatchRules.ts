@@ -1,5 +1,5 @@
 import { asText } from '#core/kit/answers';
-import { ageOf, formatDay } from '#core/kit/dates';
+import { ageOf, formatDay, timeNow } from '#core/kit/dates';
 import type { Patient } from '../../services/patient';
 import { gender } from '../../vocabulary';
 
@@ -21,7 +21,7 @@ export interface PatientMatch {
 const dayOf = (value: unknown) => /^\d{4}-\d{2}-\d{2}/.exec(asText(value))?.[0] ?? asText(value);
 
 /** Completed years; none for a date that cannot be read or that nobody living was born on. */
-export function ageInYears(dateOfBirth: unknown, today = new Date()): number | undefined {
+export function ageInYears(dateOfBirth: unknown, today = timeNow()): number | undefined {
   const age = ageOf(dayOf(dateOfBirth), today);
   return age !== undefined && age < 150 ? age : undefined;
 }

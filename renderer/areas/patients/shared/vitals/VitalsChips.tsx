@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react';
+import { timeNow } from '#core/kit/dates';
 import {
   tilesOfRow,
   urgentTilesOf,
@@ -11,7 +12,7 @@ import './vitals.css';
 
 const LEVELS = ['normal', 'warning', 'critical'] as const;
 
-const withoutThisYear = (day: string) => day.replace(` ${new Date().getFullYear()}`, '');
+const withoutThisYear = (day: string) => day.replace(` ${timeNow().getFullYear()}`, '');
 
 /** One vital as a chip: "SpO₂ 82 ↓"; a reading of another day names it. */
 export function VitalChip({ of: { chip, label, shown, day, severity, judgement } }: { of: VitalTile }) {

@@ -2,7 +2,7 @@ import { Alert, Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconCircleCheckFilled } from '@tabler/icons-react';
 import { useState } from 'react';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { formatDateTime, formatDay, timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -22,7 +22,7 @@ interface ReleaseBodyDialogProps {
 /** Whether an autopsy needs the body is asked now: it may have been ordered a minute ago. */
 async function lookUp(death: DeceasedListRow, signal?: AbortSignal) {
   const now = await registryService.getDeath(death._id, signal);
-  return { now, at: new Date() };
+  return { now, at: timeNow() };
 }
 
 /** Hands a body over. Nobody takes this back: it names the person, who takes them, and looks for an autopsy. */

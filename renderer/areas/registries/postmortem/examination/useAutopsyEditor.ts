@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
+import { timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { dismissRefusedWrites } from '#core/offline/refusedWrites';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -127,7 +128,7 @@ export function useAutopsyEditor(caseId: string, userId: string) {
     const kept = autopsyDraft(userId, caseId);
     const { form, queued, confirmed, base } = work;
     if (isEditable && (isUnsaved || queued))
-      kept.write({ base: queued ? confirmed : base, form, queued, savedAt: new Date().toISOString() });
+      kept.write({ base: queued ? confirmed : base, form, queued, savedAt: timeNow().toISOString() });
     // Of a case that is closed or somebody else's, only what is still to be sent stays here.
     else if (isEditable || (!hasWaiting && !hasLeft)) kept.remove();
   }, [work, isEditable, isUnsaved, hasWaiting, hasLeft, userId, caseId]);
@@ -160,8 +161,7 @@ export function useAutopsyEditor(caseId: string, userId: string) {
         if (!typed) return typed;
         // What was typed meanwhile is not saved yet.
         const joined = joinExamination(now.form, typed.form, form);
-        const queued =
-          waits && saves.key ? { key: saves.key, form, at: new Date().toISOString() } : undefined;
+        const queued = waits && saves.key ? { key: saves.key, form, at: timeNow().toISOString() } : undefined;
         const next = { ...joined, confirmed: queued ? typed.confirmed : joined.base, queued, updatedAt };
         latest.current = next;
         return next;

@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from 'react';
 import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
 import { keptItem } from '#core/cache/keptItem';
 import { asText, idOf } from '#core/kit/answers';
-import { formatTime, isToday } from '#core/kit/dates';
+import { formatTime, isToday, timeNow } from '#core/kit/dates';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
@@ -74,7 +74,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
   const clock = useClock({ shifts: mine.roster.data ?? [], reload, question: HANDOVER_FIRST });
 
   const rememberSick = (waits: boolean) => {
-    const at = `${waits ? UNSENT : ''}${new Date().toISOString()}`;
+    const at = `${waits ? UNSENT : ''}${timeNow().toISOString()}`;
     calledInSick(nurseId).write(at);
     setSickAt(at);
   };

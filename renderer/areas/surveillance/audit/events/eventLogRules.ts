@@ -1,4 +1,4 @@
-import { formatDay } from '#core/kit/dates';
+import { formatDay, timeNow } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import { type CsvLayout, toCsv } from '#ui/files/csv';
 import type { SurveillanceEvent } from '../../services/surveillanceEvent';
@@ -44,7 +44,7 @@ export const formatEventDate = (value: string): string => formatDay(value);
 const MINUTE = 60_000;
 
 /** "5m ago", "3h ago", "6d ago"; nothing for what is older, or still to come. */
-export function relativeEventAge(date: string, now = Date.now()): string {
+export function relativeEventAge(date: string, now = timeNow().getTime()): string {
   // A date without a time counts from midnight UTC, as the platform reads it.
   const minutes = date ? Math.floor((now - Date.parse(date)) / MINUTE) : Number.NaN;
   if (!(minutes >= 0)) return '';
@@ -103,4 +103,4 @@ export const eventLogCsv = (events: readonly SurveillanceEvent[], names: Names):
   );
 
 /** Files are named by the day of world time, so that two countries' files of one moment have one name. */
-export const utcDay = (now = new Date()): string => now.toISOString().slice(0, 10);
+export const utcDay = (now = timeNow()): string => now.toISOString().slice(0, 10);
