@@ -1,7 +1,9 @@
+import { formatDay } from '#core/kit/dates';
 import { accountsOf } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
+import { dayThere } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import { noteActivity } from './activity';
 import { notify, peopleWith } from './notifications';
@@ -52,6 +54,10 @@ export interface Scheme {
   countryCode?: string;
   isActive: boolean;
   levels: readonly SchemeLevel[];
+  /** Why it was last changed, by whom and when. */
+  changeReason?: string;
+  changedByEmail?: string;
+  changedAt?: string;
 }
 
 const levelsOf = (letter: string, labels: readonly string[], tiers?: readonly number[]) =>
@@ -364,6 +370,9 @@ export function changeLevel(call: Call, change: LevelChange): Fields {
       after: level?.label,
       from: effectiveFrom,
     });
+    const day = formatDay(dayThere(call, effectiveFrom));
+    const what = level ? `Your level becomes ${level.label}` : 'Your facility has no level any more';
+    tellFacility(call, facilityId, `${what} on ${day}`, change.reason);
     return { to, scheduled: plans.add(planned) };
   }
   call.table('ehr:level-history').add({ ...change, ...by, facilityName, fromLabel: from?.levelLabel });
@@ -385,6 +394,26 @@ export function changeLevel(call: Call, change: LevelChange): Fields {
     provisional: false,
   });
   return { to };
+}
+
+/** Makes a provisional level final; the facility hears of it, and why. */
+export function confirmLevel(
+  call: Call,
+  facilityId: string,
+  { reason, source }: Pick<LevelChange, 'reason' | 'source'>,
+) {
+  const label = String(featuresOf(call).get(facilityId)?.levelLabel ?? '');
+  const by = { createdByEmail: call.user.email, source };
+  call.table('ehr:level-history').add({ facilityId, fromLabel: label, toLabel: label, reason, ...by });
+  tellFacility(call, facilityId, `Your level is confirmed: ${label}`, reason);
+  noteDecision(call, facilityId, {
+    resource: 'Service level',
+    summary: label,
+    reason,
+    before: 'Provisional',
+    after: 'Confirmed',
+  });
+  return refreshFeatures(call, facilityId, { provisional: false });
 }
 
 /** Changes whose day has come take effect when somebody next looks. */

@@ -69,6 +69,10 @@ export const levelScheme = recordReader('scheme', {
   editable: flag('editable'),
   facilityCount: number('facilityCount'),
   levels: many(schemeLevel, 'levels'),
+  /** Why it was last changed, by whom and when. */
+  changeReason: text('changeReason'),
+  changedByEmail: text('changedByEmail'),
+  changedAt: text('changedAt'),
 });
 export type LevelScheme = RecordBy<typeof levelScheme>;
 

@@ -7,6 +7,7 @@ import { featureRequests, levelHistory, levelRequests, plannedChanges } from '#s
 import {
   applyDueChanges,
   changeLevel,
+  confirmLevel,
   type Facility,
   featuresOf,
   forAuthority,
@@ -163,21 +164,10 @@ export default routes('everybody', ehr => {
     '/level-authority/facilities/:id/level/confirm',
     forAuthority(call => {
       const { _id, name } = governedFacility(call, call.params.id);
-      const { provisional, levelLabel } = featuresOf(call).get(_id) ?? {};
-      if (!provisional) refuse(422, `The level of ${name} waits for nobody’s word`);
+      if (!featuresOf(call).get(_id)?.provisional)
+        refuse(422, `The level of ${name} waits for nobody’s word`);
       const reason = String(call.body.note ?? '').trim() || 'Level confirmed';
-      const by = { createdByEmail: call.user.email, source: 'direct' };
-      call
-        .table('level-history')
-        .add({ facilityId: _id, fromLabel: levelLabel, toLabel: levelLabel, reason, ...by });
-      noteDecision(call, _id, {
-        resource: 'Service level',
-        summary: String(levelLabel),
-        reason,
-        before: 'Provisional',
-        after: 'Confirmed',
-      });
-      return refreshFeatures(call, _id, { provisional: false });
+      return confirmLevel(call, _id, { reason, source: 'direct' });
     }),
   );
 

@@ -4,6 +4,7 @@ import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import {
   changeLevel,
+  confirmLevel,
   type Facility,
   featuresOf,
   findLevel,
@@ -11,7 +12,6 @@ import {
   governs,
   previewLevel,
   reasonOf,
-  refreshFeatures,
   schemesOf,
 } from '#servers/shared/levels';
 
@@ -128,15 +128,15 @@ export default routes('everybody', ehr => {
       for (const row of rows) {
         if (!('facilityId' in row)) continue;
         const { facilityId, status, to } = row;
-        if (status === 'confirm') refreshFeatures(call, facilityId, { provisional: false });
+        const about = { reason: row.reason || reason, source: 'import' } as const;
+        if (status === 'confirm') confirmLevel(call, facilityId, about);
         if (status !== 'change') continue;
         changeLevel(call, {
+          ...about,
           facilityId,
           toScheme: to.levelScheme ?? null,
           toLevel: to.serviceLevel,
           effectiveFrom,
-          reason: row.reason || reason,
-          source: 'import',
         });
       }
       const skipped = summary.unchanged + summary.error;

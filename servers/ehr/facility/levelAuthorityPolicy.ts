@@ -11,6 +11,7 @@ import {
   liveRecords,
   MODULES,
   needGlobal,
+  noteDecision,
   reasonOf,
   refreshFeatures,
   rungOf,
@@ -19,6 +20,7 @@ import {
   schemesOf,
   scopeOf,
   standing,
+  tellFacility,
 } from '#servers/shared/levels';
 
 const TIERS = [1, 2, 3, 4, 5, 6, 7];
@@ -150,6 +152,13 @@ function previewScheme(call: Call, code: unknown) {
   };
 }
 
+/** Whoever opens a scheme reads who changed it last, and why. */
+const changeOf = (call: Call) => ({
+  changeReason: reasonOf(call),
+  changedByEmail: call.user.email,
+  changedAt: new Date().toISOString(),
+});
+
 const mayEdit = (call: Call, { countryCode }: Scheme) =>
   countryCode ? governs(call, countryCode) : scopeOf(call).global;
 
@@ -212,8 +221,7 @@ export default routes('everybody', ehr => {
   ehr.post(
     '/level-authority/schemes',
     forAuthority(call => {
-      reasonOf(call);
-      const scheme = checkScheme(call, call.body);
+      const scheme = { ...checkScheme(call, call.body), ...changeOf(call) };
       if (schemesOf(call).get(scheme.schemeCode))
         refuse(409, `There is a scheme ${scheme.schemeCode} already`);
       return schemesOf(call).add({ ...scheme, _id: scheme.schemeCode });
@@ -222,7 +230,7 @@ export default routes('everybody', ehr => {
   ehr.put(
     '/level-authority/schemes/:code',
     forAuthority(call => {
-      reasonOf(call);
+      const change = changeOf(call);
       const { code } = call.params;
       const before = schemesOf(call).need(code);
       if (!mayEdit(call, before)) refuse(403, 'You do not govern this scheme');
@@ -232,8 +240,25 @@ export default routes('everybody', ehr => {
       const isUsed = featuresOf(call).first('levelScheme', code);
       if (isUsed && scheme.countryCode !== before.countryCode)
         refuse(422, 'Facilities use this scheme, so its country is fixed');
-      const saved = schemesOf(call).update(code, scheme);
-      for (const { facilityId } of facilities) refreshFeatures(call, facilityId);
+      const saved = schemesOf(call).update(code, { ...scheme, ...change });
+      for (const { facilityId, fromTier, toTier, gained, lost } of facilities) {
+        refreshFeatures(call, facilityId);
+        const named = (modules: typeof gained) => modules.map(({ label }) => label).join(', ');
+        const effect = [
+          lost.length > 0 && `No longer yours: ${named(lost)}.`,
+          gained.length > 0 && `New for you: ${named(gained)}.`,
+          change.changeReason,
+        ];
+        const title = `Your level counts as tier ${toTier} now, not as ${fromTier}`;
+        tellFacility(call, facilityId, title, effect.filter(Boolean).join(' '));
+        noteDecision(call, facilityId, {
+          resource: 'Tier of the service level',
+          summary: scheme.name,
+          reason: change.changeReason,
+          before: fromTier,
+          after: toTier,
+        });
+      }
       // Facilities show the names of their levels.
       for (const row of featuresOf(call).by('levelScheme', code)) {
         const level = scheme.levels.find(each => each.levelValue === row.serviceLevel);

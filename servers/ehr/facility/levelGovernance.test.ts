@@ -154,3 +154,41 @@ test('a file of a thousand facilities is applied only as it was looked at', asyn
   const apply = { csv, reason: 'Gazette', checksum: data.checksum, skipErrors: false };
   expect(await global.ask('POST', '/level-authority/imports', apply)).toMatchObject({ code: 'OLD_PREVIEW' });
 });
+
+test('a facility hears what a file or a changed scheme makes of its level, and why', async () => {
+  const { global, world } = await authority();
+  const schemes = '/level-authority/schemes';
+  const { data: found } = await global.ask('GET', schemes);
+  const { schemeCode, ...scheme } = (found as unknown as Fields[]).find(
+    each => each.schemeCode === 'PNG_NHSS',
+  )!;
+  const held = await world.records<Fields & { _id: string }>('ehr', 'facility-features');
+  const own = held.find(({ _id }) => _id === hilltop._id)!;
+  await world.put('ehr', 'facility-features', [{ ...own, provisional: true }]);
+  const csv = `facilityId,levelScheme,serviceLevel\n${hilltop._id},${own.levelScheme},${own.serviceLevel}`;
+  const { data } = await global.ask('POST', '/level-authority/imports/preview', { csv });
+  const apply = { csv, reason: 'Gazette 14', checksum: data.checksum };
+  expect(await global.ask('POST', '/level-authority/imports', apply)).toMatchObject({
+    data: { confirmed: 1 },
+  });
+  const history = await global.ask('GET', `/level-authority/facilities/${hilltop._id}/history`);
+  expect(history.data).toMatchObject({ 0: { reason: 'Gazette 14', source: 'import' } });
+
+  const levels = (scheme.levels as Fields[]).map(level =>
+    level.levelValue === own.serviceLevel
+      ? { ...level, canonicalTier: Number(level.canonicalTier) + 1 }
+      : level,
+  );
+  const saved = await global.ask('PUT', `${schemes}/${schemeCode}`, {
+    ...scheme,
+    levels,
+    reason: 'Circular 12',
+  });
+  expect(saved).toMatchObject({ status: 200, data: { changeReason: 'Circular 12' } });
+  const told = (await world.records<Fields>('ehr', 'notifications')).filter(
+    each => each.facilityId === hilltop._id,
+  );
+  expect(told.map(each => each.message)).toEqual(
+    expect.arrayContaining(['Gazette 14', expect.stringMatching(/Circular 12$/)]),
+  );
+});

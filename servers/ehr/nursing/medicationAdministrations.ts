@@ -33,7 +33,7 @@ import { olderAllergiesOf } from '#servers/shared/namesakes';
 import { notify } from '#servers/shared/notifications';
 import { orOnCall } from '#servers/shared/onCall';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
-import { type AllergyAgainst, allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
+import { allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
 import { closeDrugRounds, dosesOfShift, dosesToGive, isOver } from './drugRounds';
 
 interface Administration {

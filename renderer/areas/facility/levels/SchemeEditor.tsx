@@ -4,6 +4,7 @@ import { useRef, useState } from 'react';
 import type { LevelScheme } from '#core/access/policyRecords';
 import { describePolicyError, levelAuthorityService } from '#core/access/policyServices';
 import { asText, inside, isRecord } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { useBannerAction } from '#ui/data/banners';
 import { ChangePreview } from '#ui/dialogs/ChangePreview';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
@@ -167,6 +168,12 @@ export function SchemeEditor(props: SchemeEditorProps) {
               onChange={event => change({ isActive: event.currentTarget.checked })}
             />
           </div>
+          {scheme?.changeReason && (
+            <p className="la-note">
+              Last changed {formatDateTime(scheme.changedAt)} by {scheme.changedByEmail}:{' '}
+              {scheme.changeReason}
+            </p>
+          )}
           {!readOnly && used > 0 && (
             <p className="la-note">
               {used.toLocaleString('en')} {plural(used, 'facility uses', 'facilities use')} this scheme, so
