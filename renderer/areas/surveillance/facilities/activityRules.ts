@@ -4,6 +4,7 @@ import { withoutFormula } from '#ui/files/csv';
 import { submissionAge } from '../aggregates/coverageRules';
 import { facilityTypeOf, MAP_FACILITY_TYPES } from '../map/mapVocabulary';
 import { facilityFreshnessOf } from '../services/facilityFreshness';
+import { grouped } from '../shared/counts';
 
 export const FACILITY_CATEGORIES = Object.keys(MAP_FACILITY_TYPES);
 
@@ -179,13 +180,14 @@ export function dailyAverages({ averages, summary, rows, total }: ActivityAnswer
   return AVERAGES.map(({ label, names, field, sum, color }) => ({
     label,
     color,
-    value:
+    value: grouped(
       names.map(name => averages.get(name)).find(Boolean) ??
-      // Of days without reports the server tells a sum of 0, and no average.
-      (names.some(name => averages.has(name))
-        ? undefined
-        : perDay(firstOf(summary[field], sum && isWhole ? sumOf(rows, sum) : undefined))) ??
-      '—',
+        // Of days without reports the server tells a sum of 0, and no average.
+        (names.some(name => averages.has(name))
+          ? undefined
+          : perDay(firstOf(summary[field], sum && isWhole ? sumOf(rows, sum) : undefined))) ??
+        '—',
+    ),
   }));
 }
 

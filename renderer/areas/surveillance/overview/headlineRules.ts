@@ -1,5 +1,6 @@
-import { asNumber, asText, type Fields, firstOf, inside } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import type { ActivityAnswer } from '../facilities/activityRules';
+import { grouped } from '../shared/counts';
 
 export interface HeadlineTile {
   title: string;
@@ -17,8 +18,6 @@ const TILES = [
   ['Hospitals', 'hospitals'],
   ['Labs', 'labs'],
 ] as const;
-
-const grouped = (text: string): string => asNumber(text)?.toLocaleString('en') ?? text;
 
 export function headlineTiles({ tiles, summary }: Pick<ActivityAnswer, 'tiles' | 'summary'>): HeadlineTile[] {
   return TILES.map(([title, key]) => {
@@ -48,6 +47,7 @@ export const averageTiles = ({ averages, fields }: Pick<ActivityAnswer, 'average
   AVERAGES.map(([label, names, others, style]) => ({
     label,
     style,
-    value:
+    value: grouped(
       firstOf(...names.map(name => averages.get(name)), ...others.map(field => asText(fields[field]))) ?? '—',
+    ),
   }));

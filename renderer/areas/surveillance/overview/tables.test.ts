@@ -110,13 +110,13 @@ test('areas are compared by whatever their server tells', () => {
 });
 
 test('the sum of a period is no daily average', () => {
-  const averages = new Map([['admitted', '213']]);
+  const averages = new Map([['admitted', '1213']]);
   const values = (fields: object) =>
     Object.fromEntries(
       averageTiles({ averages, fields: { ...fields } }).map(tile => [tile.label, tile.value]),
     );
   expect(values({ summary: { referrals: 900 }, avgReferrals: 27 })).toMatchObject({
-    Admitted: '213',
+    Admitted: '1,213',
     Referrals: '27',
     Pending: '—',
   });

@@ -4,6 +4,9 @@ import { asNumber, firstOf, inside } from '#core/kit/answers';
 export const countText = (value: number | null | undefined): string =>
   value === null || value === undefined ? '—' : value.toLocaleString();
 
+/** The same of a figure that came as text; any other text stays as it is. */
+export const grouped = (text: string): string => asNumber(text)?.toLocaleString('en') ?? text;
+
 /** For a `StatTiles` entry: undefined while it loads, null where it could not be loaded. */
 export const tileValue = (
   from: { data: unknown; error: unknown },
