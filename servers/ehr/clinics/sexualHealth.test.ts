@@ -390,6 +390,11 @@ test('a result follows from its tests, whatever was sent, and others learn only 
   const [seen] = await hctService.forPatient(patientId);
   expect([seen!.restricted, seen!.finalResult, seen!.answers.test1Result]).toEqual([true, '', undefined]);
   await expect(hctService.get(id)).rejects.toThrow('counsellor');
+  // How many there were is for whoever runs the hospital, too.
+  await expect(hctService.summary('2000-01-01', '2999-01-01')).rejects.toThrow('care teams');
+  await as('admin');
+  const { total } = await hctService.summary('2000-01-01', '2999-01-01');
+  expect(total.positive.total).toBeGreaterThan(0);
 
   // A nurse tests where she is a member of the clinic, and nowhere else.
   const { facilityId, user } = await world.signIn('nurse');
