@@ -8,6 +8,8 @@ test.each([
   ['selfPay', 'Self pay'],
   ['ICU_bed', 'ICU bed'],
   ['gp_mobile', 'GP mobile'],
+  ['ct_scan', 'CT scan'],
+  ['chest_x_ray', 'Chest X-ray'],
   ['Self Pay', 'Self pay'],
   [undefined, ''],
 ])('%s reads "%s"', (code, words) => expect(inWords(code)).toBe(words));

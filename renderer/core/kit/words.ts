@@ -4,9 +4,10 @@ import { asText } from './answers';
 export const capital = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** What everybody knows by its letters, however a code writes it. */
-const LETTERS = /\b(?:ccu|ed|gp|hdu|hiv|icu|id|im|ipd|iv|nicu|opd|picu|tb)\b/gi;
+const LETTERS =
+  /\b(?:anc|ccu|ct|ecg|ed|gp|hdu|hiv|icu|id|im|iop|ipd|iv|mri|mrn|muac|nicu|opd|picu|pph|sti|tb)\b/gi;
 export const withLetters = (words: string): string =>
-  words.replace(LETTERS, letters => letters.toUpperCase());
+  words.replace(LETTERS, letters => letters.toUpperCase()).replace(/\bx ray\b/gi, 'X-ray');
 
 /** A code as people read it: "self_pay", "self-pay" and "selfPay" are "Self pay". */
 export function inWords(code: unknown): string {

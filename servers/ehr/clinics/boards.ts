@@ -57,13 +57,16 @@ function liesInMaternity(call: Call, { patientId, facilityId }: Enrolment): bool
   return stay?.type === 'IPD' && call.table<Ward>('wards').get(stay.wardId)?.type === 'maternity';
 }
 
-/** How often somebody has measured the mother since the birth: what was taken together is one observation. */
-const observedSince = (call: Call, { patientId }: Enrolment, since: string): number =>
-  new Set(
-    readingsOf(call, patientId).flatMap(({ recordedAt, source }) =>
-      recordedAt > since && source !== LABORATORY ? recordedAt.slice(0, 16) : [],
-    ),
-  ).size;
+/** How often somebody has measured the mother since the birth, and when last: what was taken together is one observation. */
+function observedSince(call: Call, { patientId }: Enrolment, since: string) {
+  const moments = readingsOf(call, patientId).flatMap(({ recordedAt, source }) =>
+    recordedAt > since && source !== LABORATORY ? recordedAt : [],
+  );
+  return {
+    observations: new Set(moments.map(moment => moment.slice(0, 16))).size,
+    lastObservedAt: moments.sort().at(-1),
+  };
+}
 
 /** How many of the babies live, and how many have died since; of a birth elsewhere nobody knows. */
 function babiesOf(call: Call, { babies, birthIds = [], delivery }: Pregnancy) {
@@ -153,7 +156,8 @@ function obstetrics(call: Call) {
         pregnancyId: pregnancy._id,
         delivery: pregnancy.delivery ?? { deliveredAt: birth.at, isOnOrBefore: birth.isOnOrBefore },
         postnatal: {
-          observations: pregnancy.postnatalObservations ?? observedSince(call, enrolment, birth.at),
+          ...observedSince(call, enrolment, birth.at),
+          ...(pregnancy.postnatalObservations && { observations: pregnancy.postnatalObservations }),
         },
         ...babiesOf(call, pregnancy),
         stillbirths: pregnancy.stillbirths,

@@ -2,9 +2,16 @@ import { type Fields, isRecord } from '#core/kit/answers';
 import { capital, withLetters } from '#core/kit/words';
 import type { CellValue, Column } from '#ui/table/tableRules';
 
-/** "avgWaitMinutes" as "Avg Wait Minutes", "no_show" as "No show". */
+/** "avgWaitMinutes" as "Avg Wait Minutes", "no_show" as "No show", "done12m" as "Done 12m"; "p90" stays. */
 export const humanizeFieldKey = (key: string): string =>
-  capital(withLetters(key.replace(/[A-Z]/g, letter => ` ${letter}`).replaceAll('_', ' ')));
+  capital(
+    withLetters(
+      key
+        .replace(/[A-Z]|(?<=[a-z]{2})\d/g, start => ` ${start}`)
+        .replaceAll('_', ' ')
+        .replace(/\b(asa|edd|mam|sam|tat|tnm)\b/gi, letters => letters.toUpperCase()),
+    ),
+  );
 
 const isOwn = (key: string) => key.startsWith('_') || key === 'id';
 /** How servers name records; nobody can read it. */
