@@ -4,7 +4,7 @@ import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { today } from '#core/kit/dates';
 import { daysOfPeriod, periodLabel } from '#core/kit/periods';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -84,11 +84,13 @@ export function ReportDetailViewer(props: ReportDetailViewerProps) {
   const rows = records.data ?? [];
   const found = useMemo(() => findRows(records.data ?? [], columns, search), [records.data, columns, search]);
 
+  const chosen = choices.data?.find(({ value }) => value === choice)?.label;
   const [making, setMaking] = useState('');
   const save = useAction(
     (format: (typeof FORMATS)[number]) => {
       setMaking(format);
-      const file = { title, columns, rows, dateRange };
+      // Two files of one month would else differ in their figures alone.
+      const file = { title: [title, chosen].filter(Boolean).join(', '), columns, rows, dateRange };
       if (format === 'CSV') return exportReportCsv(file);
       if (format === 'XLSX') return exportReportXlsx(file);
       return view === 'gov'
@@ -120,7 +122,7 @@ export function ReportDetailViewer(props: ReportDetailViewerProps) {
         Back to Report Center
       </Button>
       <PageHeader title={title} detail={[desc, kinds.filter(Boolean).join(' · ')].filter(Boolean).join(' ')}>
-        {option && choices.data && choices.data.length > 1 && (
+        {option && choices.data && choices.data.length > 0 && (
           <Select
             aria-label={option.label}
             placeholder={option.label}
@@ -145,6 +147,14 @@ export function ReportDetailViewer(props: ReportDetailViewerProps) {
         ))}
       </PageHeader>
       <ActionError of={save} />
+      {option && !choices.data && choices.error && (
+        <LoadFailed
+          what={`What else there is to choose under “${option.label}” could not be loaded.`}
+          error={choices.error}
+          onRetry={choices.reload}
+          busy={choices.refreshing}
+        />
+      )}
       {figures?.({ ...dateRange, period: label })}
       <PageCard flush>
         <Toolbar
