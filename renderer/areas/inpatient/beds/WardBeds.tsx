@@ -2,6 +2,7 @@ import { ActionIcon, Button, Group, SegmentedControl, Select, Text, VisuallyHidd
 import { IconDots, IconLayoutGrid, IconList, IconSquares } from '@tabler/icons-react';
 import { type ReactNode, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { counted } from '#core/display/counts';
+import { asText } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -154,6 +155,11 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
         </div>
       }
     >
+      {asText(ward.description) && (
+        <Text size="sm" c="gray.7" mb="sm">
+          {asText(ward.description)}
+        </Text>
+      )}
       {ticked && (
         <Group className="bw-bulk" gap="sm">
           <Text size="sm">

@@ -2,6 +2,7 @@ import { Button, Text } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { asText } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import { getFacilityId, isDeathManagementEnabled } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -14,6 +15,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import { isPostmortemAdmin } from '#ui/shell/adminNavRules';
 import type { ScreenProps } from '#ui/shell/screen';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { DeleteWardOrBedDialog, type DeletionTarget } from '../beds/DeleteWardOrBedDialog';
@@ -28,7 +30,15 @@ import { bedCountText, isActiveWard } from './wardRules';
 const titled = (type: string) => inWords(type).replace(/ ./g, match => match.toUpperCase());
 
 const wardColumns: Column<Ward>[] = [
-  { id: 'name', title: 'Ward', value: ward => ward.name },
+  {
+    id: 'name',
+    title: 'Ward',
+    value: ward => ward.name,
+    cell: twoLines(
+      ward => ward.name,
+      ward => asText(ward.description),
+    ),
+  },
   { id: 'type', title: 'Type', value: ward => titled(ward.type) },
   { id: 'place', title: 'Place', value: placeOf },
   {

@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SurveillanceIndicator } from '../services/surveillanceProgramme';
@@ -31,9 +32,13 @@ const columnsWith = (
     title: 'INDICATOR NAME',
     value: ({ name }) => name || 'N/A',
     cell: indicator => (
-      <>
-        {indicator.name || 'N/A'} <SyncPendingBadge item={indicator} showText={false} />
-      </>
+      <CellLines>
+        <span>
+          {indicator.name || 'N/A'} <SyncPendingBadge item={indicator} showText={false} />
+        </span>
+        {indicator.numeratorDefinition && <small>Counts: {indicator.numeratorDefinition}</small>}
+        {indicator.denominatorDefinition && <small>Out of: {indicator.denominatorDefinition}</small>}
+      </CellLines>
     ),
   },
   { id: 'code', title: 'CODE', value: ({ code }) => code || 'N/A' },
