@@ -609,6 +609,9 @@ test('with a voided visit go its appointment and its weight, and what was planne
   await visit(-20, 10, 60);
   const { id } = await visit(0, 60, 85);
   await clinic.voidHivVisit(art, _id, String(id), 'Wrong client');
+  expect(await world.records('ehr', 'department-activity')).toContainEqual(
+    expect.objectContaining({ action: 'void', metadata: { reason: 'Wrong client' } }),
+  );
   const due = (await clinic.listFollowUps(art, _id)).filter(({ status }) => status === 'due');
   expect(due.map(({ dueAt }) => toIsoDay(new Date(dueAt)))).toEqual([addDays(today(), 10)]);
   const readings = (await world.records<Fields>('ehr', 'patient-vitals')).filter(

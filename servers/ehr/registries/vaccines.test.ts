@@ -54,6 +54,7 @@ test('a dose comes from the open vial first, and goes back into it when it was n
 
   const [record] = (await records('immunization')).filter(each => each.recordedBy);
   expect(await service.voidRecord(idOf(record), 'Wrong baby')).toMatchObject({ returned: 'dose' });
+  expect(await records('activity-log')).toContainEqual(expect.objectContaining({ reason: 'Wrong baby' }));
   expect((await records('open-vials')).find(each => each._id === vial!._id)).toMatchObject({ dosesLeft: 3 });
   expect(await inList(dose._id)).toBe(true);
 });

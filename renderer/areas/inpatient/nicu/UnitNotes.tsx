@@ -24,7 +24,11 @@ export function UnitNotes({ stayId }: { stayId: string }) {
     <Loaded from={notes} failed="The notes of the newborn unit could not be loaded.">
       {rows => (
         <FactList
-          facts={rows.map(row => [formatDateTime(asText(row.recordedAt)), asText(row.notes), true])}
+          facts={rows.map(row => [
+            `Noted ${formatDateTime(asText(row.recordedAt))}`,
+            asText(row.notes),
+            true,
+          ])}
         />
       )}
     </Loaded>
