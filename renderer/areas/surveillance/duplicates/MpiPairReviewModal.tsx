@@ -13,7 +13,7 @@ import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
 import { Decisions } from './Decisions';
 import { MpiConfidenceBadge, MpiStatusBadge } from './mpiBadges';
-import { formatMpiDate, matchedFieldLabel, sideName } from './mpiRules';
+import { matchedFieldLabel, sideName } from './mpiRules';
 import { PairComparison } from './PairComparison';
 import './duplicates.css';
 
@@ -118,13 +118,6 @@ export function MpiPairReviewModal(props: MpiPairReviewModalProps) {
           </span>
         )}
       </div>
-      {item.resolvedBy && (
-        <p className="sd-before">
-          Last decided by {item.resolvedBy}
-          {item.resolvedAt && `, ${formatMpiDate(item.resolvedAt)}`}
-          {item.notes && `: ${item.notes}`}
-        </p>
-      )}
       <PairComparison pair={item} />
       {mayDecide && (
         <>
