@@ -75,7 +75,7 @@ export interface WindowEvents {
   'velto:tasks-screen-opened': undefined;
   'velto:task-seen-changed': undefined;
   'velto:shift-seen-changed': undefined;
-  'velto:open-syndromic-mapping': { icd10Code: string };
+  'velto:open-syndromic-mapping': { icd10Code: string; description?: string };
   /** A programme of disease surveillance, or one of its indicators, was changed here. */
   'surveillance:programmes-updated': undefined;
   'velto:logout': undefined;

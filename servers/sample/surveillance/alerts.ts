@@ -83,9 +83,15 @@ export function alerts(sample: Sample): AlertRow[] {
       programCode: programme.code,
       indicatorCode,
       countryCode: area.countryCode,
-      regionCode: area.regionCode,
-      geographyCode: district,
-      geographyLevel: 'district',
+      // One rule watches the whole country for it.
+      ...(isSingle
+        ? {
+            regionCode: '',
+            districtCodes: [district],
+            geographyCode: area.countryCode,
+            geographyLevel: 'country',
+          }
+        : { regionCode: area.regionCode, geographyCode: district, geographyLevel: 'district' }),
       severity,
       status,
       observedDate: day,

@@ -101,7 +101,14 @@ const columnsWith = (names: SurveillanceNames) =>
   ordered(names).map(column => ({ ...column, sortable: false }));
 
 /** Which diagnosis code counts for which programme, and the diagnoses that no code fits. */
-export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string }) {
+export function SyndromicClassificationPage({
+  newCode = '',
+  description = '',
+}: {
+  newCode?: string;
+  /** Of that code. */
+  description?: string;
+}) {
   const prompt = usePrompt();
   const mayDefine = maySurveillance('define');
   const names = useSurveillanceNames();
@@ -111,7 +118,7 @@ export function SyndromicClassificationPage({ newCode = '' }: { newCode?: string
   const [viewed, setViewed] = useState<SyndromeMapping>();
   const [edited, setEdited] = useState<SyndromeMapping>();
   const [adding, setAdding] = useState<{ code: string; description?: string } | undefined>(
-    newCode ? { code: newCode } : undefined,
+    newCode ? { code: newCode, description } : undefined,
   );
   const [createError, setCreateError] = useState('');
   const [added, setAdded] = useState<{ row: SyndromeMapping; at: number }>();

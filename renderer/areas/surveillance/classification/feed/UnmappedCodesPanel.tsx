@@ -39,13 +39,13 @@ const columns: Column<SyndromeMapping>[] = [
   {
     id: 'action',
     title: 'ACTION',
-    cell: ({ code }) =>
+    cell: ({ code, description }) =>
       maySurveillance('define') && (
         <Button
           size="compact-sm"
           variant="default"
           aria-label={`Create Mapping for ${code}`}
-          onClick={() => raise('velto:open-syndromic-mapping', { icd10Code: code })}
+          onClick={() => raise('velto:open-syndromic-mapping', { icd10Code: code, description })}
         >
           Create Mapping
         </Button>
