@@ -48,16 +48,12 @@ export interface SchemeLevel {
   label: string;
   canonicalTier: number;
 }
-export interface Scheme {
+export interface Scheme extends Partial<ReturnType<typeof changeOf>> {
   schemeCode: string;
   name: string;
   countryCode?: string;
   isActive: boolean;
   levels: readonly SchemeLevel[];
-  /** Why it was last changed, by whom and when. */
-  changeReason?: string;
-  changedByEmail?: string;
-  changedAt?: string;
 }
 
 const levelsOf = (letter: string, labels: readonly string[], tiers?: readonly number[]) =>
@@ -191,6 +187,13 @@ export const reasonOf = (call: Call): string => {
   const reason = String(call.body.reason ?? '').trim();
   return reason.length < 3 ? refuse(400, 'A reason is required.') : reason;
 };
+
+/** Why somebody changes a record of the authority: whoever opens it next reads that. */
+export const changeOf = (call: Call) => ({
+  changeReason: reasonOf(call),
+  changedByEmail: call.user.email,
+  changedAt: new Date().toISOString(),
+});
 
 /** Those who run a facility hear what the authority has decided about it. */
 export function tellFacility(call: Call, facilityId: string, title: string, message: string): void {

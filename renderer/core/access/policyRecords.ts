@@ -58,6 +58,13 @@ const schemeLevel = recordReader('level', {
 });
 export type SchemeLevel = RecordBy<typeof schemeLevel>;
 
+/** Why a record of the authority was last changed, by whom and when. */
+const lastChange = {
+  changeReason: text('changeReason'),
+  changedByEmail: text('changedByEmail'),
+  changedAt: text('changedAt'),
+};
+
 /** A country's own levels, or generic ones for any country. */
 export const levelScheme = recordReader('scheme', {
   schemeCode: text('schemeCode', 'code'),
@@ -69,10 +76,7 @@ export const levelScheme = recordReader('scheme', {
   editable: flag('editable'),
   facilityCount: number('facilityCount'),
   levels: many(schemeLevel, 'levels'),
-  /** Why it was last changed, by whom and when. */
-  changeReason: text('changeReason'),
-  changedByEmail: text('changedByEmail'),
-  changedAt: text('changedAt'),
+  ...lastChange,
 });
 export type LevelScheme = RecordBy<typeof levelScheme>;
 
@@ -398,6 +402,7 @@ export const departmentTemplate = recordReader('template', {
   registrationPrefix: text('registrationPrefix'),
   isSupport: flag('isSupport'),
   isActive: ({ isActive }: Fields) => isActive !== false,
+  ...lastChange,
 });
 export type DepartmentTemplate = RecordBy<typeof departmentTemplate>;
 

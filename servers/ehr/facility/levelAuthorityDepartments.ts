@@ -26,6 +26,7 @@ import {
   templatesOf,
 } from '#servers/shared/departmentPolicy';
 import {
+  changeOf,
   type Facility,
   featuresOf,
   forAuthority,
@@ -436,7 +437,7 @@ export default routes('everybody', ehr => {
     '/department-catalog/templates',
     forAuthority(call => {
       needGlobal(call, 'A department template');
-      reasonOf(call);
+      const change = changeOf(call);
       checkRequired(call.body, ['code', 'name', 'careSetting']);
       const code = String(call.body.code);
       if (!/^[A-Z0-9_]+$/.test(code))
@@ -445,14 +446,15 @@ export default routes('everybody', ehr => {
       const tiers = (call.body.tiers ?? {}) as Record<string, string>;
       for (const given of Object.values(tiers))
         if (!/^[IO-]{7}$/.test(given)) refuse(400, 'Give each of the seven tiers I, O or -');
-      return templatesOf(call).add({ _id: code, code, ...templateFields(call), isActive: true, tiers });
+      const fields = { ...templateFields(call), ...change };
+      return templatesOf(call).add({ _id: code, code, ...fields, isActive: true, tiers });
     }),
   );
   ehr.put(
     '/department-catalog/templates/:code',
     forAuthority(call => {
       needGlobal(call, 'A department template');
-      const reason = reasonOf(call);
+      const change = changeOf(call);
       const { code } = templateNamed(call, call.params.code);
       const { isActive, name } = call.body;
       if (isActive === false) {
@@ -460,11 +462,12 @@ export default routes('everybody', ehr => {
           'This department still has patients:',
           inUse(call, code, () => true),
         );
-        switchOffEverywhere(call, code, () => true, reason);
+        switchOffEverywhere(call, code, () => true, change.changeReason);
       }
       const edited = name === undefined ? {} : templateFields(call);
       return templatesOf(call).update(code, {
         ...edited,
+        ...change,
         ...(typeof isActive === 'boolean' && { isActive }),
       });
     }),

@@ -4,6 +4,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import {
   availabilityAt,
+  changeOf,
   type Facility,
   featuresOf,
   forAuthority,
@@ -151,13 +152,6 @@ function previewScheme(call: Call, code: unknown) {
     blocked,
   };
 }
-
-/** Whoever opens a scheme reads who changed it last, and why. */
-const changeOf = (call: Call) => ({
-  changeReason: reasonOf(call),
-  changedByEmail: call.user.email,
-  changedAt: new Date().toISOString(),
-});
 
 const mayEdit = (call: Call, { countryCode }: Scheme) =>
   countryCode ? governs(call, countryCode) : scopeOf(call).global;

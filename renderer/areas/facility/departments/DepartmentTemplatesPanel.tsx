@@ -11,6 +11,7 @@ import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
+import { LastChange } from '../shared/LastChange';
 import { DEPARTMENT_CARE_SETTINGS } from '../vocabulary';
 import {
   NEW_TEMPLATE,
@@ -163,6 +164,7 @@ function TemplateEditor({ template, setError, setNotice, onClose, onSaved }: Edi
   return (
     <InlineForm draft={draft} submit={template ? 'Save' : 'Create template'} onClose={onClose}>
       <div className="la-stack">
+        <LastChange of={template} />
         <div className="la-row">
           {!template && <TextInput label="Code" placeholder="SPORTS_MEDICINE" {...draft.field('code')} />}
           <TextInput label="Name" className="la-wide" {...draft.field('name')} />
@@ -243,6 +245,7 @@ function StateEditor({
           ? `Retiring ${name} switches it off at every facility that runs it, and it can no longer be switched on.`
           : `Restoring ${name} lets facilities switch it on again where their level allows.`}
       </p>
+      <LastChange of={template} />
       <Textarea
         label="Reason"
         withAsterisk

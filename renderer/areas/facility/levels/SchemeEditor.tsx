@@ -4,7 +4,6 @@ import { useRef, useState } from 'react';
 import type { LevelScheme } from '#core/access/policyRecords';
 import { describePolicyError, levelAuthorityService } from '#core/access/policyServices';
 import { asText, inside, isRecord } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
 import { useBannerAction } from '#ui/data/banners';
 import { ChangePreview } from '#ui/dialogs/ChangePreview';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
@@ -14,6 +13,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
 import { CountrySelect } from '../shared/CountrySelect';
+import { LastChange } from '../shared/LastChange';
 import { CANONICAL_TIERS } from '../vocabulary';
 import type { ConsoleViewProps } from './LevelAuthorityConsole';
 import {
@@ -168,12 +168,7 @@ export function SchemeEditor(props: SchemeEditorProps) {
               onChange={event => change({ isActive: event.currentTarget.checked })}
             />
           </div>
-          {scheme?.changeReason && (
-            <p className="la-note">
-              Last changed {formatDateTime(scheme.changedAt)} by {scheme.changedByEmail}:{' '}
-              {scheme.changeReason}
-            </p>
-          )}
+          <LastChange of={scheme} />
           {!readOnly && used > 0 && (
             <p className="la-note">
               {used.toLocaleString('en')} {plural(used, 'facility uses', 'facilities use')} this scheme, so
