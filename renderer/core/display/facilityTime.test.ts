@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   addDaysIso,
+  clocksApart,
   formatOpsDateLong,
   formatOpsDateShort,
   formatOpsDay,
@@ -28,6 +29,13 @@ test.each([
   ['2025-03-30', '06:00', 'Europe/Berlin', '2025-03-30T04:00:00.000Z'],
 ])('%s %s in %s', (day, time, zone, moment) => {
   expect(momentAt(day, time, zone)).toBe(moment);
+});
+
+test('a computer in another time zone than the hospital is told, and no other', () => {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+  expect(clocksApart(timeZone)).toBeUndefined();
+  // A day apart from each other: this computer shows the time of one of them at most.
+  expect([clocksApart('Etc/GMT+12'), clocksApart('Etc/GMT-11')].some(Boolean)).toBe(true);
 });
 
 test('calendar days stay what they are, and weeks begin on Monday', () => {

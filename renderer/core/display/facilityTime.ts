@@ -127,12 +127,20 @@ export function weekStartIso(day: string): string {
   return date ? addDaysIso(day, -((date.getUTCDay() + 6) % 7)) : '';
 }
 
+/** What this computer shows and what the facility's clock does, where they differ. */
+export function clocksApart(zone: string | undefined): { here: string; there: string } | undefined {
+  const [here, there] = [wallTimeOf(serverNow()), wallTimeOf(serverNow(), zone)];
+  if (!here || !there || (here.day === there.day && here.time === there.time)) return undefined;
+  return { here: here.time, there: there.time };
+}
+
 /**
  * Beside a field whose times this computer reads by its own clock: says so where the facility's differs, and is empty
  * where they agree.
  */
 export function otherClockNote(zone: string | undefined): string {
-  const [here, there] = [wallTimeOf(serverNow()), wallTimeOf(serverNow(), zone)];
-  if (!here || !there || (here.day === there.day && here.time === there.time)) return '';
-  return `By this computer's clock, which shows ${here.time}. At the facility it is ${there.time}.`;
+  const times = clocksApart(zone);
+  return times
+    ? `By this computer's clock, which shows ${times.here}. At the facility it is ${times.there}.`
+    : '';
 }

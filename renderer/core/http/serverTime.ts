@@ -45,7 +45,10 @@ export const serverAhead = (): number => {
   return Math.abs(known) <= PRECISION_MS ? 0 : known;
 };
 
+/** A moment in milliseconds that this device's clock has told, such as `loadedAt`: to show it, or to compare it with now. */
+export const byServers = (at: number): number => at + serverAhead();
+
 /** Now by the servers' clock: for deciding about other people, such as who did not come. */
-export const serverNow = (): Date => new Date(Date.now() + serverAhead());
+export const serverNow = (): Date => new Date(byServers(Date.now()));
 
 followClock(serverNow);

@@ -1,3 +1,4 @@
+import { useOtherClock } from '#areas/staff/services/useOtherClock';
 import { NurseOfflineBanner } from '#ui/shell/OfflineBar';
 import { RoleDashboard } from '../RoleDashboard';
 import { nurseViews } from './nurseNav';
@@ -9,7 +10,7 @@ export const NurseApp = () => (
 
 /** The page that opens after signing in shows the state of the connection above everything. */
 export const NurseAppUnderBanner = () => (
-  <NurseOfflineBanner>
+  <NurseOfflineBanner clock={useOtherClock()}>
     <NurseApp />
   </NurseOfflineBanner>
 );

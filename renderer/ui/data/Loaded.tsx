@@ -1,6 +1,7 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconAlertTriangle, IconCloudOff, IconRefresh } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { byServers } from '#core/http/serverTime';
 import { momentText } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -120,7 +121,8 @@ export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unkno
       <Group role="status" gap="xs" px="md" py={6} bg="yellow.0" c="yellow.8" fz="xs" wrap="nowrap">
         <IconAlertTriangle size={14} style={{ flex: 'none' }} />
         <span>
-          Could not be refreshed.{from.loadedAt > 0 && ` Shown as of ${momentText(from.loadedAt)}.`}
+          Could not be refreshed.
+          {from.loadedAt > 0 && ` Shown as of ${momentText(byServers(from.loadedAt))}.`}
         </span>
         <Button
           variant="subtle"
@@ -136,7 +138,7 @@ export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unkno
     );
   }
   if (!from.fromCache) return null;
-  const at = from.loadedAt > 0 && momentText(from.loadedAt);
+  const at = from.loadedAt > 0 && momentText(byServers(from.loadedAt));
   return (
     <Group
       role="status"

@@ -3,6 +3,7 @@ import { useInterval } from '@mantine/hooks';
 import { IconPlayerPauseFilled, IconPlayerPlayFilled, IconX } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { byServers } from '#core/http/serverTime';
 import { useLayer } from '../dialogs/useLayer';
 import './wall-board.css';
 
@@ -127,7 +128,7 @@ export function WallBoard(props: WallBoardProps) {
     tabs.current?.querySelector('[aria-current]')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [page]);
 
-  const time = new Date(updatedAt || Date.now());
+  const time = new Date(byServers(updatedAt || Date.now()));
   const shown = tiles?.slice(part * TILES, (part + 1) * TILES);
   return createPortal(
     <div {...layer}>

@@ -1,5 +1,5 @@
 import { useWindowEvent } from '@mantine/hooks';
-import { IconCheck, IconRefresh, IconWifiOff } from '@tabler/icons-react';
+import { IconCheck, IconClockExclamation, IconRefresh, IconWifiOff } from '@tabler/icons-react';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { useDataChanged } from '#core/events/useDataChanged';
@@ -63,6 +63,7 @@ type Connection = Pick<
 
 export interface Bar {
   colour: 'amber' | 'green' | 'red';
+  Mark?: typeof IconCheck;
   text: string;
 }
 
@@ -83,7 +84,7 @@ const UnderBar = createContext(false);
 
 /** A whole page below a bar across the top of the window; without one the page has all the room. */
 export function PageUnderBar({ bar, children }: { bar: Bar | null; children: ReactNode }) {
-  const Mark = bar && MARKS[bar.colour];
+  const Mark = bar && (bar.Mark ?? MARKS[bar.colour]);
   return (
     <UnderBar value={true}>
       <div className="sh-page">
@@ -127,15 +128,22 @@ export function PharmacyOfflineBanner({ children }: { children: ReactNode }) {
   return <PageUnderBar bar={bannerText(connection)}>{children}</PageUnderBar>;
 }
 
+interface NurseBannerProps {
+  /** What is wrong with this computer's clock. */
+  clock?: string;
+  children: ReactNode;
+}
+
 /** The nurse page's bar, which also tells when this device was last in step with the server. */
-export function NurseOfflineBanner({ children }: { children: ReactNode }) {
+export function NurseOfflineBanner({ clock, children }: NurseBannerProps) {
   const connection = useConnectionBanner();
   const inStep = connection.online && !connection.syncing && connection.pending === 0;
   const lastSync = useLastSync(connection.online) ?? Date.now();
   useEffect(() => {
     if (inStep) recordSyncTimestamp();
   }, [inStep]);
+  const wrongClock: Bar | null = clock ? { colour: 'red', Mark: IconClockExclamation, text: clock } : null;
   const bar = bannerText(connection);
   const text = `${bar?.text} · Last synced at ${clockTime(lastSync)}`;
-  return <PageUnderBar bar={bar && { ...bar, text }}>{children}</PageUnderBar>;
+  return <PageUnderBar bar={bar ? { ...bar, text } : wrongClock}>{children}</PageUnderBar>;
 }

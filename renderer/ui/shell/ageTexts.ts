@@ -1,10 +1,11 @@
+import { byServers } from '#core/http/serverTime';
 import { formatTime } from '#core/kit/dates';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
-const clock = (time: number) => formatTime(new Date(time));
+const clock = (time: number) => formatTime(byServers(time));
 
 /** Age of the last synchronisation on the administrators' pill. */
 export function pillAge(time: number | null, now = Date.now()): string {

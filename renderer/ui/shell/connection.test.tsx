@@ -81,15 +81,16 @@ describe('what still waits on this device', () => {
   });
 });
 
-test('the frame names the same last time in step as the bar above it', async () => {
+test('the frame names the same last time in step as the bar above it, which tells of a wrong clock', async () => {
   await render(
     <VeltoProvider>
-      <NurseOfflineBanner>
+      <NurseOfflineBanner clock="This computer shows 10:05">
         <SyncStatusIndicator />
       </NurseOfflineBanner>
     </VeltoProvider>,
   );
   await expect.element(page.getByText('· Synced just now')).toBeVisible();
+  await expect.element(page.getByText('This computer shows 10:05')).toBeVisible();
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { Fragment, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
 import { isOfflineError } from '#core/http/ApiError';
+import { byServers } from '#core/http/serverTime';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -154,7 +155,8 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
   const isFailed = !asked.data && Boolean(asked.error);
   const count = (isOffline || isFailed) && isBoardNewer ? countOfBoard(board) : asked.data;
   const countedAt = isBoardNewer ? boardAt : asked.loadedAt;
-  const asOf = countedAt > 0 ? ` as of ${formatOpsTime(new Date(countedAt).toISOString(), tz)}` : '';
+  const asOf =
+    countedAt > 0 ? ` as of ${formatOpsTime(new Date(byServers(countedAt)).toISOString(), tz)}` : '';
   const beds = bedsToApprove(count ? wardsOfCount(count, board) : []);
   const approve = useAction(
     () =>

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconRefresh } from '@tabler/icons-react';
 import { isOfflineError } from '#core/http/ApiError';
+import { byServers } from '#core/http/serverTime';
 import { formatDay, formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -54,7 +55,7 @@ export function QueueFigures({ of, onDay }: QueueFiguresProps) {
         right={
           data && (
             <>
-              {isToday && <small>as of {formatTime(of.loadedAt)}</small>}
+              {isToday && <small>as of {formatTime(byServers(of.loadedAt))}</small>}
               <OpenState {...data} isToday={isToday} />
             </>
           )

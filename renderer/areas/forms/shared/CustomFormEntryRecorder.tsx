@@ -1,6 +1,7 @@
 import { Alert, Button, TextInput } from '@mantine/core';
 import { IconCloudOff, IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
+import { byServers } from '#core/http/serverTime';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -137,7 +138,7 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
 function filledInAt({ mode, opened }: EntryRecorder): string | number | undefined {
   const { prefill = {}, prefillAt } = opened.data?.context ?? {};
   if (mode !== 'fill' || Object.keys(prefill).length === 0) return undefined;
-  return prefillAt || (opened.fromCache && opened.loadedAt) || undefined;
+  return prefillAt || (opened.fromCache && opened.loadedAt && byServers(opened.loadedAt)) || undefined;
 }
 
 /** What has just happened, and how the entry stands. */

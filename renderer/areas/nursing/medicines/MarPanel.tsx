@@ -13,6 +13,7 @@ import { withOlderAllergies } from '#core/clinical/allergyState';
 import { nameWithMark } from '#core/display/babies';
 import { counted } from '#core/display/counts';
 import { isRefusal } from '#core/http/ApiError';
+import { byServers } from '#core/http/serverTime';
 import { momentText } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -113,7 +114,8 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
         : '';
   const isOnline = useIsOnline();
   // By yesterday's plan nobody gives medicines: most of it was given meanwhile.
-  const isOutdated = loaded.fromCache && loaded.loadedAt > 0 && now - loaded.loadedAt > OLDEST_PLAN_MS;
+  const isOutdated =
+    loaded.fromCache && loaded.loadedAt > 0 && now - byServers(loaded.loadedAt) > OLDEST_PLAN_MS;
   const stopped = isPatientDeceased(patient) ? 'Deceased' : isOutdated ? 'Plan too old' : undefined;
   const sheet = useRef<HTMLDivElement>(null);
   // The question before a dose names the very baby, also among twins without names.

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
+import { byServers } from '#core/http/serverTime';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
@@ -27,7 +28,7 @@ export function useAllergyState(records: LoadedState<Fields[]>, listed: unknown)
   const oldness = fromCache
     ? 'copy on this device, may be out of date'
     : error
-      ? `as of ${formatTime(loadedAt)}`
+      ? `as of ${formatTime(byServers(loadedAt))}`
       : undefined;
   return useMemo((): AllergyState => {
     if (loading && !data) return { kind: 'loading' };

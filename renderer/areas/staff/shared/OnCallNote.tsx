@@ -9,8 +9,14 @@ import { isSamePerson } from '../services/staffService';
 import { useRosterClock } from '../services/useRosterClock';
 import { onCallTier } from '../vocabulary';
 
+interface OnCallNoteProps {
+  user: StoredSessionUser;
+  /** What parts it from the words before it. */
+  lead?: string;
+}
+
 /** " · On call today: Surgeon", for whoever may be rung now. */
-export function OnCallNote({ user }: { user: StoredSessionUser }) {
+export function OnCallNote({ user, lead = ' · ' }: OnCallNoteProps) {
   const { now, morning } = useRosterClock();
   const date = onCallDay(now, morning);
   const ladder = useLoaded({
@@ -24,12 +30,12 @@ export function OnCallNote({ user }: { user: StoredSessionUser }) {
   );
   // A hospital without a list of those on call refuses, and misses nothing.
   if (ladder.error && !ladder.data && !isRefusal(ladder.error))
-    return ' · Whether you are on call could not be loaded';
+    return `${lead}Whether you are on call could not be loaded`;
   if (!own) return null;
   const until = date === toIsoDay(now) ? 'today' : `until ${morning}`;
   return (
     <b>
-      {' · '}On call {until}: {[onCallTier(own.tier), own.role].filter(Boolean).join(', ')}
+      {lead}On call {until}: {[onCallTier(own.tier), own.role].filter(Boolean).join(', ')}
     </b>
   );
 }

@@ -8,6 +8,7 @@ import {
   IconUsersGroup,
 } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
+import { byServers } from '#core/http/serverTime';
 import type { Fields } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -212,7 +213,7 @@ export function SurveillanceFacilitiesPage({
   const found = freshness.data?.filter(({ name }) => holdsTyped(name, search));
   const countOf = (status: string) =>
     freshness.data?.filter(row => row.status.toLowerCase() === status).length ?? 0;
-  const isNewest = activity.loadedAt > 0 && `Loaded ${formatTime(activity.loadedAt)}`;
+  const isNewest = activity.loadedAt > 0 && `Loaded ${formatTime(byServers(activity.loadedAt))}`;
 
   return (
     <>

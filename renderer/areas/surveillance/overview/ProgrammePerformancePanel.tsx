@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Group, Select, Tooltip } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { type CSSProperties, useState } from 'react';
+import { byServers } from '#core/http/serverTime';
 import { expectAnswer } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -160,7 +161,7 @@ export function ProgrammePerformancePanel({ onViewProgrammes, dateRange }: Progr
       {programmes.data && (
         <p className="so-note">
           {isNationalScope ? 'National view' : 'Your area'} — all {rows.length} programmes · Data as of{' '}
-          {programmes.loadedAt > 0 ? formatDateTime(programmes.loadedAt) : 'an unknown time'} ·{' '}
+          {programmes.loadedAt > 0 ? formatDateTime(byServers(programmes.loadedAt)) : 'an unknown time'} ·{' '}
           {formatSurveillanceDate(from, 'short')} to {formatSurveillanceDate(to, 'short')}
         </p>
       )}

@@ -1,6 +1,7 @@
 import { Button, Group, Select, Table } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
+import { byServers } from '#core/http/serverTime';
 import { asText, expectAnswer, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
@@ -188,7 +189,7 @@ export function RegionalComparisonTable() {
       <ShortPager {...pages} label="Regional Comparison" />
       <footer className="so-foot">
         {comparison.data ? rows.length : '—'} {grouping.toLowerCase()} · Last refreshed:{' '}
-        {comparison.loadedAt ? minuteText(comparison.loadedAt) : '—'}
+        {comparison.loadedAt ? minuteText(byServers(comparison.loadedAt)) : '—'}
         <Button size="compact-xs" variant="subtle" disabled={!comparison.data} onClick={save}>
           Download CSV
         </Button>

@@ -4,7 +4,7 @@ import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
-import { serverNow } from '#core/http/serverTime';
+import { byServers, serverNow } from '#core/http/serverTime';
 import { timeNow } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useLayer } from '#ui/dialogs/useLayer';
@@ -106,7 +106,11 @@ export function TheatreWallBoard({ onExit }: { onExit: () => void }) {
     const turn = setInterval(() => setPage(at => (at + 1) % pages), TURN_MS);
     return () => clearInterval(turn);
   }, [pages, page]);
-  const old = staleText(board.loadedAt, board.fromCache || Boolean(board.error), now);
+  const old = staleText(
+    board.loadedAt && byServers(board.loadedAt),
+    board.fromCache || Boolean(board.error),
+    now,
+  );
   return createPortal(
     <div {...layer}>
       <div

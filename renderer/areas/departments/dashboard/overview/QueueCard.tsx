@@ -1,3 +1,4 @@
+import { byServers } from '#core/http/serverTime';
 import { formatTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -15,7 +16,11 @@ const isLong = (minutes: number | undefined) => (minutes ?? 0) >= LONG_WAIT || u
 /** How today goes, with those who wait longest. */
 export function QueueCard({ of, onOpen }: QueueCardProps) {
   return (
-    <PageCard title="Queue" flush tools={of.data && <small>as of {formatTime(of.loadedAt)}</small>}>
+    <PageCard
+      title="Queue"
+      flush
+      tools={of.data && <small>as of {formatTime(byServers(of.loadedAt))}</small>}
+    >
       <Loaded from={of} failed="The queue could not be loaded.">
         {({ summary, entries }) => {
           const { waiting, withClinician, booked, late, longestWaitingMinutes } = summary;

@@ -21,6 +21,7 @@ import { OpenShifts, type TakingWords } from '../../shared/my-shifts/OpenShifts'
 import { SwapAnswers, SwapHistory } from '../../shared/my-shifts/SwapAnswers';
 import { type HandoverQuestion, useClock } from '../../shared/my-shifts/useClock';
 import { type MyShifts, useMyShifts } from '../../shared/my-shifts/useMyShifts';
+import { OnCallNote } from '../../shared/OnCallNote';
 import { ComingShifts } from './ComingShifts';
 import { MyLeavePanel } from './MyLeavePanel';
 import { NurseShiftCalendar } from './NurseShiftCalendar';
@@ -89,7 +90,15 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
 
   return (
     <>
-      <PageHeader title="My Shifts" detail={sickToday ? sickText : ''}>
+      <PageHeader
+        title="My Shifts"
+        detail={
+          <>
+            {sickToday ? sickText : '\u00a0'}
+            <OnCallNote user={user} lead={sickToday ? ' · ' : ''} />
+          </>
+        }
+      >
         <ViewTabs label="Part of the page" value={part} onChange={setPart} options={PARTS} />
         <Button
           variant="default"
