@@ -6,6 +6,7 @@ import { asText } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useInSight } from '#ui/data/useInSight';
 import { useKept } from '#ui/data/useKept';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
@@ -62,6 +63,8 @@ interface WardBedsProps {
 
 /** The beds of one ward: tiles, small tiles or a list, and several at once. Mount it for each ward anew. */
 export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsProps) {
+  // The list of wards is longer than the beds of a small one, which would open above the screen.
+  const head = useInSight<HTMLSpanElement>(ward.id, state.highlighted === '');
   const [mode, setMode] = useKept('beds mode', 'tiles');
   const [ticked, setTicked] = useState<ReadonlySet<string>>();
   const [target, setTarget] = useState<string | null>(null);
@@ -114,7 +117,9 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
     <PageCard
       title={
         <>
-          {ward.name}{' '}
+          <span ref={head} className="ui-in-sight">
+            {ward.name}
+          </span>{' '}
           <span className="bw-place">
             {[placeOf(ward), `${ward.occupiedBeds ?? 0}/${ward.totalBeds} occupied`]
               .filter(Boolean)
