@@ -1,3 +1,5 @@
+import { Alert } from '@mantine/core';
+import { IconBellOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { PatientFlag } from '#areas/nursing/services/patientFlags';
 import { idOf } from '#core/kit/answers';
@@ -21,6 +23,13 @@ export function PatientFlags({ user, onNavigate }: AboveViewsProps) {
     if (await mayLeave()) flags.dismiss(flag);
     setLeaving(false);
   };
+  if (!flags.current && flags.isDeaf)
+    return (
+      <Alert role="alert" color="critical" mb="md" p="xs" icon={<IconBellOff size={18} />}>
+        Patients whom nurses flag for you do not arrive here: the server can’t be reached. Stay near a
+        telephone.
+      </Alert>
+    );
   return (
     <PatientFlagAlert
       key={flags.current?.id}

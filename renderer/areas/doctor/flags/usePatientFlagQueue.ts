@@ -14,6 +14,9 @@ import { notificationsService } from '#ui/messaging/services/notificationsServic
 const PAGE = 100;
 const OLDER_EVERY = 300_000;
 
+/** One question that gets no answer is followed by the next one. */
+const SILENCE = 60_000;
+
 interface FlagQueueOptions {
   enabled?: boolean;
   pollMs?: number;
@@ -88,5 +91,7 @@ export function usePatientFlagQueue(
     /** Read, but nothing was done yet. */
     markSeen: (flag: PatientFlag) => finish(flag, false),
     refresh: notifications.reload,
+    /** Nobody can say whether a nurse has asked for somebody since. */
+    isDeaf: notifications.error !== null && Date.now() - notifications.loadedAt > SILENCE,
   };
 }

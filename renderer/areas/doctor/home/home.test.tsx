@@ -39,7 +39,9 @@ const results = () => region('Critical results').getByRole('listitem');
 
 test('a critical result stays until the server has its answer, also where one source is silent', async () => {
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/external-diagnostics' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/notifications' });
   await open();
+  await expect.element(page.getByText(/^Patients whom nurses flag for you do not arrive/)).toBeVisible();
   await expect.element(page.getByRole('grid', { name: 'Worklist' })).toBeVisible();
   const failed = page.getByText('Critical results of outside providers could not be loaded.');
   await expect.element(failed).toBeVisible();

@@ -191,6 +191,11 @@ export function TriageAssessment({
             mb="sm"
           />
         )}
+        {visit.error !== null && !visit.data && (
+          <p role="alert">
+            Whether somebody has triaged the patient before, and what they found, could not be loaded.
+          </p>
+        )}
         {steps.map(step => (
           <div key={step.title} className="em-step">
             <h4>{step.title}</h4>

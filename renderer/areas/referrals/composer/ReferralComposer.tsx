@@ -213,6 +213,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
         destination={destination}
         preview={preview?.of === previewed ? preview.data : undefined}
         files={files}
+        lacksVitals={vitals.error !== null && !vitals.data}
         facilityName={getFacilityName() ?? undefined}
       />
     ),

@@ -15,10 +15,13 @@ interface ReviewStepProps {
   preview: HistoryPreview | undefined;
   files: readonly File[];
   facilityName?: string;
+  /** The vital signs could not be read. */
+  lacksVitals: boolean;
 }
 
 /** Everything once more, as it will be sent. */
-export function ReviewStep({ draft, destination, preview, files, facilityName }: ReviewStepProps) {
+export function ReviewStep(props: ReviewStepProps) {
+  const { draft, destination, preview, files, facilityName, lacksVitals } = props;
   const { mode, historyScope: scope, consent } = draft;
   const vitals = vitalsSnapshot(draft.vitals);
   const line = vitalsSummaryLine(vitals);
@@ -61,7 +64,13 @@ export function ReviewStep({ draft, destination, preview, files, facilityName }:
           ['Diagnosis', draft.diagnosis],
           ['Clinical summary', draft.clinicalSummary, true],
           ['Notes', draft.notes, true],
-          ['Vital signs', vitals && dotted(line, `measured ${formatDateTime(vitals.recordedAt)}`), true],
+          [
+            'Vital signs',
+            vitals
+              ? dotted(line, `measured ${formatDateTime(vitals.recordedAt)}`)
+              : lacksVitals && 'Could not be loaded, and don’t go along: write them into the summary',
+            true,
+          ],
           ['Shared history', mode !== 'internal' && shared, true],
           ['Attachments', files.map(file => file.name).join(', '), true],
           ...(travel ? transferSummaryRows(travel) : []),
