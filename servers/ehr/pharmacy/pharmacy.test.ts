@@ -411,6 +411,11 @@ test('an allergy that came after the approval stops the medicine until somebody 
   await expect(dispense('o1', 3)).rejects.toMatchObject({ status: 409, data: { code: 'ALLERGY_WARNING' } });
   await dispense('o1', 3, aspirin, { allergyOverrideReason: 'Took it last month without harm' });
   expect(await held('orders', 'o1')).toMatchObject({ totalDispensed: 5 });
+  const told = (await world.records<{ title: string; message: string }>('ehr', 'notifications')).filter(
+    ({ title }) => title === 'Dispensed against an allergy',
+  );
+  expect(told.length).toBeGreaterThan(0);
+  expect(told[0]!.message).toContain('Took it last month without harm');
 });
 
 test('whoever treats the patient reads which medicine comes back; who only stands in reads no medicine against HIV', async () => {

@@ -2,7 +2,7 @@ import { formatDateTime, parseMoment } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionErrors } from '#ui/data/ActionError';
-import { patientColumn } from '#ui/table/columns';
+import { patientColumn, twoLines } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
@@ -21,7 +21,16 @@ const byWhom = ({ dispensedBy }: HandedOut) =>
 const columns: Column<HandedOut>[] = [
   patientColumn(row => row.person),
   { id: 'order', title: 'Order ID', value: row => row.rxId },
-  { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
+  {
+    id: 'medicine',
+    title: 'Medication',
+    value: row => row.medication,
+    cell: twoLines(
+      row => row.medication,
+      ({ allergyOverrideReason: why }) => why && `Against an allergy: ${why}`,
+    ),
+    whole: true,
+  },
   { id: 'quantity', title: 'Qty', value: row => row.quantity && countText(row.quantity, row.unit) },
   { id: 'by', title: 'Dispensed By', value: byWhom },
   {

@@ -28,6 +28,8 @@ export interface HandedOut {
   /** Why nobody gets it any more: "Recalled", "Stopped"; empty where its patient may come. */
   staysHere: string;
   status: string;
+  /** Why it was dispensed against an allergy; empty where none speaks against it. */
+  allergyOverrideReason: string;
   notifiedAt: string;
   notificationCount: number;
 }
@@ -72,6 +74,7 @@ export function handedOutOf(row: Fields): HandedOut {
       Boolean(row.collectedAt || row.collectedBy) || asText(row.status).toLowerCase() === 'collected',
     staysHere: row.isRecalled === true ? 'Recalled' : row.stoppedAt ? 'Stopped' : '',
     status: asText(row.status) || 'dispensed',
+    allergyOverrideReason: asText(row.allergyOverrideReason),
     notifiedAt: asText(row.notifiedAt),
     notificationCount: asNumber(row.notificationCount) ?? 0,
   };
