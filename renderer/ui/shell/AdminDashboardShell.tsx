@@ -57,7 +57,7 @@ interface AdminDashboardShellProps {
 const MEMORY: SidebarMemory = { key: 'velto_sidebar_collapsed_admin', folded: '1', open: '0' };
 const SCROLL_KEY = 'velto_admin_sidebar_scroll';
 /** Views without an entry, to which notices lead. */
-const INSIDE = ['postmortem', 'patientDetails', 'rosterBoard', 'dataSharing'];
+const INSIDE = ['postmortem', 'patientDetails', 'rosterBoard', 'dataSharing', 'facilityFeatures'];
 const PRN_KEY = 'velto_feature_prn_interval_review';
 
 function prnReviewOffered(): boolean {
