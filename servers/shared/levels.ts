@@ -198,7 +198,13 @@ export const changeOf = (call: Call) => ({
 /** Those who run a facility hear what the authority has decided about it. */
 export function tellFacility(call: Call, facilityId: string, title: string, message: string): void {
   for (const person of peopleWith(call, 'super admin', facilityId))
-    notify(call, person, { title, message, type: 'administrative', facilityId });
+    notify(call, person, {
+      title,
+      message,
+      type: 'administrative',
+      facilityId,
+      data: { subtype: 'level' },
+    });
 }
 
 interface Decision {
@@ -445,6 +451,7 @@ export function applyDueChanges(call: Call): void {
           title: 'A level change has failed',
           message: failureReason,
           type: 'administrative',
+          data: { subtype: 'authority' },
         });
     }
   }
