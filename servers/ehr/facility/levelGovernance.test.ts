@@ -49,7 +49,7 @@ test('whoever governs two countries sees and changes nothing of a third', async 
 });
 
 test('nobody gives away more than they govern, and somebody always governs all', async () => {
-  const { global, local } = await authority();
+  const { global, local, world } = await authority();
   const invited = { email: 'new@health.example', firstName: 'New', lastName: 'One', global: false };
   const invite = (countries: string[]) =>
     local.ask('POST', '/platform-admins/invitations', { ...invited, countries });
@@ -61,6 +61,12 @@ test('nobody gives away more than they govern, and somebody always governs all',
   expect((await global.ask('PUT', `/platform-admins/${global.id}/scope`, scope)).status).toBe(422);
   expect((await global.ask('POST', `/platform-admins/${global.id}/remove`, {})).status).toBe(422);
   expect((await local.ask('PUT', `/platform-admins/${local.id}/scope`, { global: true })).status).toBe(403);
+  // Whoever is sent away reads why.
+  const away = { reason: 'Moved to another office' };
+  expect((await global.ask('POST', `/platform-admins/${local.id}/remove`, away)).status).toBe(200);
+  expect(await world.messages()).toContainEqual(
+    expect.objectContaining({ text: expect.stringContaining(away.reason) }),
+  );
 });
 
 test('a policy switches nothing off on which patients depend', async () => {

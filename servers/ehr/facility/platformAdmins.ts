@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import {
   type AccountRow,
+  accountName,
   accountsOf,
   findAccount,
   isPlatformAdmin,
@@ -12,6 +13,7 @@ import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { createAccount } from '#servers/kit/signIn';
 import { scopeOf } from '#servers/shared/levels';
+import { notify } from '#servers/shared/notifications';
 
 interface Invitation {
   code: string;
@@ -62,6 +64,21 @@ function needAnotherGlobal(call: Call, account: AccountRow): void {
     .filter(each => isPlatformAdmin(each) && each.isActive && each._id !== account._id);
   if (governedBy(account).includes('*') && !others.some(each => governedBy(each).includes('*')))
     refuse(422, 'This is the last global admin — make another admin global first.');
+}
+
+/** Whoever has lost the role reads why, and so do those who still have it. */
+function tellOfRemoval(call: Call, { _id, email }: AccountRow): void {
+  const why = String(call.body.reason ?? '').trim();
+  const message = [`Decided by ${accountName(call.user)}.`, why].filter(Boolean).join(' ');
+  sendMessage(call.world, { to: email, subject: 'You are no longer a Platform Admin', text: message });
+  for (const other of accountsOf(call.world).all().filter(isPlatformAdmin))
+    if (other._id !== _id && other._id !== call.user._id)
+      notify(call, other._id, {
+        title: `${email} is no longer a Platform Admin`,
+        message,
+        type: 'administrative',
+        data: { subtype: 'authority' },
+      });
 }
 
 /** A fresh code and its letter; the former code no longer works. */
@@ -185,6 +202,7 @@ export default routes('everybody', ehr => {
       needAnotherGlobal(call, account);
       const roles = account.roles.filter(role => roleName(role) !== ROLE);
       accountsOf(call.world).update(account._id, { roles, governs: [] });
+      tellOfRemoval(call, account);
       return answer({ success: true });
     },
     platform,
