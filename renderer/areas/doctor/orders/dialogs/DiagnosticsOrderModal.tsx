@@ -5,8 +5,10 @@ import {
   externalDiagnosticsService,
 } from '#areas/laboratory/services/externalDiagnosticsService';
 import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { formatMoney } from '#core/display/money';
-import { asText } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -25,6 +27,7 @@ import {
   toDiagnosticsOrder,
   unanswered,
 } from './diagnosticsOrder';
+import { outsideImagingDoubts } from './imagingDoubts';
 import { OrderTitle } from './OrderTitle';
 import { useDoubts } from './useDoubts';
 import './order-dialogs.css';
@@ -112,6 +115,8 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
     load: signal => externalDiagnosticsService.getCatalog(provider?.id ?? '', signal),
   });
 
+  const { allergies } = usePatientAllergies(patient);
+  const record = usePatientRecord(idOf(patient));
   const ask = useDoubts();
   const sending = useAction(
     async () => {
@@ -119,7 +124,8 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
       if (chosen.length === 0) throw new Error('Select at least one investigation');
       if (!consent)
         throw new Error('Please confirm the patient consents to sharing data with the external provider');
-      await ask(unanswered(chosen), { title: 'Order it anyway?', confirmLabel: 'Order it' });
+      const doubts = chosen.flatMap(({ item }) => outsideImagingDoubts(item, allergies, record.data));
+      await ask([...unanswered(chosen), ...doubts], { title: 'Order it anyway?', confirmLabel: 'Order it' });
       const order = toDiagnosticsOrder(
         { providerId: provider.id, priority, notes, chosen },
         patient,

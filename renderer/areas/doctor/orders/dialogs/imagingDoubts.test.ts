@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
-import { imagingDoubts } from './imagingDoubts';
+import { imagingDoubts, outsideImagingDoubts } from './imagingDoubts';
 
 const allergicTo = (allergen: string): AllergyState =>
   allergyState({ entries: [{ _id: '1', allergen, reaction: 'Hives' }], listed: [] });
@@ -41,6 +41,19 @@ test('a magnet is asked about, with what the record knows to be in the body', ()
   expect(ask(['Pacemaker', 'Hip replacement'])).toEqual([
     expect.stringContaining('Pacemaker, Hip replacement'),
   ]);
+});
+
+test.each([
+  ['CT of the abdomen', 'CT', { pregnancy: { weeks: 20, days: 0 } }, /^CT of the abdomen: Pregnant/],
+  ['CT of the abdomen', 'CT', {}, undefined],
+  ['MRI of the brain', 'MR', { implants: ['Pacemaker'] }, /Pacemaker/],
+  // The provider's own form asks.
+  ['MRI of the brain', 'MR', {}, undefined],
+  ['Ferritin', '2276-4', { pregnancy: { weeks: 20, days: 0 }, implants: ['Pacemaker'] }, undefined],
+])('%s by an outside provider, %s, of %j', (name, standardCode, patient, said) => {
+  const item = { id: 'a', name, standardCode, aoeQuestions: ['Implants or pacemaker?'] };
+  const doubts = outsideImagingDoubts(item, none, patient);
+  expect(doubts).toEqual(said ? [expect.stringMatching(said)] : []);
 });
 
 test('the same examination is not ordered twice by a slip', () => {

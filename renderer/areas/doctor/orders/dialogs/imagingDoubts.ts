@@ -1,3 +1,4 @@
+import type { CatalogItem } from '#areas/laboratory/services/externalDiagnosticsService';
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import { magnetDoubt } from '#areas/laboratory/services/magnet';
 import { radiationDoubt } from '#areas/laboratory/services/radiation';
@@ -62,4 +63,32 @@ export function imagingDoubts(
         ]
       : []),
   ];
+}
+
+/** The kinds of pictures by the codes under which outside providers offer them. */
+const DICOM_KINDS: Readonly<Record<string, string>> = {
+  CR: 'x_ray',
+  CT: 'ct_scan',
+  DX: 'x_ray',
+  MG: 'mammography',
+  MR: 'mri',
+  NM: 'bone_scan',
+  PT: 'pet_scan',
+  RF: 'fluoroscopy',
+  XA: 'fluoroscopy',
+};
+
+/** The same of a picture that an outside provider takes, who may have asked about metal already. */
+export function outsideImagingDoubts(
+  { name = '', standardCode = '', modality = '', aoeQuestions = [] }: CatalogItem,
+  allergies: AllergyState,
+  patient: Partial<Pick<Patient, 'pregnancy' | 'implants'>> = {},
+): string[] {
+  const kind = DICOM_KINDS[standardCode] ?? DICOM_KINDS[modality] ?? modality;
+  const requiresContrast = /contrast/i.test(name) && !/(without|non-?) ?contrast/i.test(name);
+  const wanted = { modality: kind, bodyPart: name, laterality: '', requiresContrast };
+  const isAsked = !patient.implants?.length && aoeQuestions.some(text => /implant|pacemaker/i.test(text));
+  return imagingDoubts(wanted, allergies, [], patient)
+    .filter(doubt => !isAsked || doubt !== magnetDoubt(wanted))
+    .map(doubt => `${name}: ${doubt}`);
 }
