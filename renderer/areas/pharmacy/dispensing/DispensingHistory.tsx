@@ -11,7 +11,6 @@ import type { HandedOut } from '../services/handedOut';
 import { pharmacyService } from '../services/pharmacyService';
 import { historyStatus } from './collectionRules';
 import { Moment } from './Moment';
-import { useUncollectedEntries } from './uncollectedEntries';
 import { useCollect } from './useCollect';
 
 const LIKE_ID = /^[0-9a-f]{8}-[0-9a-f-]+$|^[0-9a-f]{24}$/i;
@@ -73,7 +72,6 @@ export function DispensingHistory({ user }: { user: StoredSessionUser }) {
     ordered: true,
     changes: ['dispensing'],
   });
-  const entries = useUncollectedEntries();
   const { collect, notify, waits, errors } = useCollect(user, [register]);
   return (
     <>
@@ -87,8 +85,7 @@ export function DispensingHistory({ user }: { user: StoredSessionUser }) {
         exportAs="dispensing-history"
         next={row => {
           if (!row.id || !historyStatus(row).isWaiting) return undefined;
-          const own = entries.find(entry => entry.dispensingId === row.id);
-          const item = own ?? { dispensingId: row.id, rxId: row.rxId, patient: row.patient };
+          const item = { dispensingId: row.id, rxId: row.rxId, patient: row.patient, bag: row };
           return { label: 'Collect', disabled: waits.collect, onClick: () => collect(item) };
         }}
         actions={row =>

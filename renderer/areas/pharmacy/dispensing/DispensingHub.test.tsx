@@ -182,6 +182,29 @@ test.each(['after the approval', 'while it lies on the bench'])(
   },
 );
 
+test('what lies ready is not given against an allergy that was recorded since, unless somebody says why', async () => {
+  const { _id, patientId } = (await world.records('ehr', 'dispensings')).find(each => !each.collectedAt)!;
+  await world.put('ehr', 'dispensings', [
+    { _id: String(_id), drugName: 'Ibuprofen 400 mg', orderNumber: 'RX-7', batchAllocations: [] },
+  ]);
+  await world.put('ehr', 'allergies', [
+    { patientId, allergen: 'Ibuprofen', type: 'medication', severity: 'severe', status: 'active' },
+  ]);
+  await open();
+  await page.getByText('Collection', { exact: true }).click();
+  await page.getByRole('searchbox').fill('RX-7');
+  const give = button(/^Mark Collected/);
+  await give.click();
+  await button('Keep it here').click();
+  await expect.element(page.getByText(/^Ibuprofen 400 mg stays here/)).toBeVisible();
+  expect((await held('dispensings', String(_id)))?.collectedAt).toBeUndefined();
+  await give.click();
+  await page.getByRole('textbox', { name: 'Reason' }).fill('It was aspirin');
+  await button('Give it anyway').click();
+  await expect.poll(async () => (await held('dispensings', String(_id)))?.status).toBe('collected');
+  expect(await world.records('ehr', 'override-notes')).toMatchObject([{ note: 'It was aspirin' }]);
+});
+
 test('after a part fill the rest is owed, and handed out only once its amount is entered', async () => {
   await prescribe();
   await world.put(

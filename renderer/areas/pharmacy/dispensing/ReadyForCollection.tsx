@@ -80,7 +80,12 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
   const [addressed, write] = useState<HandedOut>();
   const all = register.loaded.data?.rows;
   const count = (bucket: string) => all?.filter(row => bucketOf(row) === bucket).length;
-  const item = (row: HandedOut) => ({ dispensingId: row.id, rxId: row.rxId, patient: row.patient });
+  const item = (row: HandedOut) => ({
+    dispensingId: row.id,
+    rxId: row.rxId,
+    patient: row.patient,
+    bag: row,
+  });
   return (
     <div className="dq-collection">
       <ActionErrors of={errors} />

@@ -4,7 +4,7 @@ import { asNumber, asText } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { cdsAlertTier } from '../prescriptions/cdsAlertTier';
-import { allergyWarnings } from '../services/medicineChecks';
+import { allergyWarnings, type CheckedMedicine } from '../services/medicineChecks';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import {
@@ -43,13 +43,15 @@ export const urgentWord = ({ isUrgent, urgency }: Row): string =>
 
 export const needsAcknowledging = (row: Row): boolean => row.hasOverride && !row.isOverrideAcknowledged;
 
+const graveWarnings = (medicine: CheckedMedicine, allergies: AllergyState): string[] =>
+  allergyWarnings(medicine, allergies)
+    .filter(({ severity }) => severity === 'critical')
+    .map(({ message = '' }) => message);
+
 /** What the allergies on this screen say against a medicine, whatever its server has found. */
 export function ownAllergyWarnings(line: PrescriptionLine, allergies: AllergyState): string[] {
   const { name, brand, route } = line.facts;
-  const medicine = { drug: line.name === 'N/A' ? name : line.name, brand, route };
-  return allergyWarnings(medicine, allergies)
-    .filter(({ severity }) => severity === 'critical')
-    .map(({ message = '' }) => message);
+  return graveWarnings({ drug: line.name === 'N/A' ? name : line.name, brand, route }, allergies);
 }
 
 const headOf = (text: string) => text.split('.')[0]!.toLowerCase();
@@ -67,6 +69,10 @@ function recordedSince(allergies: AllergyState, at: string): AllergyState {
   const isNew = ({ recordedAt }: KnownAllergy) => latestTimeOf(recordedAt) > Date.parse(at);
   return { ...allergies, allergies: allergies.allergies.filter(isNew) };
 }
+
+/** What speaks against a medicine that lies ready, and was not known as it was prepared. */
+export const allergicSince = (drug: string, preparedAt: string, allergies: AllergyState): string[] =>
+  graveWarnings({ drug }, recordedSince(allergies, preparedAt));
 
 /**
  * What speaks against handing something out, and of which nobody has taken note here: an allergy or another medicine

@@ -2,17 +2,25 @@ import { inOtherWords } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
+import type { HandedOut } from '../services/handedOut';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
+import { readAllergies } from '../services/readAllergies';
+import { allergicSince } from './queueRules';
 import { removeUncollected } from './uncollectedEntries';
 
 interface Collected {
   dispensingId: string;
   rxId: string;
   patient: string;
+  /** What has lain ready for a while: something may have become known that speaks against it. */
+  bag?: HandedOut;
 }
+
+const LOOK_MS = 3_000;
 
 type Lists = readonly { reload: () => Promise<void> }[];
 
@@ -27,8 +35,27 @@ function isCollectedAlready(error: unknown): boolean {
 
 /** The patient takes a medicine along, or is told that it is ready. */
 export function useCollect(user: StoredSessionUser, reload: Lists = []) {
+  const prompt = usePrompt();
+  const askAbout = async ({ patientId, patient, medication, dispensedAt, orderId }: HandedOut) => {
+    const allergies = await readAllergies(patientId, undefined, AbortSignal.timeout(LOOK_MS));
+    const found = allergicSince(medication, dispensedAt, allergies);
+    if (found.length === 0) return;
+    const reason = await prompt.ask({
+      title: `Give ${medication} to ${patient}?`,
+      message: `${found.join(' ')} This was recorded after the medicine had been prepared.`,
+      label: 'Reason',
+      placeholder: 'What was clarified, and with whom',
+      confirmLabel: 'Give it anyway',
+      cancelLabel: 'Keep it here',
+      danger: true,
+    });
+    if (!reason)
+      throw new Error(`${medication} stays here. Tell the prescriber: ${patient} needs something else.`);
+    await pharmacyService.acknowledgeOverride(orderId, reason);
+  };
   const collect = useAction(
-    async ({ dispensingId, rxId, patient }: Collected) => {
+    async ({ dispensingId, rxId, patient, bag }: Collected) => {
+      if (bag?.patientId) await askAbout(bag);
       try {
         await pharmacyService.collectMedication({ dispensingId, collectedBy: user.id || (user._id ?? '') });
       } catch (error) {
