@@ -11,7 +11,6 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { NumberField } from '#ui/inputs/NumberField';
@@ -25,6 +24,7 @@ import {
   checkReceipt,
   type GoodsReceiptLine,
   keptReceipt,
+  onShelfOf,
   orderTitle,
   type ReceiptForm,
   receiptBody,
@@ -33,6 +33,7 @@ import {
   withReceived,
   wrongBoxes,
 } from './purchaseOrderRules';
+import { useArrivalCheck } from './useArrivalCheck';
 
 interface ReceiveGoodsDialogProps {
   order: PurchaseOrder;
@@ -73,21 +74,12 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
     return [kept ? keptReceipt({ ...fresh, ...kept }) : fresh, kept !== undefined];
   });
   const unclear = useUnclear();
-  const prompt = usePrompt();
+  const checkArrival = useArrivalCheck();
   const draft = useDraft({
     first,
     check: checkReceipt,
     save: async (form: ReceiptForm) => {
-      const beyond = beyondOrder(form);
-      const isSure =
-        beyond.length === 0 ||
-        (await prompt.confirm({
-          title: 'More than was ordered?',
-          message: `${beyond.join('. ')}.`,
-          confirmLabel: 'It came like this',
-          cancelLabel: 'Correct it',
-        }));
-      if (!isSure) throw new Error('Nothing was recorded yet. Correct what was received.');
+      await checkArrival(onShelfOf(form), beyondOrder(form));
       const body = receiptBody(order ? idOf(order) : '', form);
       await stockProcurementApi
         .receiveGoods(

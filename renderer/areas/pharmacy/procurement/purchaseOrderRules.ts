@@ -184,6 +184,9 @@ export const anotherBatch = (line: GoodsReceiptLine): GoodsReceiptLine => ({
 
 const cameOf = ({ lines }: ReceiptForm) => lines.filter(line => Number(line.quantityReceived) > 0);
 
+/** What is damaged never gets there. */
+export const onShelfOf = (form: ReceiptForm) => cameOf(form).filter(line => !line.damaged);
+
 type ReceiptBox = 'quantityReceived' | 'batchNumber' | 'expiryDate';
 
 /** In which boxes of a line something is wrong or missing. */

@@ -88,6 +88,32 @@ test('a controlled drug is written off once, with somebody who has seen it', asy
   expect(written).toMatchObject([{ quantity: 12, reason: 'expired', witnessName: 'Miriam Haro' }]);
 });
 
+test('a delivery of a recalled batch, or one with another expiry date than its batch has here, is asked about', async () => {
+  const stock = await world.records('ehr', 'pharmacy-stock');
+  const [batch] = stock.filter(each => each.medicineName === 'Furosemide' && each.dosageForm === 'tablet');
+  const { drugCode } = batch!;
+  await world.put('ehr', 'pharmacy-stock', [
+    { _id: String(batch!._id), batchNumber: 'FU-1', expiryDate: '2090-01-31T00:00:00.000Z' },
+  ]);
+  await world.put('ehr', 'stock-recalls', [{ drugCode, batchNumbers: ['FU 2'], status: 'open' }]);
+  await open('purchase-orders');
+  await button('Receive without an order').click();
+  await page.getByLabelText('Add what has come').fill(String(drugCode));
+  await page.getByText(`Code: ${drugCode}`).click();
+  await page.getByLabelText('Received now').fill('5');
+  await page.getByRole('textbox', { name: 'Expiry date' }).fill('31/12/2091');
+  for (const [number, doubt] of [
+    ['FU2', /batch FU2 is recalled/],
+    ['fu1', /batch fu1 expires on 31 Jan 2090 by the stock/],
+  ] as const) {
+    await page.getByLabelText('Batch number').fill(number);
+    await button('Record receipt').click();
+    await expect.element(page.getByText(doubt)).toBeVisible();
+    await button('Correct it').click();
+  }
+  expect(await world.records('ehr', 'goods-receipts')).toEqual([]);
+});
+
 test('an item that a colleague corrects meanwhile keeps their price, and asks about what both have changed', async () => {
   const [batch] = (await world.records('ehr', 'pharmacy-stock')).filter(
     each => each.medicineName === 'Aspirin',

@@ -12,6 +12,7 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { ScanField, type Scanned } from '#ui/inputs/ScanField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
+import { useArrivalCheck } from '../procurement/useArrivalCheck';
 import { pharmacyService } from '../services/pharmacyService';
 import { stockProcurementApi } from '../services/stockProcurementApi';
 import type { StockChange } from './StockDialogs';
@@ -64,11 +65,16 @@ interface StockItemDialogProps extends StockChange {
 /** A new batch, or the details of one that is there. */
 export function StockItemDialog({ row, categories, reload, onClose }: StockItemDialogProps) {
   const [first] = useState(() => (row ? stockItemFormOf(row) : EMPTY_STOCK_ITEM));
+  const checkArrival = useArrivalCheck();
   const draft = useDraft({
     first,
     check: form => validateStockItemForm(form, !row),
     save: async (form: StockItemForm, before = first) => {
-      if (!row) return addItem(form);
+      if (!row) {
+        const { medicationName: medicineName, batchNumber, expiryDate } = form;
+        if (batchNumber) await checkArrival([{ drugCode: '', medicineName, batchNumber, expiryDate }]);
+        return addItem(form);
+      }
       if (!row.id)
         throw new Error('This row has no identifier, so it cannot be changed. Reload and try again.');
       const changes = buildStockUpdateBody(form, before);
