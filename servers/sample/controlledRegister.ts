@@ -1,7 +1,7 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour, pharmacy } from './facilities';
 import type { Patient } from './patients';
-import type { StockBatch } from './pharmacyStock';
+import { packName, type StockBatch } from './pharmacyStock';
 import { soFar } from './soFar';
 import { doctorsOf } from './staff';
 
@@ -48,9 +48,7 @@ function controlledProducts(sample: Sample): Product[] {
       expiryDate,
       held: 0,
       // Two makers of the same tablet have a page each in the book.
-      name: [batch.medicineName, batch.strength, /^Pacific/.test(batch.brandName ?? '') && '(Pacific)']
-        .filter(Boolean)
-        .join(' '),
+      name: packName(batch),
     };
     found.set(medicineId, { ...known, held: known.held + batch.quantity });
   }

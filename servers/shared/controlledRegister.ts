@@ -1,6 +1,6 @@
 import { accountName } from '#servers/kit/accounts';
 import type { ControlledLog } from '#servers/sample/controlledRegister';
-import type { StockBatch } from '#servers/sample/pharmacyStock';
+import { packName, type StockBatch } from '#servers/sample/pharmacyStock';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { pharmacyOf, stockOfPharmacy } from './pharmacyShelves';
@@ -13,7 +13,7 @@ export function enterInRegister(
   quantity: number,
   more: Fields = {},
 ): void {
-  const { medicineId, medicineName, strength, unit, batchNumber } = product;
+  const { medicineId, unit, batchNumber } = product;
   // What another pharmacy has witnessed is taken back in its own book.
   const pharmacy = more.facilityId ?? pharmacyOf(call);
   const book = call.table<ControlledLog>('ehr:controlled-logs');
@@ -29,7 +29,7 @@ export function enterInRegister(
   const change = movementType === 'wastage' ? -quantity : quantity;
   book.add({
     medicineId,
-    medicineName: last?.medicineName ?? `${medicineName} ${strength}`,
+    medicineName: packName(product),
     movementType,
     quantityDispensed: quantity,
     units: unit,

@@ -18,6 +18,7 @@ import {
   investigations,
 } from '#servers/sample/controlledRegister';
 import type { Patient } from '#servers/sample/patients';
+import { packName } from '#servers/sample/pharmacyStock';
 import { csvText } from '#servers/shared/csv';
 import { isInPeriod } from '#servers/shared/pharmacyPeriods';
 import {
@@ -194,12 +195,20 @@ function correct(call: Call<'id'>) {
   return correction;
 }
 
+/** What was witnessed has left the book, and lies in the safe until it is handed out. */
+const waitingInSafe = (call: Call, medicineId: string): number =>
+  book(call)
+    .filter(entry => entry.medicineId === medicineId && entry.orderId)
+    .filter(entry => witnessedEntry(call, String(entry.orderId))?._id === entry._id)
+    .reduce((sum, entry) => sum + entry.quantityDispensed, 0);
+
 function count(call: Call) {
   checkRequired(call.body, ['medicineId', 'countedQuantity']);
   const medicineId = String(call.body.medicineId);
   const counted = Number(call.body.countedQuantity);
   if (!(counted >= 0)) refuse(400, 'The counted quantity is not a number');
-  const expectedBalance = balanceOf(call, medicineId);
+  const inBook = balanceOf(call, medicineId);
+  const expectedBalance = inBook === undefined ? undefined : inBook + waitingInSafe(call, medicineId);
   const discrepancy = expectedBalance === undefined ? undefined : counted - expectedBalance;
   const result = { ...call.body, countedQuantity: counted, expectedBalance, discrepancy };
   const own = { countedByName: accountName(call.user), facilityId: pharmacyOf(call) };
@@ -306,7 +315,7 @@ function destroy(call: Call) {
   }
   const product = batches[0]!;
   tellDoctors(call, product.drugCode);
-  const medicineName = `${product.medicineName} ${product.strength}`;
+  const medicineName = packName(product);
   const shown = ({ fullName, email, _id }: typeof witness) => ({ id: _id, fullName, email });
   write(call, {
     medicineId,

@@ -359,6 +359,8 @@ test('the register keeps no supply that never happened, and a witness hands noth
   };
   await witnessed();
   const during = Number(await balance());
+  const inSafe = { medicineId, medicineName: 'Morphine', countedQuantity: during + 5 };
+  expect(await service.createControlledCount(inSafe)).toMatchObject({ discrepancy: 0 });
   await workAs(world, 'seniorpharmacist');
   const failure = await dispense('o2', 5, morphine).catch((error: unknown) => error);
   expect(pharmacyErrorCode(failure)).toBe('WITNESS_SAME_USER');

@@ -35,8 +35,6 @@ export function ControlledDrugPicker({ label = 'Medicine', error, ...choice }: C
   return (
     <RecordSearch
       label={label}
-      // Two brands or forms may have one name and strength.
-      description={choice.value?.detail}
       required
       placeholder="Search controlled drugs…"
       mb="md"
@@ -47,14 +45,14 @@ export function ControlledDrugPicker({ label = 'Medicine', error, ...choice }: C
       none={hint || undefined}
       search={async text => {
         setTyped(text);
-        return (await read()).filter(drug => holdsTyped(`${drugLabel(drug)} ${drug.detail}`, text));
+        return (await read()).filter(drug => holdsTyped(`${drugLabel(drug)} ${drug.drugCode}`, text));
       }}
       itemKey={drug => drug.id}
       itemName={drugLabel}
       drawItem={drug => (
         <>
           <b>{unparted(drugLabel(drug))}</b>
-          <small className="cd-detail">{drug.detail}</small>
+          <small className="cd-detail">{drug.drugCode}</small>
         </>
       )}
     />

@@ -2,6 +2,7 @@ import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/ki
 import { type DateValue, dateOnly } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { countedIn, countText } from '../services/countedUnits';
+import { packName } from '../services/medicineNames';
 
 /** How a controlled drug came or went. */
 export const CONTROLLED_MOVEMENTS = vocabulary({
@@ -83,9 +84,9 @@ export interface ControlledDrug {
   id: string;
   name: string;
   strength: string;
-  /** What tells two products of one name and strength apart. */
-  detail: string;
   dosageForm: string;
+  brandName: string;
+  drugCode: string;
   unit: string;
 }
 
@@ -93,16 +94,14 @@ export const controlledDrugOf = (medicine: Fields): ControlledDrug => ({
   id: asText(firstOf(medicine.id, medicine._id)),
   name: asText(firstOf(medicine.name, medicine.medicineName, medicine.drugName)) || 'Unknown',
   strength: asText(medicine.strength),
-  detail: [medicine.dosageForm, medicine.brandName, medicine.drugCode]
-    .map(asText)
-    .filter(Boolean)
-    .join(' · '),
   dosageForm: asText(medicine.dosageForm),
+  brandName: asText(medicine.brandName),
+  drugCode: asText(medicine.drugCode),
   unit: countedIn(medicine.unit, medicine.dosageForm, ''),
 });
 
-export const drugLabel = ({ name, strength }: Pick<ControlledDrug, 'name' | 'strength'>): string =>
-  [name, strength].filter(Boolean).join(' ');
+/** Two makers of the same tablet have a page each in the register: its entries say which. */
+export const drugLabel = (drug: ControlledDrug): string => packName({ ...drug });
 
 /** Why a typed medicine can't be taken; nothing once one is chosen, or while nobody knows yet. */
 export function controlledDrugPickHint(

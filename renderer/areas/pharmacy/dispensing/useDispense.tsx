@@ -14,6 +14,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { countText } from '../services/countedUnits';
 import type { BatchAllocation, DispenseRecord, PrescriptionPage } from '../services/dispensingCalls';
+import { packName } from '../services/medicineNames';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorCode } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -148,7 +149,8 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     const { dose, frequency, route } = line.facts;
     await pharmacyService.createControlledLog({
       medicineId: batch?.medicineId,
-      medicineName: line.name,
+      // The register has a page for each product, whatever it was called as it was ordered.
+      medicineName: batch ? packName(batch) : line.name,
       quantityDispensed: quantity,
       units: line.unit,
       movementType: 'supply',
