@@ -10,7 +10,7 @@ import {
   quantityOf,
   shortLines,
 } from './queueRules';
-import { findInStock, isNamedAlike, obstacleOf, quantitiesOnShelf, shelfOf } from './shelf';
+import { batchesFor, findInStock, isNamedAlike, obstacleOf, quantitiesOnShelf, shelfOf } from './shelf';
 
 const { lines } = prescriptionRowOf({
   _id: 'p',
@@ -142,6 +142,10 @@ test('the shelf offers what expires first, without expired and recalled batches'
   ];
   const shelf = shelfOf(stock, 'P1', recalls);
   expect(shelf).toMatchObject({ batchNumber: 'SOON', left: 12 });
+  expect([7, 9].map(wanted => batchesFor(stock, 'P1', recalls, wanted))).toEqual([
+    'SOON',
+    'SOON: 7, LATE: 2',
+  ]);
   // Whatever was typed, the question before the last press offers what is there.
   const onShelf = [{ line: lines[1]!, shelf, obstacle: '', other: '' }];
   expect(quantitiesOnShelf(onShelf, { b: 15 }, true)).toEqual({ b: 12 });

@@ -236,27 +236,51 @@ export interface ShelfItem {
   isControlled: boolean;
 }
 
-/** The usable batches of a medicine: neither empty, expired nor recalled. One is good through its last day. */
+const ofCode = (items: readonly StockItem[], drugCode: string) =>
+  items.filter(item => codeOf(item).toLowerCase() === drugCode.toLowerCase());
+const countOf = (item: StockItem) =>
+  asNumber(firstOf(item.remainingQuantity, item.quantity, item.quantityOnHand)) ?? 0;
+
+/** Neither empty, expired nor recalled, the first to expire first. A batch is good through its last day. */
+const usableOf = (items: readonly StockItem[], drugCode: string, recalls: RecalledStockKeys): StockItem[] =>
+  ofCode(items, drugCode)
+    .filter(item => countOf(item) > 0 && (!item.expiryDate || item.expiryDate.slice(0, 10) >= today()))
+    .filter(item => !isRecalled(recalls, drugCode, item.batchNumber))
+    .sort((a, b) => asText(a.expiryDate).localeCompare(asText(b.expiryDate)));
+
+/** From which batches an amount comes: "CE557E1", or "CE557E1: 8, CE60D2: 2". */
+export function batchesFor(
+  items: readonly StockItem[],
+  drugCode: string,
+  recalls: RecalledStockKeys,
+  wanted: number,
+): string {
+  let open = wanted;
+  const taken = usableOf(items, drugCode, recalls).flatMap(item => {
+    const quantity = Math.min(open, countOf(item));
+    open -= quantity;
+    return quantity > 0 ? [{ batch: asText(item.batchNumber) || 'without a number', quantity }] : [];
+  });
+  return taken.length === 1
+    ? taken[0]!.batch
+    : taken.map(({ batch, quantity }) => `${batch}: ${quantity}`).join(', ');
+}
+
+/** What lies ready of a medicine, beginning with the batch that is taken first. */
 export function shelfOf(
   items: readonly StockItem[],
   drugCode: string,
   recalls: RecalledStockKeys,
 ): ShelfItem | undefined {
-  const own = items.filter(item => codeOf(item).toLowerCase() === drugCode.toLowerCase());
-  const count = (item: StockItem) =>
-    asNumber(firstOf(item.remainingQuantity, item.quantity, item.quantityOnHand)) ?? 0;
-  const usable = own
-    .filter(item => count(item) > 0 && (!item.expiryDate || item.expiryDate.slice(0, 10) >= today()))
-    .filter(item => !isRecalled(recalls, drugCode, item.batchNumber))
-    .sort((a, b) => asText(a.expiryDate).localeCompare(asText(b.expiryDate)));
-  const shown = usable[0] ?? own[0];
+  const usable = usableOf(items, drugCode, recalls);
+  const shown = usable[0] ?? ofCode(items, drugCode)[0];
   if (!shown) return undefined;
   return {
     medicineId: asText(shown.medicineId),
     facts: medicineFactsOf(shown),
     batchNumber: usable[0] ? asText(shown.batchNumber) : '',
     expiryDate: usable[0] ? asText(shown.expiryDate) : '',
-    left: usable.reduce((sum, item) => sum + count(item), 0),
+    left: usable.reduce((sum, item) => sum + countOf(item), 0),
     isControlled: shown.isControlledDrug === true,
   };
 }

@@ -1,4 +1,4 @@
-import { Select, TextInput } from '@mantine/core';
+import { Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
 import { pharmacyService } from '../services/pharmacyService';
@@ -31,8 +31,17 @@ export function IssueStockModal({ prefillRequisition, ...props }: IssueStockModa
       submit="Issue stock"
       done="Stock issued to the ward"
       note={
-        prefillRequisition &&
-        'Items pre-filled from requisition. Adjust quantities as needed — pharmacy stock will be checked on submit.'
+        prefillRequisition && (
+          <>
+            Items pre-filled from requisition. Adjust quantities as needed — pharmacy stock will be checked on
+            submit.
+            {prefillRequisition.notes && (
+              <Text component="span" display="block" size="sm" fw={600} c="dark" mt="xs">
+                The ward writes: {prefillRequisition.notes}
+              </Text>
+            )}
+          </>
+        )
       }
       layout="issue"
       // A colleague may issue part of it while the form is open.

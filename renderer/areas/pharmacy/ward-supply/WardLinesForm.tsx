@@ -28,7 +28,7 @@ interface LinesFormProps extends WardFormProps {
   title: string;
   submit: string;
   done: string;
-  note?: string;
+  note?: ReactNode;
   layout: WardLineLayout;
   /** Said when no line says anything. */
   none: string;

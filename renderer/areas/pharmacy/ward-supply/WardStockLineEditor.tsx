@@ -51,6 +51,7 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
       )}
       {lines.map((line, at) => {
         const name = line.of?.medicineName ?? `item ${at + 1}`;
+        const stock = usable[line.of?.drugCode ?? ''];
         return (
           <div className="ws-line" data-layout={layout} key={line.key}>
             <StockMedicineSearch
@@ -61,7 +62,13 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
               onChange={picked => replace(line, withMedicine(line, picked))}
             />
             <span>{line.of?.drugCode || '—'}</span>
-            {layout === 'issue' && <span>{line.of?.batchNumber || (line.of ? 'First to expire' : '—')}</span>}
+            {layout === 'issue' && (
+              <span>
+                {line.of?.batchNumber ||
+                  stock?.from(Number(line.quantity)) ||
+                  (line.of ? 'First to expire' : '—')}
+              </span>
+            )}
             <span>
               <NumberField
                 aria-label={`${titles.at(layout === 'list' ? -2 : -1)} of ${name}`}
@@ -70,7 +77,7 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
                 value={line.quantity}
                 onChange={quantity => replace(line, { ...line, quantity })}
               />
-              <Usable left={usable[line.of?.drugCode ?? '']} wanted={line.quantity} />
+              <Usable left={stock?.left} wanted={line.quantity} />
             </span>
             {layout === 'list' && (
               <NumberField

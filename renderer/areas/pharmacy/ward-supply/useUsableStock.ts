@@ -1,10 +1,18 @@
 import { useLoaded } from '#ui/data/useLoaded';
-import { readBatches, shelfOf } from '../dispensing/shelf';
+import { batchesFor, readBatches, shelfOf } from '../dispensing/shelf';
 import type { StockItem } from '../services/stockCalls';
 import { useOpenRecalls } from '../stock/useOpenRecalls';
 
-/** How much of each medicine can be given out now, by its code; nothing for what can't be read. */
-export function useUsableStock(drugCodes: readonly string[]): Readonly<Record<string, number | undefined>> {
+export interface UsableStock {
+  left: number;
+  /** The batches from which an amount has to be taken. */
+  from: (wanted: number) => string;
+}
+
+/** What of each medicine can be given out now, by its code; nothing for what can't be read. */
+export function useUsableStock(
+  drugCodes: readonly string[],
+): Readonly<Record<string, UsableStock | undefined>> {
   const recalls = useOpenRecalls();
   const codes = [...new Set(drugCodes.filter(Boolean))].sort();
   const { data } = useLoaded({
@@ -16,9 +24,14 @@ export function useUsableStock(drugCodes: readonly string[]): Readonly<Record<st
     },
     changes: ['stock-inventory'],
   });
-  const left = (code: string) => {
+  const usable = (code: string): UsableStock | undefined => {
     const batches = data?.[code];
-    return batches && (shelfOf(batches, code, recalls.keys)?.left ?? 0);
+    return (
+      batches && {
+        left: shelfOf(batches, code, recalls.keys)?.left ?? 0,
+        from: wanted => batchesFor(batches, code, recalls.keys, wanted),
+      }
+    );
   };
-  return Object.fromEntries(codes.map(code => [code, left(code)]));
+  return Object.fromEntries(codes.map(code => [code, usable(code)]));
 }
