@@ -56,6 +56,7 @@ const columns: Column<ColdChainReading>[] = [
     ),
   },
   { id: 'medicines', title: 'Stored medicines', value: row => row.medicines, whole: true },
+  { id: 'notes', title: 'Notes', value: row => row.notes, whole: true },
   { id: 'by', title: 'Recorded by', value: row => row.recorder || 'Pharmacy staff' },
 ];
 

@@ -14,6 +14,7 @@ export interface ColdChainReading {
   max?: number;
   isExcursion: boolean;
   medicines: string;
+  notes: string;
   recorder: string;
   _isLocal?: boolean;
 }
@@ -26,6 +27,9 @@ function recorderOf({ recordedByName, recorder, user, recordedBy }: Fields): str
   const by = asText(recordedBy);
   return asText(recordedByName) || nameIn(recorder) || nameIn(user) || (by.includes('-') ? '' : by);
 }
+
+/** Stands behind what was typed. */
+const STORED = /(?:\|\s*)?stored medicines:\s*(.*)$/is;
 
 export function coldChainReadingOf(log: Fields): ColdChainReading {
   const min = asNumber(firstOf(log.minTemp, log.min, log.minimumTemp));
@@ -40,7 +44,8 @@ export function coldChainReadingOf(log: Fields): ColdChainReading {
     min,
     max,
     isExcursion: typeof log.excursion === 'boolean' ? log.excursion : isOutside,
-    medicines: /stored medicines:\s*(.*)$/is.exec(asText(log.notes))?.[1]?.trim() ?? '',
+    medicines: STORED.exec(asText(log.notes))?.[1]?.trim() ?? '',
+    notes: asText(log.notes).replace(STORED, '').trim(),
     recorder: recorderOf(log),
     ...(log._isLocal === true && { _isLocal: true }),
   };

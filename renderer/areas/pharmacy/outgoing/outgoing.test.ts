@@ -57,7 +57,7 @@ test('a reading says where and what is stored, and reads it back', () => {
     notes: 'Door | Stored medicines: Insulin, Oxytocin (OX1)',
   });
   const stored = coldChainReadingOf({ ...body, recordedBy: 'a1-b2' });
-  expect([stored.medicines, stored.recorder]).toEqual(['Insulin, Oxytocin (OX1)', '']);
+  expect([stored.medicines, stored.notes, stored.recorder]).toEqual(['Insulin, Oxytocin (OX1)', 'Door', '']);
   expect(checkReading({ ...form, minTemp: 9 })).toHaveProperty('minTemp');
 });
 
