@@ -38,6 +38,25 @@ test('sorts by a click on a heading and pages through the order', async () => {
   await expect.element(page.getByText('21 to 30 of 30')).toBeVisible();
 });
 
+test('rows keep their order while the column that gives it has no room', async () => {
+  const patients = samplePatients(8);
+  const table = (shown: Column<SamplePatient>[]) => (
+    <VeltoProvider>
+      <DataTable label="Patients" rows={patients} columns={shown} sort={{ by: 'age', descending: true }} />
+    </VeltoProvider>
+  );
+  const names = () =>
+    page
+      .getByRole('row')
+      .elements()
+      .slice(1)
+      .map(row => row.querySelector('td')?.textContent);
+  const { rerender } = await render(table(columns));
+  const before = names();
+  await rerender(table(columns.slice(0, 1)));
+  expect(names()).toEqual(before);
+});
+
 test('what an open menu had to wait with can be pressed once that is over', async () => {
   const onClick = vi.fn();
   const table = (disabled: boolean) => (

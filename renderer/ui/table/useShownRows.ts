@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useKept } from '../data/useKept';
 import type { Pages } from './TablePages';
 import { byNeed, type Column, type Sort, sortRows } from './tableRules';
@@ -28,10 +28,16 @@ export function useShownRows<Row>(request: ShownRowsRequest<Row>) {
   const sort = onSort ? request.sort : ownSort;
   const [givenSort] = useState(request.sort);
   const isOrdered = sort?.by !== givenSort?.by || sort?.descending !== givenSort?.descending;
+  // Beside an open record the column that they are sorted by may have no room: the rows stay where they are.
+  const former = useRef(columns);
+  const sortedBy = columns.some(({ id }) => id === ownSort?.by) ? columns : former.current;
+  useEffect(() => {
+    former.current = sortedBy;
+  });
   const sorted = useMemo(() => {
-    const inOrder = onSort ? rows : sortRows(rows, columns, ownSort);
+    const inOrder = onSort ? rows : sortRows(rows, sortedBy, ownSort);
     return isOrdered ? inOrder : byNeed(inOrder, first, done);
-  }, [rows, columns, ownSort, onSort, isOrdered, first, done]);
+  }, [rows, sortedBy, ownSort, onSort, isOrdered, first, done]);
 
   const { shown: steady, news, gone, letGo, around } = useSteadyRows(sorted, rowKey, growing, critical);
   const size = pages ? undefined : pageSize;
