@@ -66,7 +66,8 @@ const holds = (text: string, words: readonly string[]) => words.every(word => te
 
 /** The newest first. The period is found through the order of time: a year of a large hospital has millions. */
 function eventsOf(call: Call): Stored[] {
-  const { startDate, endDate, type, resource, module, action, userId, patientId, resourceId } = call.query;
+  const { startDate, endDate, type, resource, module, action, userId, patientId, resourceId, flagged } =
+    call.query;
   const until = endDate ? lower(new Date(endDate).toISOString()) : '~';
   const since = startDate ? lower(new Date(startDate).toISOString()) : '';
   const facilityId = call.query.facilityId || call.facilityId;
@@ -80,6 +81,7 @@ function eventsOf(call: Call): Stored[] {
     if (userId && event.userId !== userId) continue;
     if (patientId && event.patientId !== patientId) continue;
     if (resourceId && event.resourceId !== resourceId) continue;
+    if (flagged === 'true' && !event.flagged) continue;
     if (!same(action, event.action) || !same(module, event.module) || !same(resource, event.resource))
       continue;
     if (!same(type, event.type ?? event.module)) continue;

@@ -39,6 +39,8 @@ test('a right that was taken away is gone at once, and the trail tells who took 
       changes: [{ field: 'Open Appointments', oldValue: 'as the role has it', newValue: 'denied' }],
     },
   ]);
+  const flagged = (await admin.ask('GET', '/activity-log?flagged=true')).data as { flagged?: boolean }[];
+  expect(new Set(flagged.map(event => event.flagged))).toEqual(new Set([true]));
   expect((await nurse.ask('GET', '/activity-log')).status).toBe(403);
   expect((await admin.ask('PUT', `/access-control/staff/${admin.id}/permissions`, {})).status).toBe(403);
 });

@@ -1,4 +1,4 @@
-import { ActionIcon, Button, Menu } from '@mantine/core';
+import { ActionIcon, Button, Menu, UnstyledButton } from '@mantine/core';
 import { IconDots, IconPrinter, IconRadar2 } from '@tabler/icons-react';
 import { asNumber, inside, recordOf } from '#core/kit/answers';
 import { offlineSyncService } from '#core/offline/syncEngine';
@@ -39,6 +39,7 @@ function AuditLogs() {
   const [list, setList] = useKept<'activity' | 'conflicts'>('audit.list', 'activity');
   const activity = useActivity();
   const { filters } = activity;
+  const isFlaggedOnly = activity.register.filters.flagged !== '';
   const pending = useLoaded({ load: countPending, every: 45_000 });
   const flagged = useLoaded({
     view: [JSON.stringify([activity.register.filters, activity.register.search])],
@@ -70,10 +71,16 @@ function AuditLogs() {
         title={
           <>
             Audit Logs{' '}
-            {list === 'activity' && flagged.data ? (
-              <Tag color="critical" title="Flagged events of the period and filters below">
-                ⚑ {flagged.data.toLocaleString('en')} flagged
-              </Tag>
+            {list === 'activity' && (flagged.data || isFlaggedOnly) ? (
+              <UnstyledButton
+                aria-pressed={isFlaggedOnly}
+                title="Flagged events of the period and filters below"
+                onClick={() => activity.register.set({ flagged: isFlaggedOnly ? '' : 'true' })}
+              >
+                <Tag color="critical">
+                  ⚑ {(flagged.data ?? 0).toLocaleString('en')} flagged · {isFlaggedOnly ? 'show all' : 'show'}
+                </Tag>
+              </UnstyledButton>
             ) : null}
           </>
         }

@@ -20,6 +20,8 @@ export interface AuditFilter {
   module: string;
   userId: string;
   patientId: string;
+  /** "true" for those alone that somebody has to look at. */
+  flagged: string;
 }
 
 export const FIRST_FILTER: AuditFilter = {
@@ -29,6 +31,7 @@ export const FIRST_FILTER: AuditFilter = {
   module: '',
   userId: '',
   patientId: '',
+  flagged: '',
 };
 
 interface Days {
@@ -45,7 +48,7 @@ function startOf(period: string, now: Date): Date {
 
 /** What list, file and paper ask the server for, alike. */
 export function buildAuditFilters(
-  { period, type, action, module, userId, patientId }: AuditFilter,
+  { period, type, action, module, userId, patientId, flagged }: AuditFilter,
   {
     search = '',
     days = chosenDays(period),
@@ -66,6 +69,7 @@ export function buildAuditFilters(
     module: module || (resource ? '' : of),
     userId,
     patientId,
+    flagged,
   };
   return Object.fromEntries(
     Object.entries(query).flatMap(([name, value]) => (value ? [[name, value] as const] : [])),
