@@ -17,6 +17,14 @@ export const noteActivity = (call: Call, what: Partial<Activity> & { action: str
     sessionId: call.session?.signIn.slice(0, 8),
   });
 
+type Removed = Pick<Activity, 'resource' | 'resourceId' | 'patientId' | 'reason'>;
+
+/** What is taken out of a patient's record is kept, with who did it and why; the audit trail says so. */
+export function noteRemoval(call: Call, what: Removed) {
+  noteActivity(call, { action: 'delete', module: 'patients', ...what });
+  return { reason: String(what.reason), by: call.user._id, at: new Date().toISOString() };
+}
+
 /** What something cost before is asked for long after its price has changed. */
 export function notePrice(call: Call, item: Row, summary: string, field: string, price: unknown): void {
   if (Number(price) === item[field]) return;

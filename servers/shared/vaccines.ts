@@ -9,7 +9,7 @@ import type { Fields, Row } from '../kit/table';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import { numberIn, type PlanRow, type ScheduleTemplate } from '../sample/vaccines';
-import { noteActivity } from './activity';
+import { noteRemoval } from './activity';
 import { notify } from './notifications';
 import { carersNow } from './patientNow';
 import { isRecalledBatch, stockOfPharmacy } from './pharmacyShelves';
@@ -395,9 +395,7 @@ export function voidDose(call: Call, record: Row, reason: string): Fields {
     voidedByName: accountName(call.user),
   });
   noteReaction(call, changed);
-  noteActivity(call, {
-    action: 'void',
-    module: 'immunization',
+  noteRemoval(call, {
     resource: `Vaccination: ${String(record.vaccineName)}`,
     resourceId: record._id,
     patientId: String(record.patientId),

@@ -2,6 +2,7 @@ import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { clinicalPhotos } from '#servers/sample/documents';
+import { noteRemoval } from '#servers/shared/activity';
 import { storeFile } from '#servers/shared/storage';
 
 type OfPatient = Call<'patientId'>;
@@ -81,7 +82,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.delete('/patients/:patientId/clinical-photos/:photoId', call => {
     const reason = String(call.body.reason ?? '').trim();
     if (!reason) refuse(400, 'Give a reason for removing the photo');
-    const removed = { reason, by: call.user._id, at: new Date().toISOString() };
-    return { id: tableOf(call).update(photoOf(call)._id, { removed })._id };
+    const { _id: resourceId, patientId } = photoOf(call);
+    const removed = noteRemoval(call, { resource: 'Clinical photo', resourceId, patientId, reason });
+    return { id: tableOf(call).update(resourceId, { removed })._id };
   });
 });

@@ -12,6 +12,7 @@ import type { Appointment } from '#servers/sample/appointments';
 import type { Encounter } from '#servers/sample/encounters';
 import { allergies, conditions, type Patient, patients } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
+import { noteRemoval } from '#servers/shared/activity';
 import { withHiddenIllnesses } from '#servers/shared/asRead';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { isCarer, readsSexualHealth } from '#servers/shared/carers';
@@ -662,7 +663,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     if (presentStay(call, patient._id))
       refuse(409, 'This patient is still admitted: discharge them first', { code: 'STILL_ADMITTED' });
     const left = facilitiesOf(patient).filter(each => each !== call.facilityId);
-    const removal = { removalReason: call.body.reason, removedBy: call.user._id };
+    const what = { resource: 'Patient record', resourceId: patient._id, patientId: patient._id };
+    const { reason, by } = noteRemoval(call, { ...what, reason: String(call.body.reason ?? '') });
+    const removal = { removalReason: reason, removedBy: by };
     patientsOf(call).update(patient._id, { currentFacilityIds: left, isActive: left.length > 0, ...removal });
     return answer({ success: true });
   });

@@ -4,6 +4,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { previousUploads } from '#servers/sample/documents';
 import type { StaffMember } from '#servers/sample/staff';
+import { noteRemoval } from '#servers/shared/activity';
 import { storeFile } from '#servers/shared/storage';
 
 export interface StoredUpload {
@@ -126,9 +127,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const upload = changeable(call);
     const reason = String(call.body.reason ?? '').trim();
     if (!reason) refuse(400, 'Give a reason for removing the file');
-    tableOf(call).update(upload._id, {
-      removed: { reason, by: call.user._id, at: new Date().toISOString() },
-    });
+    const { _id: resourceId, patientId } = upload;
+    const removed = noteRemoval(call, { resource: 'Uploaded file', resourceId, patientId, reason });
+    tableOf(call).update(resourceId, { removed });
     return { id: upload._id };
   });
 
