@@ -114,6 +114,20 @@ interface Filters extends AuditFilter {
 }
 const FIRST: Filters = { ...FIRST_FILTER, staffName: '', patientName: '' };
 
+/** What narrows the list beside its period: on paper nobody sees the filters. */
+const chosenInWords = (chosen: Filters, search: string): string =>
+  [
+    chosen.flagged && 'flagged events',
+    ACTIONS.find(({ value }) => value === chosen.action)?.label,
+    chosen.module && MODULES.label(chosen.module),
+    chosen.type !== 'All' && EVENT_TYPES.label(chosen.type),
+    chosen.staffName && `by ${chosen.staffName}`,
+    chosen.patientName && `about ${chosen.patientName}`,
+    search.trim() && `with “${search.trim()}”`,
+  ]
+    .filter(Boolean)
+    .join(', ');
+
 /** The list's state, which the page's header needs as well: it exports and prints what is shown. */
 export function useActivity() {
   const register = useRegister<AuditEvent, Filters>({
@@ -130,7 +144,7 @@ export function useActivity() {
     changes: ['activity-log'],
   });
   const filters = () => buildAuditFilters(register.filters, { search: register.search });
-  return { register, filters };
+  return { register, filters, only: () => chosenInWords(register.filters, register.search) };
 }
 
 interface PersonFilterProps {

@@ -50,7 +50,7 @@ function AuditLogs() {
     failed: 'The events could not be exported.',
     done: false,
   });
-  const print = useAction(() => printAuditReport(filters()), {
+  const print = useAction(() => printAuditReport(filters(), activity.only()), {
     failed: 'The report could not be printed.',
     done: false,
   });

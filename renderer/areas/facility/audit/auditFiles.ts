@@ -19,12 +19,12 @@ export async function exportAuditCsv(filters: Filters): Promise<void> {
   await saveFile({ name: `audit-logs-${today()}.csv`, content: forSpreadsheets(await file.text()), type });
 }
 
-/** Prints what fits the filters. Where nothing can be printed, the paper is saved as a file. */
-export async function printAuditReport(filters: Filters): Promise<void> {
+/** Prints what fits the filters, which `only` tells in words. Where nothing can be printed, the paper is saved as a file. */
+export async function printAuditReport(filters: Filters, only: string): Promise<void> {
   const gathered = await gatherEvents((page, limit) =>
     activityLogService.getAll({ ...filters, page, limit }),
   );
-  const html = buildAuditReport({ ...gathered, ...filters });
+  const html = buildAuditReport({ ...gathered, ...filters, only });
   void activityLogService.log({
     action: 'PRINT',
     module: 'system',

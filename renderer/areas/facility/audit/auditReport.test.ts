@@ -36,7 +36,8 @@ test('what an event says is text on the paper', () => {
     flagReason: "it's",
     action: 'create',
   };
-  const html = buildAuditReport({ events: [event], total: 1 });
+  const html = buildAuditReport({ events: [event], total: 1, only: 'with “<img>”' });
+  expect(html).toContain('Only: with “&lt;img');
   expect(html).not.toContain('<img');
   expect(html).toContain('Flagged Events (1)');
   expect(html).toContain('it&#39;s');

@@ -71,11 +71,14 @@ interface Report {
   total: number;
   startDate?: string;
   endDate?: string;
+  /** Which events were asked for, in words; empty for all of the time. */
+  only?: string;
   now?: Date;
 }
 
 /** The paper: a summary, what somebody should look at, and the newest events. */
-export function buildAuditReport({ events, total, startDate, endDate, now = timeNow() }: Report): string {
+export function buildAuditReport(report: Report): string {
+  const { events, total, startDate, endDate, only, now = timeNow() } = report;
   const flagged = events.filter(event => event.flagged);
   const breakglass = events.filter(event => event.isBreakglass);
   const range =
@@ -92,6 +95,7 @@ export function buildAuditReport({ events, total, startDate, endDate, now = time
     `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>Audit Report</title><style>${STYLE}</style></head><body>`,
     '<h1>Audit Log Report</h1>',
     `<p>Generated: ${safe(now.toLocaleString())} | Date Range: ${safe(range)} | Total Events: ${total}</p>`,
+    only && `<p><b>Only: ${safe(only)}</b></p>`,
     '<div class="boxes">',
     box(total, 'Total Events'),
     box(flagged.length, `Flagged${of}`, 'flag'),
