@@ -14,8 +14,9 @@ import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
 import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
-import { needAlive } from '#servers/shared/patientNow';
+import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
+import { shownPatient } from '#servers/shared/shownPatient';
 import { isActiveStaff, leaveOn, refuseLeft } from '#servers/shared/staffPerson';
 import { leaveAsRead } from '#servers/shared/staffRights';
 
@@ -63,17 +64,24 @@ function roomOf(call: Call, { roomNumber, room, providerId, startTime }: Appoint
   );
 }
 
+/** Whoever lies in a bed does not wait in the hall, whichever desk gave it to them. */
+function bedOf(call: Call, { status, startTime, patientId, assignedBed }: Appointment): unknown {
+  const isOver = CLOSED_APPOINTMENT_STATUSES.includes(statusOf(status));
+  if (isOver || dayThere(call, startTime) > todayOf(call)) return assignedBed;
+  const stay = presentEncounter(call, patientId);
+  return stay?.bedNumber ? { bedNumber: stay.bedNumber, wardName: stay.ward } : undefined;
+}
+
 function shown(call: Call, booking: Appointment): Fields {
   const row = { ...booking, roomNumber: roomOf(call, booking) };
   const patient = call.table<Patient>('patients').get(row.patientId);
   if (!patient) return row;
-  const { _id, veltoId, mrn, firstName, lastName, fullName, gender, dateOfBirth, profilePhoto } = patient;
-  const { isDeceased, deceasedDate } = patient;
-  const person = { _id, id: _id, patientId: _id, veltoId, mrn, firstName, lastName, name: fullName };
+  const person = { ...shownPatient(call, patient._id), patientId: patient._id };
   return {
     ...row,
-    patientName: fullName,
-    patient: { ...person, gender, dateOfBirth, isDeceased, deceasedDate, profilePhoto: profilePhoto ?? null },
+    assignedBed: bedOf(call, booking),
+    patientName: patient.fullName,
+    patient: { ...person, profilePhoto: patient.profilePhoto ?? null },
   };
 }
 

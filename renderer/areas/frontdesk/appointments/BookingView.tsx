@@ -21,6 +21,7 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
   const [kind, setKind] = useState<'patient' | 'call'>('patient');
   // Looking at the other form must not empty this one.
   const [hasCaller, setHasCaller] = useState(false);
+  const [begun, setBegun] = useState(start);
   const finish = (answer: Appointment, bookingType: BookingType | undefined, display: BookingDisplay) => {
     const booked = `${bookedText(display, bookingType)}.`;
     onBooked(isQueued(answer) ? `${booked} It will be sent once the server can be reached.` : booked);
@@ -45,7 +46,8 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
           </div>
           <div hidden={kind !== 'patient'}>
             <AppointmentBookingForm
-              start={start}
+              key={begun.patient?._id}
+              start={begun}
               onCancel={onCancel}
               onSubmit={async (request, display) =>
                 finish(
@@ -61,6 +63,10 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
               <CallInBookingForm
                 date={start.date}
                 onCancel={onCancel}
+                onKnown={known => {
+                  setBegun(known);
+                  setKind('patient');
+                }}
                 onSubmit={async (booking, display) => {
                   const localOnlyFields = { ...display, isProvisional: true };
                   finish(

@@ -28,7 +28,9 @@ function mark(appointment: Appointment) {
       </Tag>
     );
   if (appointment._isLocal) return <Tag color="warning">Not sent yet</Tag>;
-  return appointment.isProvisional ? <Tag color="critical">Call-In</Tag> : undefined;
+  if (appointment.isProvisional) return <Tag color="critical">Call-In</Tag>;
+  const { assignedBed } = appointment;
+  return assignedBed && <Tag title={assignedBed.wardName}>{`Bed ${assignedBed.bedNumber}`}</Tag>;
 }
 
 const time: Column<Appointment> = {

@@ -218,6 +218,7 @@ test('expected waits: what is left of the consultation under way, then everybody
     booked('b', '10:00', { status: 'Checked In', durationMinutes: 15 }),
     booked('a', '09:00', { status: 'in_progress', startedAt: iso('09:00') }),
     booked('x', '08:00', { status: 'rescheduled' }),
+    booked('y', '08:00', { assignedBed: { bedNumber: 'W-1', wardName: 'West' } }),
     booked('d', '10:00', { providerId: 'd2', doctorName: 'Dr. Vagi' }),
     booked('e', '10:00', { providerId: '', doctorName: '' }),
   ];

@@ -133,6 +133,7 @@ test('a man who gets a bed in the women’s ward does so with a word about it', 
   await button('Assign Bed').click();
   await expect.element(page.getByText(/has bed .* in Women/)).toBeVisible();
   expect(await held('ada')).toMatchObject({ assignedBed: { wardName: expect.stringMatching(/^Women/) } });
+  await expect.element(page.getByRole('row').filter({ hasText: 'Dr. Moi' })).toHaveTextContent(/Bed W/);
 });
 
 test('an appointment whose doctor has left gets another one', async () => {

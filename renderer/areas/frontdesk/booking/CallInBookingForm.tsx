@@ -1,15 +1,18 @@
 import { Alert, Button, type OptionsFilter, Select, SimpleGrid, Stack, TextInput } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { type Duplicate, patientOf } from '#areas/patients/services/patient';
 import { COUNTRIES, digitsOf } from '#areas/patients/shared/phoneNumbers';
 import { gender } from '#areas/patients/vocabulary';
 import { today } from '#core/kit/dates';
 import { useInSight } from '#ui/data/useInSight';
 import { DateInput } from '#ui/inputs/DateInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
+import { doctorAvailabilityMessage } from '../shared/doctorDayRules';
 import { LoadedSelect } from '../shared/LoadedSelect';
 import { BookingTimesFields } from './BookingTimesFields';
 import { PaymentField, ReminderField, VillageField } from './contactFields';
 import { DuplicatePatients } from './DuplicatePatients';
+import type { BookingStart } from './useBookingForm';
 import { type CallInForm, type SubmitCall, useCallInForm } from './useCallInForm';
 
 interface CallInBookingFormProps {
@@ -18,15 +21,22 @@ interface CallInBookingFormProps {
   onCancel?: () => void;
   /** "YYYY-MM-DD" */
   date?: string;
+  /** The caller turned out to be a patient: books for them what was agreed so far. */
+  onKnown?: (start: BookingStart) => void;
 }
 
 /** Books somebody who telephones and may not be a patient yet, after looking whether they are one. */
-export function CallInBookingForm({ onSubmit, onCancel, date }: CallInBookingFormProps) {
+export function CallInBookingForm({ onSubmit, onCancel, date, onKnown }: CallInBookingFormProps) {
   const form = useCallInForm(onSubmit, date);
   const { draft, busy, change, errorOf } = form;
   const general = errorOf('form');
   const place = useInSight<HTMLDivElement>(general);
-  if (form.isComparing) return <DuplicatePatients form={form} />;
+  if (form.isComparing) {
+    const { scheduledDate, providerId, bookingType, time } = draft;
+    const agreed = { date: scheduledDate, providerId, ...(bookingType === 'timed' && { time }) };
+    const begin = onKnown && ((known: Duplicate) => onKnown({ ...agreed, patient: patientOf({ ...known }) }));
+    return <DuplicatePatients form={form} onKnown={begin} />;
+  }
 
   return (
     <form
@@ -81,7 +91,9 @@ export function CallInBookingForm({ onSubmit, onCancel, date }: CallInBookingFor
           onChange={change}
           day={form.day}
           errors={{
-            scheduledDate: errorOf('scheduledDate'),
+            scheduledDate:
+              errorOf('scheduledDate') ??
+              doctorAvailabilityMessage(form.day, form.doctor?.label, draft.scheduledDate),
             time: errorOf('time'),
             toTime: errorOf('toTime'),
           }}

@@ -13,8 +13,14 @@ import {
 } from './callInRules';
 import type { CallInForm } from './useCallInForm';
 
+interface DuplicatePatientsProps {
+  form: CallInForm;
+  /** The caller is this patient. */
+  onKnown?: (patient: Duplicate) => void;
+}
+
 /** Shows who the caller may be, before a second record of one person comes about. */
-export function DuplicatePatients({ form }: { form: CallInForm }) {
+export function DuplicatePatients({ form, onKnown }: DuplicatePatientsProps) {
   const words = duplicateWords(form.candidates);
   return (
     <Stack gap="md">
@@ -26,7 +32,7 @@ export function DuplicatePatients({ form }: { form: CallInForm }) {
       </div>
       <div>
         {form.candidates.map(candidate => (
-          <Candidate key={candidate._id} candidate={candidate} />
+          <Candidate key={candidate._id} candidate={candidate} onKnown={onKnown} />
         ))}
       </div>
       <GovernmentIdCheck onFound={form.addCandidates} />
@@ -54,7 +60,10 @@ export function DuplicatePatients({ form }: { form: CallInForm }) {
   );
 }
 
-function Candidate({ candidate }: { candidate: Duplicate }) {
+function Candidate({
+  candidate,
+  onKnown,
+}: Pick<DuplicatePatientsProps, 'onKnown'> & { candidate: Duplicate }) {
   const name = candidateName(candidate);
   const kind = matchKind(candidate);
   return (
@@ -69,6 +78,16 @@ function Candidate({ candidate }: { candidate: Duplicate }) {
         </Text>
       </div>
       {DUPLICATE_MATCH_BADGES.has(kind) && <DUPLICATE_MATCH_BADGES.Badge of={kind} />}
+      {onKnown && candidate.atCurrentFacility && !candidate.isDeceased && (
+        <Button
+          size="xs"
+          variant="default"
+          aria-label={`Book for ${name}`}
+          onClick={() => onKnown(candidate)}
+        >
+          Book for this patient
+        </Button>
+      )}
     </div>
   );
 }

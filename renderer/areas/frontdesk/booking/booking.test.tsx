@@ -103,11 +103,13 @@ test('books a registered patient into a session of the doctor’s day', async ()
 
 test('a caller who may be a patient already is compared with them first', async () => {
   const onBooked = vi.fn();
+  const onKnown = vi.fn();
   await render(
     <VeltoProvider>
       <PageCard>
         <CallInBookingForm
           date={nextWorkingDay()}
+          onKnown={onKnown}
           onSubmit={async booking => onBooked(await appointmentsService.createCall(booking))}
         />
       </PageCard>
@@ -123,6 +125,9 @@ test('a caller who may be a patient already is compared with them first', async 
   await button('Book Call Appointment').click();
   await expect.element(page.getByRole('heading', { name: 'Possible existing patient' })).toBeVisible();
   await expect.element(page.getByText(String(patient.fullName), { exact: true })).toBeVisible();
+  await button(`Book for ${patient.fullName}`).click();
+  const agreed = { date: nextWorkingDay(), providerId: doctor.userId };
+  expect(onKnown.mock.lastCall).toMatchObject([{ ...agreed, patient: { _id: patient._id } }]);
 
   const idNumber = field('ID Number');
   await idNumber.fill('X-1');

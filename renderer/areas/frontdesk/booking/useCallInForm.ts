@@ -101,6 +101,7 @@ export function useCallInForm(submit: SubmitCall, date = '') {
 
   return {
     draft,
+    doctor,
     doctors,
     departments,
     day,

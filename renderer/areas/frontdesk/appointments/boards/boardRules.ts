@@ -4,8 +4,9 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import { type Appointment, CLOSED_APPOINTMENT_STATUSES } from '../../services/appointment';
 import { resolvePatientName } from '../appointmentNames';
 
-const isOpen = ({ isDeceased, status }: Appointment) =>
-  !isDeceased && !CLOSED_APPOINTMENT_STATUSES.includes(status);
+/** Whoever has a bed is seen there. */
+const waits = ({ isDeceased, assignedBed, status }: Appointment) =>
+  !isDeceased && !assignedBed && !CLOSED_APPOINTMENT_STATUSES.includes(status);
 
 function rankOf({ status }: Appointment): number {
   if (status === 'in_progress') return 0;
@@ -32,7 +33,7 @@ export function computeQueueWaits(
   rows: readonly Appointment[],
   now = timeNow().getTime(),
 ): QueuedAppointment[] {
-  const queue = rows.filter(isOpen).sort((a, b) => rankOf(a) - rankOf(b));
+  const queue = rows.filter(waits).sort((a, b) => rankOf(a) - rankOf(b));
   const doctorOf = ({ doctorId, doctorName }: Appointment) => doctorId || doctorName;
   // Whoever has no doctor yet is seen by one of these, and by nobody else.
   const busyFor = new Map(queue.flatMap(each => (doctorOf(each) ? [[doctorOf(each), 0]] : [])));
