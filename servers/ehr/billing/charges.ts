@@ -11,6 +11,7 @@ import {
   here,
   invoicesOf,
   shownInvoice,
+  taxRateOf,
   textIn,
   writeInvoice,
 } from '#servers/shared/billing/invoices';
@@ -38,6 +39,7 @@ function accountOf(call: Call, encounterId: string): Fields {
     patientName: patient?.fullName,
     mrn: patient?.mrn,
     dateOfBirth: patient?.dateOfBirth,
+    dateOfBirthEstimated: patient?.dateOfBirthEstimated,
     gender: patient?.gender,
     ward: stay?.ward,
     bedNumber: stay?.bedNumber,
@@ -115,9 +117,6 @@ function consolidate(call: Call<'id'>) {
   const posted = postedOf(call, stay._id);
   if (posted.length === 0) refuse(422, 'There are no charges to bill on this encounter');
   mustBePriced(posted);
-  const facility = call
-    .table<{ settings?: { billing?: { taxRate?: number } } }>('facilities')
-    .get(call.facilityId);
   const lines = posted.map(charge => {
     const { _id: id, category, description, quantity, unitPrice, netAmount, serviceDate } = charge;
     const { serviceCode, encounterType, payerType } = charge;
@@ -132,7 +131,7 @@ function consolidate(call: Call<'id'>) {
     departmentName: stay.department,
     prescribingDoctorId: stay.doctorId,
     doctorName: stay.doctorName,
-    taxPercentage: facility?.settings?.billing?.taxRate ?? 0,
+    taxPercentage: taxRateOf(call),
   };
   const invoice = writeInvoice(call, about, lines);
   for (const charge of posted)

@@ -114,6 +114,11 @@ export function amountIn(body: Fields, field = 'amount', least = 1): number {
   return money(cents(amount));
 }
 
+/** In per cent, on every bill of the hospital. */
+export const taxRateOf = (call: Call): number =>
+  call.table<{ settings?: { billing?: { taxRate?: number } } }>('ehr:facilities').get(call.facilityId)
+    ?.settings?.billing?.taxRate ?? 0;
+
 export const currencyOf = (call: Call): string | undefined =>
   call.table<{ currency?: string }>('facilities').get(call.facilityId)?.currency;
 

@@ -19,7 +19,12 @@ export interface Line {
 const WITHOUT_CENTS = 'VUV UGX RWF XOF XAF JPY KRW VND'.split(' ');
 
 /** Discount and tax both count on the subtotal, in whole coins: nobody can pay a quarter of a vatu. */
-export function reckon(lines: readonly Line[], discountPercentage = 0, taxPercentage = 0, currency?: string) {
+export function reckon(
+  lines: readonly Pick<Line, 'netAmount'>[],
+  discountPercentage = 0,
+  taxPercentage = 0,
+  currency?: string,
+) {
   const coin = WITHOUT_CENTS.includes(currency ?? '') ? 100 : 1;
   const part = (of: number, share: number) => Math.round((of * share) / 100 / coin) * coin;
   const subtotal = cents(sum(lines.map(line => line.netAmount)));

@@ -4,14 +4,14 @@ import type { Encounter } from '../../sample/encounters';
 import { pharmacyOf } from '../pharmacyShelves';
 import { openBedDays } from './bedDays';
 import { chargesOf } from './charges';
-import { invoicesOf } from './invoices';
-import { sum } from './money';
+import { currencyOf, invoicesOf, taxRateOf } from './invoices';
+import { reckon, sum } from './money';
 
 export interface Owed {
   hospital: number;
   pharmacy: number;
   laboratory: number;
-  /** Done, and on no invoice yet; days in a bed count before anybody has charged them. */
+  /** Done, and on no invoice yet, with the tax of that; days in a bed count before anybody has charged them. */
   notBilled: number;
   /** Paid in advance, and not used yet. */
   deposits: number;
@@ -46,16 +46,15 @@ export function amountOwed(call: Call, patientId: unknown): Owed {
   const laboratory = balance(
     elsewhere('lis:invoices', ({ requestIds = [] }) => (requestIds as unknown[]).some(isOrderedHere)),
   );
-  const charged = chargesOf(call)
+  const charges = chargesOf(call)
     .by('patientId', id)
-    .filter(each => each.status === 'posted' && each.facilityId === call.facilityId)
-    .map(each => each.netAmount);
+    .filter(each => each.status === 'posted' && each.facilityId === call.facilityId);
   const bedDays = call
     .table<Encounter>('ehr:encounters')
     .by('patientId', id)
     .filter(stay => stay.facilityId === call.facilityId)
-    .flatMap(stay => openBedDays(call, stay).map(({ rate }) => rate));
-  const notBilled = sum([...charged, ...bedDays]);
+    .flatMap(stay => openBedDays(call, stay).map(({ rate }) => ({ netAmount: rate })));
+  const notBilled = reckon([...charges, ...bedDays], 0, taxRateOf(call), currencyOf(call)).totalAmount;
   const deposits = sum(
     call
       .table('ehr:advance-deposits')

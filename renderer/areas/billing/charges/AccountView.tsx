@@ -24,10 +24,12 @@ import { CellLines } from '#ui/table/CellLines';
 import { dayColumn, moneyColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { offerDepositReceipt } from '../deposits/depositReceipt';
 import { type ChargeItem, chargesService, summaryOfCharges } from '../services/chargesService';
 import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
 import { invoicingService } from '../services/invoicingService';
-import { beforeTax } from '../shared/billLines';
+import { beforeTax, withTax } from '../shared/billLines';
+import { OwedElsewhere } from '../shared/OwedElsewhere';
 import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { usePatientFacts } from '../shared/usePatientFacts';
@@ -168,7 +170,8 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
   const missing = summary.error ? null : undefined;
   const money = (amount: number | undefined) => (amount === undefined ? missing : formatMoney(amount));
   const isOpen = figures !== undefined && !['ready', 'closed'].includes(figures.status);
-  const { depositAmount, totalAmount = 0, openBedDays = 0, openBedAmount } = figures ?? {};
+  const { depositAmount, openBedDays = 0, openBedAmount } = figures ?? {};
+  const billed = withTax(figures?.totalAmount ?? 0);
   const { unsentCount = 0, unsentAmount } = figures ?? {};
   const done = () => {
     setDialog(undefined);
@@ -211,12 +214,13 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
                 { label: 'Deposits not used yet', value: formatMoney(depositAmount) },
                 {
                   label: 'Left of the deposits',
-                  value: formatMoney(Math.max(0, minusMoney(depositAmount, totalAmount))),
-                  color: depositAmount > 0 && depositAmount < totalAmount ? 'warning' : undefined,
+                  value: formatMoney(Math.max(0, minusMoney(depositAmount, billed))),
+                  color: depositAmount > 0 && depositAmount < billed ? 'warning' : undefined,
                 },
               ]),
         ]}
       />
+      <OwedElsewhere patientId={patient._id} />
       <ActionError of={steps} />
       <PageCard
         title="Charges"
@@ -287,7 +291,10 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
           encounterId={encounterId}
           patient={patient}
           onClose={() => setDialog(undefined)}
-          onSuccess={done}
+          onSuccess={deposit => {
+            done();
+            void offerDepositReceipt(deposit);
+          }}
         />
       )}
     </>

@@ -3,7 +3,7 @@ import { getFacilityScope } from '#core/session/requestScope';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { depositsService } from '../services/depositsService';
+import { type AdvanceDeposit, depositsService } from '../services/depositsService';
 import type { BillingPatient } from '../services/facilityPatients';
 import { PatientLine } from '../shared/PatientLine';
 import { ShiftHint } from '../shared/ShiftHint';
@@ -14,7 +14,7 @@ interface TopUpDepositModalProps {
   encounterId: string;
   patient: BillingPatient;
   onClose: () => void;
-  onSuccess: () => void;
+  onSuccess: (deposit: AdvanceDeposit) => void;
 }
 
 export function TopUpDepositModal(props: TopUpDepositModalProps) {

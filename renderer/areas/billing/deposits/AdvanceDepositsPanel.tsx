@@ -3,7 +3,6 @@ import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { formatDateTime } from '#core/kit/dates';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -20,7 +19,7 @@ import { useBillingRights } from '../shared/useBillingRights';
 import { DEPOSIT_PAYMENT_METHODS, DEPOSIT_STATUSES } from '../vocabulary';
 import { CollectDepositModal } from './CollectDepositModal';
 import { depositActions } from './depositActions';
-import { printDepositReceipt } from './depositReceipt';
+import { offerDepositReceipt } from './depositReceipt';
 
 const DEPOSIT_PAGE_SIZE = 20;
 
@@ -75,7 +74,6 @@ export function AdvanceDepositsPanel() {
   const [patient, setPatient] = useState<BillingPatient | null>(null);
   const [collects, setCollects] = useState(false);
   const rights = useBillingRights();
-  const prompt = usePrompt();
   const register = useRegister({
     choice: [patient?._id],
     filters: { status: 'all' },
@@ -93,16 +91,10 @@ export function AdvanceDepositsPanel() {
     ),
     reload: register,
   });
-  const collected = async (deposit: AdvanceDeposit) => {
+  const collected = (deposit: AdvanceDeposit) => {
     setCollects(false);
     void reload();
-    const wanted = await prompt.confirm({
-      title: 'Print receipt?',
-      message: `${formatMoney(deposit.amount)} collected from ${deposit.patientName}.`,
-      confirmLabel: 'Print Receipt',
-      cancelLabel: 'Not now',
-    });
-    if (wanted) await printDepositReceipt(deposit);
+    void offerDepositReceipt(deposit);
   };
   const collect = () => setCollects(true);
   return (

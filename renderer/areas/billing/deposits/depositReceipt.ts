@@ -1,4 +1,6 @@
+import { formatMoney } from '#core/display/money';
 import { timeNow } from '#core/kit/dates';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import type { AdvanceDeposit } from '../services/depositsService';
 import { printReceipt, receiptBody, receiptDate, thanksLine } from '../shared/printReceipt';
 import { DEPOSIT_PAYMENT_METHODS } from '../vocabulary';
@@ -18,3 +20,14 @@ export const printDepositReceipt = (deposit: AdvanceDeposit): Promise<boolean> =
       footer: ["This deposit will be applied against the patient's future invoice(s).", thanksLine()],
     }),
   );
+
+/** Whoever leaves money gets a paper for it. */
+export async function offerDepositReceipt(deposit: AdvanceDeposit): Promise<void> {
+  const isWanted = await askPerson({
+    title: 'Print receipt?',
+    message: `${formatMoney(deposit.amount)} collected from ${deposit.patientName}.`,
+    confirmLabel: 'Print Receipt',
+    cancelLabel: 'Not now',
+  });
+  if (isWanted) await printDepositReceipt(deposit);
+}

@@ -17,6 +17,7 @@ import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services
 import { invoicePayersService } from '../services/invoicePayersService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { type InvoicePayment, invoicingService } from '../services/invoicingService';
+import { makeSureOfExcess } from '../shared/makeSure';
 import { OwedElsewhere } from '../shared/OwedElsewhere';
 import { PaymentMethods } from '../shared/PaymentMethods';
 import { ShiftHint } from '../shared/ShiftHint';
@@ -75,6 +76,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
     }),
     save: async form => {
       const payment = { amount: Number(amountOf(form)), method: form.method };
+      if (!unclear.hint) await makeSureOfExcess(payment.amount, balance);
       const sent = invoicingService.recordPayment(row.id, payment, invoice);
       // Pressed again after silence, it may be this very payment that has lowered what is due.
       await (unclear.hint ? sent : sent.catch(error => tellDue(row, balance, error)));

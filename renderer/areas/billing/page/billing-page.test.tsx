@@ -51,6 +51,11 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await expect.element(amount).toHaveValue('15.00');
   expect(await seriousFindings()).toEqual([]);
 
+  // A note of 20 was handed over, and change given back.
+  await amount.fill('20');
+  await button(/^Record payment of \D*20\.00/).click();
+  await expect.element(page.getByRole('dialog', { name: 'More than is due' })).toBeVisible();
+  await button('Correct the amount').click();
   await amount.fill('12.5');
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/payments' });
   await button(/^Record payment of \D*12\.50/).click();

@@ -6,6 +6,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { type PaymentPlan, type PlanInstallment, paymentPlansService } from '../services/paymentPlansService';
+import { makeSureOfExcess } from '../shared/makeSure';
 import { PatientLine } from '../shared/PatientLine';
 import { ShiftHint } from '../shared/ShiftHint';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
@@ -47,6 +48,7 @@ export function RecordInstallmentPaymentModal(props: RecordInstallmentPaymentMod
         paymentDate,
         notes: notes.trim() || undefined,
       };
+      if (!unclear.hint) await makeSureOfExcess(payment.amount, owedOn(installment));
       await paymentPlansService.recordInstallmentPayment(plan.id, installment.id, payment, installment);
       return { installmentNumber, amount: Number(amount), paymentDate };
     },

@@ -140,7 +140,8 @@ test('what a patient owes counts what was done and not billed, and each invoice 
   const { totalAmount } = await invoicingService.consolidateEncounter(encounterId);
   const after = await amountOwed(patientId);
   expect(after.hospital).toBeCloseTo((before.hospital ?? 0) + totalAmount!, 2);
-  expect(after.notBilled).toBeCloseTo(before.notBilled! - runningTotal, 2);
+  // With its tax: nobody owes more because a bill is written.
+  expect(after.total).toBeCloseTo(before.total!, 2);
 });
 
 test('charges become an invoice; a deposit pays a part of it, instalments the rest, interest and all', async () => {

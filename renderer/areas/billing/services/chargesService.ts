@@ -65,6 +65,7 @@ export interface ChargeAccount {
   patientName: string;
   mrn: string;
   dateOfBirth: string;
+  dateOfBirthEstimated: boolean;
   gender: string;
   place: string;
   /** When the patient has left: nobody asks them at the bed any more. */
@@ -133,6 +134,7 @@ const accountOf = (record: Fields): ChargeAccount => ({
   patientName: asText(record.patientName),
   mrn: asText(record.mrn),
   dateOfBirth: asText(record.dateOfBirth),
+  dateOfBirthEstimated: record.dateOfBirthEstimated === true,
   gender: asText(record.gender),
   place: [record.ward, record.bedNumber].map(asText).filter(Boolean).join(', '),
   endedAt: asText(record.endedAt),
@@ -161,13 +163,14 @@ export const namedAccounts = (
   accounts.map(account => {
     const patient = account.patientName ? undefined : present.get(account.encounterId);
     if (!patient || (account.patientId && account.patientId !== patient._id)) return account;
-    const { _id: patientId, patientName, mrn, dateOfBirth, gender } = patient;
+    const { _id: patientId, patientName, mrn, dateOfBirth, dateOfBirthEstimated, gender } = patient;
     return {
       ...account,
       patientId,
       patientName,
       mrn: asText(mrn),
       dateOfBirth: asText(dateOfBirth),
+      dateOfBirthEstimated,
       gender: asText(gender),
     };
   });

@@ -50,6 +50,9 @@ export function billTotals(lines: readonly LineDraft[], discountPercentage: unkn
   return { subtotal, discount, tax, total: sumMoney([subtotal, -discount, tax]) };
 }
 
+/** What charges come to on their invoice. */
+export const withTax = (amount: number): number => sumMoney([amount, percentOfMoney(amount, getTaxRate())]);
+
 /** Said beside what charges come to: their invoice adds the tax. */
 export const beforeTax = (): string => (getTaxRate() > 0 ? `before ${getTaxRate()}% tax` : '');
 

@@ -1,4 +1,5 @@
 import { Radio } from '@mantine/core';
+import { makeSureOfExcess } from '#areas/billing/shared/makeSure';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
@@ -44,12 +45,14 @@ export function RecordLabPaymentDialog({ invoice, invoices, onClose }: RecordLab
   const draft = useDraft<Payment, SavedHere>({
     first: { amount: balance, method: PAYMENT_METHODS.has(known) ? known : 'cash' },
     check: ({ amount }) => ({ amount: Number(amount) > 0 ? undefined : 'Enter the amount.' }),
-    save: ({ amount, method }) =>
-      labInvoicesService.recordLabInvoicePayment(
+    save: async ({ amount, method }) => {
+      if (!unclear.hint) await makeSureOfExcess(Number(amount), balance, money);
+      return labInvoicesService.recordLabInvoicePayment(
         invoice.id,
         { amount: Number(amount), paymentMethod: method, paymentDate: today() },
         afterPayment(invoice, Number(amount)),
-      ),
+      );
+    },
     reload: invoices,
     done: saved => outcomeOf(saved, currency),
     failed: 'Failed to record payment. Please try again.',
