@@ -80,6 +80,10 @@ export function ExistingPatientTab({ form, onForm, chosen, onChoose }: ExistingP
             setScanned(undefined);
             onChoose(null);
           }}
+          onKeyDown={event => {
+            // People and scanners end with it what they look for: nobody is chosen by that.
+            if (event.key === 'Enter' && !chosen) event.preventDefault();
+          }}
         />
         <Button variant="default" leftSection={<IconQrcode size={16} />} onClick={() => setIsScanning(true)}>
           Scan card

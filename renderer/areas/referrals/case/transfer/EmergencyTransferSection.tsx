@@ -1,6 +1,8 @@
 import { Button, Select, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { WardGenderNote } from '#areas/inpatient/shared/WardGenderNote';
+import type { Patient } from '#areas/patients/services/patient';
 import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -17,6 +19,7 @@ import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { FactList } from '#ui/page/FactList';
 import type { Referral, ReferralTransfer } from '../../services/referral';
 import { receivingFacilityOf, referralsService } from '../../services/referralsService';
+import { referredPatientOf } from '../../services/referredPatient';
 import { useRefreshed } from '../../shared/useRefreshed';
 import { ARRIVAL_CONDITIONS } from '../../vocabulary';
 import { CaseSection } from '../CaseSection';
@@ -84,7 +87,7 @@ export function EmergencyTransferSection({ referral, refreshKey, onChanged }: Em
         {known => {
           const shared = { id, transfer: known, onClose: close, onSaved: saved };
           if (open === 'details') return <DetailsForm {...shared} />;
-          if (open === 'bed') return <BedForm {...shared} />;
+          if (open === 'bed') return <BedForm {...shared} patient={referredPatientOf(referral)} />;
           if (open === 'arrival') return <ArrivalForm {...shared} arrivedAt={referral.arrivedAt} />;
           const rows = known ? transferSummaryRows(known) : [];
           const steps: [form: OpenForm, label: string, isOffered: boolean][] = [
@@ -188,13 +191,14 @@ function DetailsForm({ id, transfer, onClose, onSaved }: FormProps) {
   );
 }
 
-function BedForm({ id, onClose, onSaved }: FormProps) {
+function BedForm({ id, onClose, onSaved, patient }: FormProps & { patient: Patient }) {
   const [bedId, setBedId] = useState('');
   const beds = useLoaded({
     // All of them: a server's first page ends somewhere in the middle of the hospital.
-    load: async signal =>
-      (await bedManagementService.getAvailable({ limit: 1000 }, signal)).map(bed => bedOptionOf({ ...bed })),
+    load: signal => bedManagementService.getAvailable({ limit: 1000 }, signal),
   });
+  const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal) });
+  const wardId = beds.data?.find(bed => idOf(bed) === bedId)?.wardId;
   const hold = useSaving(() => referralsService.reserveTransferBed(id, bedId), 'Bed held', onSaved);
   if (beds.data?.length === 0) {
     return (
@@ -208,10 +212,11 @@ function BedForm({ id, onClose, onSaved }: FormProps) {
     <>
       <BedPicker
         label="Available bed"
-        beds={beds.error && !beds.data ? null : beds.data}
+        beds={beds.error && !beds.data ? null : beds.data?.map(bed => bedOptionOf({ ...bed }))}
         value={bedId}
         onChange={setBedId}
       />
+      <WardGenderNote ward={wards.data?.find(({ id }) => id === wardId)} patient={patient} />
       <ActionError of={hold} mt="md" mb={0} />
       <FormFoot
         submit="Hold this bed"
