@@ -11,6 +11,7 @@ import { counted } from '#core/display/counts';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, recordOf } from '#core/kit/answers';
 import { formatDateTime, timeNow, toIsoDay } from '#core/kit/dates';
+import { isLocalId } from '#core/offline/localIds';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -191,7 +192,7 @@ export function TriageAssessment({
             mb="sm"
           />
         )}
-        {visit.error !== null && !visit.data && (
+        {visit.error !== null && !visit.data && !isLocalId(emergencyVisitId) && (
           <p role="alert">
             Whether somebody has triaged the patient before, and what they found, could not be loaded.
           </p>
