@@ -10,7 +10,7 @@ export const MyShiftsScreen = ({ user }: ScreenProps) => (
       title="My Shifts"
       detail={
         <>
-          {'\u00a0'}
+          {'\u200b'}
           <OnCallNote user={user} lead="" />
         </>
       }

@@ -1,6 +1,7 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { localCache } from '#core/cache/localCache';
 import { listen } from '#core/events/windowEvents';
+import { serverNow } from '#core/http/serverTime';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
@@ -37,6 +38,17 @@ it('keeps the session that a code has opened, and nothing before', async () => {
   const { code = '' } = (await world.messages()).at(-1)!;
   await client.verify2FA(code);
   expect(await client.getProfile()).toMatchObject({ data: { username: 'morobe', geoLevel: 'district' } });
+});
+
+it('tells its pages what day it is, though this computer is ten days ahead', async () => {
+  await signIn('morobe');
+  const real = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: real + 10 * 86_400_000 });
+  await client.getProfile();
+  const told = serverNow().getTime();
+  vi.useRealTimers();
+  await client.getProfile();
+  expect(Math.abs(told - real)).toBeLessThan(30_000);
 });
 
 it('narrows reads to where somebody works, and the server does so whatever it is asked', async () => {

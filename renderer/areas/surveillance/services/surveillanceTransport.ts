@@ -7,6 +7,7 @@ import { type Answer, exchange, isAnswering, isWrite, markOffline, refusalOf } f
 import { createRequest, type Request, type RequestOptions } from '#core/http/pipeline';
 import { createReader, type GetOptions } from '#core/http/reads';
 import { delivering } from '#core/http/savedWrites';
+import { noteServerTime } from '#core/http/serverTime';
 import { createServerWrites } from '#core/http/serverWrites';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { fillPath } from '#core/kit/paths';
@@ -39,7 +40,9 @@ function inItsWords(error: unknown): unknown {
   return error;
 }
 
-function noteRotation({ headers }: Answer): void {
+function noteAnswer({ headers }: Answer): void {
+  // These pages ask no other server what day it is.
+  noteServerTime(headers);
   if (headers.get('x-password-rotation-required') !== 'true') return;
   const dueAt = headers.get('x-password-rotation-due-at') ?? undefined;
   raise('velto:password-rotation-required', { dueAt });
@@ -52,7 +55,7 @@ const send = createRequest({
   user: () => getSyncUser('surveillance'),
   facilityId: () => null,
   countryCode: () => null,
-  onAnswer: noteRotation,
+  onAnswer: noteAnswer,
   onRefusal: async (error, { token, renewed }) => {
     if (error.status !== 401) return undefined;
     error.message = 'Session Expired';

@@ -94,7 +94,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
         title="My Shifts"
         detail={
           <>
-            {sickToday ? sickText : '\u00a0'}
+            {sickToday ? sickText : '\u200b'}
             <OnCallNote user={user} lead={sickToday ? ' · ' : ''} />
           </>
         }
