@@ -123,6 +123,8 @@ export function tellDoctors(call: Call, drugCode: string): void {
 }
 
 const DISPENSERS = ['pharmacist', 'senior pharmacist'];
+export const pharmacistsOf = (call: Call, pharmacy: string): Set<string> =>
+  new Set(DISPENSERS.flatMap(role => peopleWith(call, role, pharmacy)));
 const DAY = 86_400_000;
 
 /**
@@ -132,7 +134,7 @@ const DAY = 86_400_000;
 export function withPharmacyTold(call: Call, medicine: string, stock: Fields | undefined) {
   if (!stock || (stock.available && !stock.isLowStock)) return stock;
   const pharmacy = pharmacyOf(call);
-  const people = new Set(DISPENSERS.flatMap(role => peopleWith(call, role, pharmacy)));
+  const people = pharmacistsOf(call, pharmacy);
   const title = `${medicine} is ${stock.available ? 'low' : 'out of stock'}`;
   const left = stock.available ? `${String(stock.quantityOnHand)} are left` : 'there is none left';
   const known = call.table<Notification>('ehr:notifications');

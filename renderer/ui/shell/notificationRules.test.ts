@@ -36,6 +36,8 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   const kitchen = { today: {}, requests: {}, 'facility-requests': {} };
   expect(notifiedView({ type: 'catering', data: { subtype: 'kitchen' } }, kitchen)).toBe('requests');
   expect(notifiedView({ type: 'meals', data: { subtype: 'kitchen' } }, kitchen)).toBe('today');
+  const wards = { type: 'pharmacy', data: { subtype: 'wards' } };
+  expect(notifiedView(wards, { stock: {}, 'ward-stock': {} })).toBe('ward-stock');
   // Who may work where is decided in the staff list, and asked for in the department.
   const staffing = { type: 'department', data: { subtype: 'staff' } };
   expect(notifiedView(staffing, { departmentWorkspace: {}, staff: {} })).toBe('staff');

@@ -52,6 +52,8 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   task: ['tasks', 'pharmacy-tasks'],
   appointment: ['appointments'],
   referral: ['referrals'],
+  pharmacy: ['stock'],
+  'pharmacy wards': ['ward-stock'],
   shift: ['myShifts'],
   leave: ['myShifts'],
   data_sharing: ['dataSharing'],

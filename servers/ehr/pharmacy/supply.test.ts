@@ -78,6 +78,17 @@ test('another brand of a controlled drug is one too, and stands in the register'
   expect(book.find(each => each.batchNumber === 'M')).toMatchObject({ movementType: 'receipt' });
 });
 
+test.each([
+  ['routine', 0],
+  ['stat', 2],
+])('pharmacists hear at once of what a ward needs at once: %s', async (urgency, count) => {
+  const [ward] = await service.getSuppliedWards();
+  const items = [{ ...named, quantityRequested: 5 }];
+  await service.createWardRequisition({ wardId: ward!.id, urgency, items });
+  const told = await world.records<Fields>('ehr', 'notifications');
+  expect(told.filter(({ title }) => /needs medicines$/.test(String(title)))).toHaveLength(count);
+});
+
 test('a ward gets what it asked for from the batch that was chosen, never from a recalled one', async () => {
   const [ward] = await service.getSuppliedWards();
   const wardId = ward!.id;

@@ -16,9 +16,11 @@ import {
   wardStock,
   wardStockLists,
 } from '#servers/sample/wardSupply';
+import { notify } from '#servers/shared/notifications';
 import {
   deliverToShelf,
   PHARMACY_STAFF,
+  pharmacistsOf,
   pharmacyOf,
   putOnShelf,
   stockOfPharmacy,
@@ -103,7 +105,7 @@ function request(call: Call) {
     return { ...item, id: `${Date.now()}-${place}`, quantityRequested, quantityIssued: 0 };
   });
   const { urgency = 'routine', notes } = call.body;
-  return requisitionsOf(call).add({
+  const requisition = requisitionsOf(call).add({
     ...common,
     items,
     urgency,
@@ -111,6 +113,22 @@ function request(call: Call) {
     status: 'submitted',
     requisitionNumber: nextNumberIn(call, requisitionsOf(call), 'requisitionNumber', 'WR-', 3101),
   });
+  if (urgency !== 'routine') tellPharmacy(call, requisition);
+  return requisition;
+}
+
+/** Nobody looks at the list of requisitions all day. */
+function tellPharmacy(call: Call, { wardName, urgency, items, pharmacyId }: Requisition & Row): void {
+  const names = items.map(item => `${item.quantityRequested} × ${item.medicineName}`);
+  for (const person of pharmacistsOf(call, pharmacyId))
+    notify(call, person, {
+      title: `${urgency === 'stat' ? 'STAT' : 'Urgent'}: ${String(wardName)} needs medicines`,
+      message: names.join(', '),
+      type: 'pharmacy',
+      priority: 'high',
+      data: { subtype: 'wards' },
+      facilityId: pharmacyId,
+    });
 }
 
 function needOpen(call: Call, id: unknown): Requisition & Row {
