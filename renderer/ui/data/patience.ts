@@ -1,7 +1,7 @@
 /** So long something waits for what stands above it: one slow server keeps back no whole page. */
 const PATIENCE_MS = 600;
 /** With a server that answers nothing at all the page is there all the same. */
-const MOST_MS = 3500;
+export const MOST_MS = 3500;
 /** What is shown often asks twice: for a list, and then for what belongs to it. */
 const TURNS = 2.5;
 
@@ -30,7 +30,7 @@ function usualTime(): number {
  * Calls back once something has been awaited long enough, which is longer where all answers are slow: whatever is drawn before
  * them would be pushed away by each. Returns its undo.
  */
-export function afterPatience(then: () => void): () => void {
+export function afterPatience(then: () => void, least = PATIENCE_MS): () => void {
   let timer: ReturnType<typeof setTimeout>;
   const wait = (waited: number, until: number) => {
     timer = setTimeout(() => {
@@ -39,6 +39,6 @@ export function afterPatience(then: () => void): () => void {
       else then();
     }, until - waited);
   };
-  wait(0, PATIENCE_MS);
+  wait(0, least);
   return () => clearTimeout(timer);
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { afterPatience } from './patience';
+import { afterPatience, MOST_MS } from './patience';
 import type { LoadedState } from './useLoaded';
 
 type Awaited = Pick<LoadedState<unknown>, 'data' | 'error' | 'waiting'>;
@@ -8,13 +8,18 @@ type Awaited = Pick<LoadedState<unknown>, 'data' | 'error' | 'waiting'>;
 export const areAllThere = (...states: readonly Awaited[]): boolean =>
   states.every(({ data, error, waiting }) => waiting || error || data !== undefined);
 
+function useAwaited(states: readonly Awaited[], least?: number): boolean {
+  const [isThere, setThere] = useState(false);
+  if (!isThere && areAllThere(...states)) setThere(true);
+  useEffect(() => (isThere ? undefined : afterPatience(() => setThere(true), least)), [isThere, least]);
+  return isThere;
+}
+
 /**
  * True once all of them are there, or have been awaited long enough, and from then on: what failed is asked for again and
  * again. Lists that come one after the other push each other's buttons away under somebody's pointer, so none is drawn before.
  */
-export function useAllThere(...states: readonly Awaited[]): boolean {
-  const [isThere, setThere] = useState(false);
-  if (!isThere && areAllThere(...states)) setThere(true);
-  useEffect(() => (isThere ? undefined : afterPatience(() => setThere(true))), [isThere]);
-  return isThere;
-}
+export const useAllThere = (...states: readonly Awaited[]): boolean => useAwaited(states);
+
+/** The same for sources that make one list: what comes late stands between the rows of the others, and moves them all. */
+export const useAllMixed = (...states: readonly Awaited[]): boolean => useAwaited(states, MOST_MS);

@@ -137,3 +137,16 @@ test('what was asked for by telephone names who treats the patient, and its repo
     }),
   );
 });
+
+test('what was begun in the wrong row is still to be done, unless its pictures are there', async () => {
+  const { world, ask, facilityId } = await working();
+  const requests = ['slip', 'taken'].map(id => ({ _id: id, id, facilityId, status: 'requested' }));
+  await world.put('ehr', 'imaging-requests', requests);
+  for (const { id } of requests) await ask('PATCH', `/imaging/requests/${id}/mark-performed`, {});
+  await ask('POST', '/imaging/requests/taken/link-pacs', { orthancStudyId: 'study' });
+  const again = (id: string) =>
+    ask('PATCH', `/imaging/requests/${id}/schedule`, { scheduledAt: '2099-03-10T08:00:00Z' });
+  const { data } = await again('slip');
+  expect([data.status, data.performedAt]).toEqual(['scheduled', undefined]);
+  await expect(again('taken')).rejects.toThrow();
+});

@@ -201,8 +201,13 @@ export default routes({ read: 'patient:read', write: 'imaging:update' }, ehr => 
     checkRequired(call.body, ['scheduledAt']);
     const { scheduledAt, schedulingLocation } = call.body;
     const place = schedulingLocation ? { schedulingLocation } : {};
-    const action = need(call).status === 'scheduled' ? 'rescheduled' : 'scheduled';
-    return step(call, WAITING, action, { status: 'scheduled', scheduledAt, ...place });
+    const { status, orthancStudyId } = need(call);
+    const action = status === 'scheduled' ? 'rescheduled' : 'scheduled';
+    const booked = { status: 'scheduled', scheduledAt, ...place };
+    // Begun in the wrong row, or broken off: it is still to be done, unless there are pictures.
+    if (status !== 'in_progress' || orthancStudyId) return step(call, WAITING, action, booked);
+    const open = { performedAt: undefined, pregnancyAnswer: undefined };
+    return step(call, [status], 'rescheduled', { ...booked, ...open }, 'The pictures were not taken');
   });
   ehr.patch('/imaging/requests/:id/mark-performed', call => {
     const { pregnancyAnswer } = call.body;

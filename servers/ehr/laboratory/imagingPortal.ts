@@ -71,7 +71,10 @@ export default routes({ read: 'imaging:read', write: 'imaging:update' }, ehr => 
   ehr.patch(`${PORTAL}/appointments/:id/reschedule`, call => {
     checkRequired(call.body, ['scheduledAt']);
     const { scheduledAt } = call.body;
-    return step(call, call.params.id, BOOKED, { status: 'scheduled', scheduledAt }, 'Moved');
+    const isBegun = need(call, call.params.id).status === 'in_progress';
+    const booked = { status: 'scheduled', scheduledAt, performedAt: undefined, pregnancyAnswer: undefined };
+    const note = isBegun ? 'The pictures were not taken' : 'Moved';
+    return step(call, call.params.id, [...BOOKED, 'in_progress'], booked, note);
   });
   ehr.patch(`${PORTAL}/appointments/:id/complete`, call => {
     const { pregnancyAnswer } = call.body;

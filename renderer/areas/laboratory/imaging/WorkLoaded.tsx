@@ -2,7 +2,7 @@ import { Alert } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
-import { useAllThere } from '#ui/data/useAllThere';
+import { useAllMixed } from '#ui/data/useAllThere';
 import type { ImagingWork } from './useImagingWork';
 
 /** Said instead of "none" until both sources have answered. */
@@ -16,7 +16,7 @@ export function WorkLoaded({ work, children }: { work: ImagingWork; children: Re
     ['The requests of other facilities could not be loaded.', referred.newest],
   ] as const;
   // What comes later moves the columns and rows of what is there.
-  const isThere = useAllThere(own.newest, own.all, referred.newest, referred.all);
+  const isThere = useAllMixed(own.newest, own.all, referred.newest, referred.all);
   const isWaiting = !isThere || sources.every(([, { data, error }]) => data === undefined && !error);
   const hasSome = sources.some(([, { data }]) => data !== undefined);
   return (

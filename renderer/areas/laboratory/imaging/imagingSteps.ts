@@ -95,18 +95,28 @@ const scheduleReferred = step({
   failed: NOT_SCHEDULED,
 });
 
-const reschedule = step({
-  label: 'Reschedule',
-  warn: false,
+const move = {
   ask: { scheduledAt: when },
-  async send(row, { scheduledAt }) {
+  async send(row: WorklistRow, { scheduledAt }: { scheduledAt: string }) {
     await checkTime(row, scheduledAt, row.room);
     return isReferred(row)
       ? radiologyPortalService.reschedulePortalAppointment(row.id, scheduledAt, row)
       : imagingRequestsService.scheduleRequest(row.id, { scheduledAt }, row);
   },
-  done: ({ patientName }) => `Appointment rescheduled for ${patientName}.`,
+  done: ({ patientName }: WorklistRow) => `Appointment rescheduled for ${patientName}.`,
   failed: NOT_MOVED,
+};
+const reschedule = step({ ...move, label: 'Reschedule', warn: false });
+/** Begun in the wrong row, or broken off: the patient would wait for pictures that nobody takes any more. */
+const notTaken = step({
+  ...move,
+  // Where it was a slip, the appointment holds.
+  ask: ({ scheduledAt }) => ({ scheduledAt: { ...when, first: scheduledAt } }),
+  label: 'Not taken',
+  tone: 'critical',
+  title: 'The pictures were not taken',
+  warn: ({ patientName }) => `${patientName} still has to be examined, and gets another time.`,
+  submit: 'Give another time',
 });
 
 const begin = {
@@ -237,12 +247,14 @@ const OWN: Steps = {
   requested: [scheduleOwn, ...start.map(each => ({ ...each, tone: undefined })), cancelRequest],
   scheduled: [...start, reschedule, noShow, cancelAppointment],
   no_show: [scheduleOwn, cancelRequest],
+  in_progress: [notTaken],
 };
 const REFERRED: Steps = {
   new: [accept, reject],
   accepted: [scheduleReferred, reject],
   scheduled: [...start, reschedule, noShow, cancelAppointment],
   no_show: [{ ...reschedule, tone: 'main' }, cancelAppointment],
+  in_progress: [notTaken],
 };
 
 /** What can be done next with an examination, before its pictures are read. */

@@ -91,6 +91,16 @@ test('a critical result for another facility stays to do until somebody was told
   expect([abnormal.result, referred('d').result]).toEqual(['abnormal', undefined]);
 });
 
+test('a critical report stays to do until somebody who cares for the patient has noted it', () => {
+  const critical = { status: 'dispatched', resultStatus: 'critical' };
+  const rows = [
+    own('a', critical),
+    own('b', { ...critical, criticalAcknowledgedAt: '2026-03-10T08:00:00Z' }),
+    own('c', { status: 'dispatched', resultStatus: 'abnormal' }),
+  ];
+  expect(idsOf(rows.filter(row => fitsResultTab(row, 'waiting')))).toEqual(['a']);
+});
+
 test('appointments are found on their day; what was missed stays to do', () => {
   const at = (id: string, scheduledAt: string, status = 'scheduled') => own(id, { scheduledAt, status });
   const rows = appointmentsIn([

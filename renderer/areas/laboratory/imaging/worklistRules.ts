@@ -51,7 +51,7 @@ export interface WorklistRow {
   resultedAt?: string;
   /** See `IMAGING_RESULTS`; nothing before it is reported. */
   result?: string;
-  /** Somebody was told. */
+  /** Of what is critical: somebody was told, or has taken note of it. */
   isAcknowledged: boolean;
   isDispatched: boolean;
   /** Something about it waits on this device. */
@@ -154,8 +154,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     verifiedBy: request.reportedByName,
     resultedAt: firstOf(request.reportedAt, request.performedAt),
     result: request.resultStatus || undefined,
-    // The doctor who asked for it has it in the patient's record.
-    isAcknowledged: status === 'dispatched',
+    isAcknowledged: Boolean(request.criticalAcknowledgedAt),
     isDispatched: status === 'dispatched',
     isUnsent: isWaiting(request),
   };

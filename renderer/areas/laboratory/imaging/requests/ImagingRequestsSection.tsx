@@ -33,6 +33,12 @@ export function ImagingRequestsSection() {
   const [opened, setOpened] = useState<WorklistRow>();
   const [isLogging, setIsLogging] = useState(false);
   const status = useStatusActions<WorklistRow>({ about: aboutExamination, reload: work });
+  const stepsOf = (row: WorklistRow) => {
+    const steps = status.rowActions(row, imagingSteps(row));
+    // What is taken waits for its report first.
+    const [next, ...others] = stageOf(row) === 'reporting' ? [undefined, ...steps] : steps;
+    return { next, others };
+  };
   const set = (changes: Partial<typeof ANY>) => setFilters(before => ({ ...before, ...changes }));
 
   const typed = useDeferredValue(search);
@@ -109,12 +115,12 @@ export function ImagingRequestsSection() {
             onOpen={setOpened}
             openLabel=""
             next={row =>
-              status.rowActions(row, imagingSteps(row))[0] ?? {
+              stepsOf(row).next ?? {
                 label: stageOf(row) === 'reporting' ? 'Write report' : 'View',
                 onClick: () => setOpened(row),
               }
             }
-            actions={row => status.rowActions(row, imagingSteps(row)).slice(1)}
+            actions={row => stepsOf(row).others}
             filtered={search.trim() !== '' || modality !== '' || origin !== ''}
             onClearFilters={() => {
               setSearch('');

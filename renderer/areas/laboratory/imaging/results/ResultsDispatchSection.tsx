@@ -32,6 +32,19 @@ import {
   resultsIn,
 } from './resultRules';
 
+function Result({ row }: { row: WorklistRow }) {
+  const { result } = row;
+  if (isUntold(row)) return <Tag color="critical">Critical, nobody told yet</Tag>;
+  if (!result || result === 'normal') return result && 'Normal';
+  return (
+    <span className="lab-two">
+      <IMAGING_RESULTS.Badge of={result} />
+      {/* A message lies somewhere until it is read. */}
+      {result === 'critical' && !row.isAcknowledged && <small data-late>Nobody has noted it yet</small>}
+    </span>
+  );
+}
+
 const columns: Column<WorklistRow>[] = [
   patientColumn,
   sourceColumn,
@@ -41,12 +54,7 @@ const columns: Column<WorklistRow>[] = [
     id: 'result',
     title: 'Result',
     value: row => row.result && IMAGING_RESULTS.label(row.result),
-    cell: ({ result, ...row }) =>
-      isUntold({ result, ...row }) ? (
-        <Tag color="critical">Critical, nobody told yet</Tag>
-      ) : (
-        result && (result === 'normal' ? 'Normal' : <IMAGING_RESULTS.Badge of={result} />)
-      ),
+    cell: row => <Result row={row} />,
   },
   {
     id: 'verified',

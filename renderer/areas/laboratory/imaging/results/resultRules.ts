@@ -1,6 +1,6 @@
 import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
 
-/** Dangerous, and not on its way yet. */
+/** Dangerous, and not on its way yet, or nobody has taken note of it. */
 export const isPressing = (row: WorklistRow): boolean =>
   stageOf(row) === 'done' && row.result === 'critical' && (!row.isDispatched || !row.isAcknowledged);
 
@@ -32,7 +32,7 @@ export const RESULT_TABS = [
 export type ResultTab = (typeof RESULT_TABS)[number]['value'];
 
 export function fitsResultTab(row: WorklistRow, tab: ResultTab): boolean {
-  if (tab === 'waiting') return isToDispatch(row) || isUntold(row);
+  if (tab === 'waiting') return isToDispatch(row) || isPressing(row);
   if (tab === 'reading') return stageOf(row) === 'reporting';
   return tab === 'all' || row.isDispatched;
 }
