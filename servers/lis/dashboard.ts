@@ -1,13 +1,16 @@
 import { listed } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';
+import type { Row } from '../kit/table';
 import {
   inTimeRange,
   newestFirst,
   ownRequests,
   type Request,
+  type Result,
   resultsOf,
   shownRequest,
 } from '../shared/laboratory';
+import { linesOf } from '../shared/laboratoryResults';
 
 const isOpen = ({ status, dispatchedAt }: Request) =>
   !dispatchedAt && ['pending', 'approved', 'sample_collected', 'in_progress'].includes(String(status));
@@ -59,9 +62,10 @@ export default routes('ours', lis => {
       .all()
       .filter(each => each.values && own.has(each.requestId));
     const critical = found.filter(each => each.isCritical).length;
-    const isAbnormal = (flags: object = {}) =>
-      Object.values(flags).some(each => ['LOW', 'HIGH'].includes(String(each.flag)) || each.isAbnormal);
-    const abnormal = found.filter(each => !each.isCritical && isAbnormal(each.fieldFlags)).length;
+    // As the report says it: a value without marks of its own is judged by its range.
+    const isAbnormal = (result: Result & Row) =>
+      linesOf(call, result).some(({ flag }) => !['', 'normal'].includes(String(flag)));
+    const abnormal = found.filter(each => !each.isCritical && isAbnormal(each)).length;
     return { normal: found.length - abnormal - critical, abnormal, critical };
   });
   lis.get('/laboratory/dashboard/tasks-summary', call => {

@@ -30,6 +30,7 @@ import {
   testFor,
   wrongCriticalsOf,
 } from '../shared/laboratoryResults';
+import { patientNow } from '../shared/patientNow';
 import { takenAt } from '../shared/readings';
 import { tellsOfSexualHealth } from '../shared/referrals/scope';
 
@@ -353,6 +354,8 @@ const ownResults = (call: Call, fits: (result: Result) => boolean) => {
 function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
   const request = requestsOf(call).get(result.requestId);
   const shown = request ? shownRequest(call, request) : {};
+  // Whoever telephones has to know which ward to call by now.
+  const place = request?.patientId && patientNow(call, request.patientId, hospitalOf(call, request));
   const field: Pick<TestField, 'referenceRange'> =
     fieldsOf(call, result).find(each => each.fieldName === line.fieldName) ?? {};
   const { criticalLow, criticalHigh } = field.referenceRange ?? {};
@@ -368,6 +371,7 @@ function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
     patient: shown.patient,
     patientIdentityResolved: request?.patientIdentityResolved,
     clinicianIdentityResolved: request?.clinicianIdentityResolved,
+    ...(place && { ward: place.ward ?? 'Not in the hospital', bedNumber: place.bedNumber }),
     requestNumber: request?.requestNumber,
     requestedById: request?.requestedById ?? instead?.userId,
     requestedByName: instead?.name ?? request?.requestingClinicianName,

@@ -6,7 +6,6 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import { ScanField, type Scanned } from '#ui/inputs/ScanField';
 import { PageCard } from '#ui/page/PageCard';
 import { patientName } from '#ui/people/patientFacts';
@@ -16,9 +15,10 @@ import { usePersonDetails } from '../patients/usePersonDetails';
 import { labRequestsService } from '../services/labRequestsService';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import { checkTube } from '../shared/samples/checkTube';
 import { NeededSamples } from '../shared/samples/NeededSamples';
 import { SpecimenLabel } from '../shared/samples/SpecimenLabel';
-import { neededTubes, sampleTypeOf, TUBES, usualTube } from '../shared/samples/specimenChoices';
+import { sampleTypeOf, TUBES, usualTube } from '../shared/samples/specimenChoices';
 import { printSpecimenLabel } from '../shared/samples/specimenLabel';
 import { forgetPrintedBarcode, keepPrintedBarcode, useBarcode } from '../shared/samples/useBarcode';
 import { findSample, needsSample, type SampleRow, takesCorrection, takesResults } from './sampleRules';
@@ -46,7 +46,6 @@ export function CollectCard(props: CollectCardProps) {
   const [picked, setPicked] = useState({ id: '', tube: '' });
   const tube = picked.id === chosen?.id ? picked.tube : usualTube(codes);
   const setTube = (wanted: string) => setPicked({ id: chosen?.id ?? '', tube: wanted });
-  const prompt = usePrompt();
   const known = usePersonDetails(chosen?.requestId ?? '', chosen?.whose);
   const [collector, setCollector] = useState(props.collector);
   const [noted, setNoted] = useState({ id: '', notes: '' });
@@ -74,17 +73,7 @@ export function CollectCard(props: CollectCardProps) {
   const collect = useAction(
     async (row: SampleRow) => {
       if (!barcode.trim()) throw new Error('Enter or scan a barcode.');
-      const needed = neededTubes(codes);
-      if (needed.length > 0 && !needed.includes(tube)) {
-        const isMeant = await prompt.confirm({
-          title: `${tube} for ${row.testLabel}?`,
-          message: `The tests need: ${needed.join(' or ')}. In another tube a result can be wrong, and look dangerous.`,
-          confirmLabel: 'It is in this tube',
-          cancelLabel: 'Choose another tube',
-          danger: true,
-        });
-        if (!isMeant) throw new Error('Choose the tube that was filled.');
-      }
+      await checkTube(tube, row.tests, row.testLabel);
       try {
         await labRequestsService.collectSample(row.requestId, {
           barcode: barcode.trim(),

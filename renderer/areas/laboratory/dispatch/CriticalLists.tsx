@@ -25,7 +25,7 @@ const stateOf = ({ key, value }: CriticalEntry) => `${key} ${value}`;
 const statesOf = (id: string, entries: readonly CriticalEntry[] = []) =>
   entries.filter(entry => entry.id === id).map(stateOf);
 
-const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
+const Whose = ({ of: { patient, whose, place, reference } }: { of: CriticalEntry }) =>
   patient ? (
     <>
       {patient}
@@ -33,6 +33,7 @@ const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
         {whose && <span>{whose}</span>}
         {whose && ' · '}
         <span>{reference}</span>
+        {place && <div>{place}</div>}
       </div>
     </>
   ) : (
@@ -51,12 +52,13 @@ export function CriticalResults() {
   const steady = useSteadyButtons(results.data);
   const prompt = usePrompt();
   const acknowledge = useAction(
-    async ({ id, patient, reference }: CriticalEntry) => {
+    async ({ id, patient, whose, place, reference }: CriticalEntry) => {
       // Of one sample all are noted together, and none may be left out of the call.
       const found = results.data?.filter(each => each.id === id).map(({ test, value }) => `${test} ${value}`);
+      const person = whose ? `${patient} (${whose.replaceAll(' · ', ', ')})` : patient || reference;
       const readBackBy = await prompt.ask({
         title: `Who has taken note of ${found?.join(', ')}?`,
-        message: `Call whoever looks after ${patient || reference}, and let them read it back.`,
+        message: `Call whoever looks after ${person}${place && `, ${place}`}, and let them read it back.`,
         label: 'Name of the doctor or nurse',
         confirmLabel: 'Acknowledge',
       });

@@ -46,6 +46,10 @@ test.each([
   expect([shown.reference, shown.value, notifyLabel(shown)]).toEqual([reference, value, label]);
 });
 
+test('whoever rings the ward reads which one, and the bed', () => {
+  expect(critical({ id: 'a', ward: 'Medical Ward', bedNumber: 'MW-02' }).place).toBe('Medical Ward · MW-02');
+});
+
 test('a critical value that was wrong is named beside what took its place', () => {
   const entry = { id: 'a', correctedFrom: 6.8, unit: 'mmol/L' };
   expect(critical({ ...entry, value: 4.1 })).toMatchObject({

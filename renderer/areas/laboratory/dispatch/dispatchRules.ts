@@ -63,6 +63,8 @@ export interface CriticalEntry {
   patient: string;
   /** The patient's number and age, which tell namesakes apart. */
   whose: string;
+  /** Where the patient is by now, whom the laboratory calls about. */
+  place: string;
   reference: string;
   test: string;
   value: string;
@@ -100,6 +102,7 @@ export function toCriticalEntry(found: CriticalValue): CriticalEntry {
     key: `${id} ${test}`,
     whose: isPatientKnown ? [patientNumber(known), patientAge(known)].filter(Boolean).join(' · ') : '',
     patient: isPatientKnown ? person.name : '',
+    place: [found.ward, found.bedNumber].filter(Boolean).join(' · '),
     reference: found.number || `Result ${id.slice(0, 8)}`,
     test,
     value: withUnit(found.value, unit, '—'),

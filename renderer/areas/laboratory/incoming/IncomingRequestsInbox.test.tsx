@@ -26,6 +26,28 @@ test('a request says what everybody has to know of its patient', async () => {
   await expect.element(page.getByText('High risk of suicide')).toBeVisible();
 });
 
+test('"Today" holds what still waits from yesterday, and the refused samples stand under "All"', async () => {
+  const { world, user } = await startLabWork('laboratory');
+  const requests = await world.records('lis', 'requests');
+  const waiting = requests.find(each => each.status === 'pending' && each.patientId && !each.isExternal)!;
+  const refused = requests.find(each => each.specimenRejected)!;
+  const requestDate = new Date(Date.now() - 3 * 86_400_000).toISOString();
+  await world.put('lis', 'requests', [{ _id: waiting._id, requestDate, priority: 'stat' }]);
+  await render(
+    <VeltoProvider>
+      <IncomingRequestsInbox user={user} onNavigate={() => {}} onLogout={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('combobox', { name: 'Period' }).click();
+  await page.getByRole('option', { name: 'Today' }).click();
+  const search = page.getByPlaceholder('Patient, number or doctor');
+  await search.fill(String(waiting.requestNumber));
+  await expect.element(page.getByRole('button', { name: /^Accept / })).toBeVisible();
+  await search.fill(String(refused.requestNumber));
+  await page.getByText(/^All \(/).click();
+  await expect.element(page.getByRole('button', { name: /^Recollect / })).toBeVisible();
+});
+
 test('who is about to accept a request reads that its patient has died meanwhile', async () => {
   const { world, user } = await startLabWork('laboratory');
   await render(

@@ -30,7 +30,6 @@ import {
   type InboxFilters,
   type InboxTab,
   type IncomingRequestRow,
-  isInInbox,
   isInTab,
   requestOffers,
   requestStatusPill,
@@ -100,7 +99,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
   });
   // What is open beside the list is shown as it stands now.
   const found = all ? all.find(({ id }) => id === panel.open?.id) : panel.open;
-  const open = found && isInInbox(found) ? found : undefined;
+  const open = found && isInTab(found, 'all') ? found : undefined;
   const tests = useMemo(
     () => [...new Set((all ?? []).filter(row => isInTab(row, 'all')).flatMap(testsIn))].sort(),
     [all],

@@ -34,14 +34,14 @@ test.each<[string, Fields, string[], string, string]>([
   [
     'a sample that was refused',
     { status: 'approved', specimenRejected: true, specimenCondition: 'too_old' },
-    ['rejected'],
+    ['rejected', 'all'],
     'Recollect · too old',
     'collect',
   ],
   [
     'a refused sample of a server that keeps the state',
     { status: 'sample_collected', specimenRejected: true },
-    ['rejected'],
+    ['rejected', 'all'],
     'Recollect',
     'collect',
   ],

@@ -62,7 +62,7 @@ export function mergeIncoming(
 
 const ACCEPTED = ['approved', 'auto_approved'];
 const CLOSED = ['completed', 'cancelled', 'rejected', 'dispatched'];
-const GONE = ['sample_collected', 'in_progress', ...CLOSED];
+const TAKEN = ['sample_collected', 'in_progress'];
 
 const isAccepted = ({ status, approvalStatus }: LabOrder) =>
   [status, approvalStatus.toLowerCase()].some(state => ACCEPTED.includes(state));
@@ -86,18 +86,14 @@ export interface InboxFilters {
 /** Whether a request still belongs into the inbox, and into which of its tabs. */
 export function isInTab(row: IncomingRequestRow, tab: InboxTab): boolean {
   const { status } = row;
-  if (isHollow(row) || row.isReferredOut) return false;
-  // The sample may have been refused long before the request was cancelled, and some servers still call a request
-  // "sample_collected" whose sample was refused: a new one clears the mark.
-  if (tab === 'rejected') return row.isSampleRejected && !row.dispatchedAt && !CLOSED.includes(status);
-  if (row.isSampleRejected || row.dispatchedAt || GONE.includes(status)) return false;
+  // The sample may have been refused long before the request was cancelled.
+  if (isHollow(row) || row.isReferredOut || row.dispatchedAt || CLOSED.includes(status)) return false;
+  // Some servers still call a request "sample_collected" whose sample was refused: a new one clears the mark.
+  if (row.isSampleRejected) return tab === 'rejected' || tab === 'all';
+  if (tab === 'rejected' || TAKEN.includes(status)) return false;
   if (tab === 'approved') return status === 'approved' || row.approvalStatus === 'APPROVED';
   return tab !== 'pending' || !isAccepted(row);
 }
-
-/** Whatever has a sample, or was decided against, is no longer the inbox's business. */
-export const isInInbox = (row: IncomingRequestRow): boolean =>
-  isInTab(row, 'all') || isInTab(row, 'rejected');
 
 /** What the search looks in. */
 export const searchedText = (row: IncomingRequestRow): string =>

@@ -15,6 +15,9 @@ export const criticalValueOf = recordReader('value', {
     'request.patientMrn',
   ),
   person: labPersonOf,
+  /** Where the patient is by now. */
+  ward: text('ward.name', 'ward', 'wardName'),
+  bedNumber: text('bedNumber', 'bed.bedNumber'),
   isPatientKnown: ({ patientIdentityResolved }) => patientIdentityResolved !== false,
   requestId: reference('requestId', 'request'),
   testName: entry => nameIn(entry.testName, inside(entry.test).name, entry.observationCode),

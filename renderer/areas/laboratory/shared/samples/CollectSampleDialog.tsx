@@ -8,8 +8,9 @@ import { patientName } from '#ui/people/patientFacts';
 import { type LabOrder, orderedTestNames } from '../../services/labOrder';
 import type { SampleCollection } from '../../services/labRecords';
 import { labRequestsService } from '../../services/labRequestsService';
-import { labPatient } from '../requests/labIdentity';
+import { labPatient, labPatientInWords } from '../requests/labIdentity';
 import { priorityOf } from '../requests/turnaround';
+import { checkTube } from './checkTube';
 import { NeededSamples } from './NeededSamples';
 import { SpecimenLabel } from './SpecimenLabel';
 import { COLLECTION_METHODS, CONTAINER_TYPES, SAMPLE_TYPES, TUBE_OF_CONTAINER } from './specimenChoices';
@@ -46,6 +47,7 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
     check: ({ sampleType }) => ({ sampleType: sampleType ? undefined : 'Say what was taken' }),
     save: async ({ notes, ...fields }) => {
       if (!barcode.trim()) throw new Error('Enter or scan a barcode.');
+      await checkTube(TUBE_OF_CONTAINER[fields.containerType], request.tests, specimen.tests);
       const sample = { ...given({ ...fields, notes: notes.trim() }), barcode: barcode.trim() };
       const answer = await labRequestsService.collectSample(request.id, sample as SampleCollection);
       forgetPrintedBarcode(request.id);
@@ -63,7 +65,9 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
   return (
     <FormDialog
       title={word}
-      sub={`${patientName(patient)} · ${specimen.tests}`}
+      sub={[labPatientInWords(request), request.ward, request.bedNumber, specimen.tests]
+        .filter(Boolean)
+        .join(' · ')}
       size={620}
       draft={draft}
       submit={word}

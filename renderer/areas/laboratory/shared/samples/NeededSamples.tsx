@@ -65,7 +65,8 @@ export function NeededSamples({ tests, taken, tube = '' }: NeededSamplesProps) {
       c={missing.length > 0 ? 'orange.8' : 'gray.7'}
     >
       {missing.length === 0
-        ? `The tests need ${needed.join(' and ')}.`
+        ? // "Plasma" of the wrong tube is useless: while none is chosen, they are named too.
+          `The tests need ${(byTube.needed.length > 0 ? byTube.needed : needed).join(' and ')}.`
         : isPart
           ? `The tests need ${missing.join(' and ')} too: fill another tube, with the same label, before you confirm.`
           : `Not this tube: the tests need ${missing.join(' and ')}.`}
