@@ -209,8 +209,9 @@ function searchDiagnoses(call: Call) {
 /** Where nobody has been diagnosed yet. */
 const AT_FIRST = ['B54', 'J18.9', 'A09', 'I10', 'E11.9', 'M54.5', 'J45.9', 'L03.9'];
 
+/** What outpatients have, who are those for whom a diagnosis is picked from this list. */
 function usualDiagnoses(call: Call) {
-  const used = diagnosisUses(call);
+  const used = usesOf(call, ({ type, icdCode }) => (type === 'OPD' ? [icdCode] : []));
   const known = diagnosesOf(call)
     .all()
     .filter(({ icdCode, status = 'Active' }) => icdCode && status === 'Active')
