@@ -251,3 +251,13 @@ test('what the billing office cannot read is kept: the clinic of a visit, and wh
   });
   expect(await kept('credit-notes', note)).toMatchObject({ lineItems: [{ description: 'HIV viral load' }] });
 });
+
+test('why a drawer was short is read by those who look after the money', async () => {
+  const { shift, expectedCash } = (await ask('GET', '/cashier-shifts/current')).data;
+  const count = { countedCash: Number(expectedCash) - 5, notes: 'Wrong change' };
+  await ask('POST', `/cashier-shifts/${(shift as { _id: string })._id}/close`, count);
+  const told = (await world.records('ehr', 'notifications')).filter(each =>
+    /Wrong change/.test(`${each.message}`),
+  );
+  expect(told.map(each => each.title)).toContain('Drawer of James Korua: 5.00 short');
+});

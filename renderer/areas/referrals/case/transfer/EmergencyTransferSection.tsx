@@ -1,4 +1,4 @@
-import { Button, Select, Textarea } from '@mantine/core';
+import { Button, Select, Stack, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { WardGenderNote } from '#areas/inpatient/shared/WardGenderNote';
@@ -210,13 +210,15 @@ function BedForm({ id, onClose, onSaved, patient }: FormProps & { patient: Patie
   }
   return (
     <>
-      <BedPicker
-        label="Available bed"
-        beds={beds.error && !beds.data ? null : beds.data?.map(bed => bedOptionOf({ ...bed }))}
-        value={bedId}
-        onChange={setBedId}
-      />
-      <WardGenderNote ward={wards.data?.find(({ id }) => id === wardId)} patient={patient} />
+      <Stack gap="sm">
+        <BedPicker
+          label="Available bed"
+          beds={beds.error && !beds.data ? null : beds.data?.map(bed => bedOptionOf({ ...bed }))}
+          value={bedId}
+          onChange={setBedId}
+        />
+        <WardGenderNote ward={wards.data?.find(({ id }) => id === wardId)} patient={patient} />
+      </Stack>
       <ActionError of={hold} mt="md" mb={0} />
       <FormFoot
         submit="Hold this bed"
