@@ -20,6 +20,9 @@ test('whoever presents an estimate can read out what it is made of', async () =>
     notes,
   });
   const estimate = (await estimatesService.listEstimates()).find(each => each.notes === notes)!;
+  await world.put('ehr', 'estimates', [{ _id: estimate.id, status: 'expired' }]);
+  const [expired] = (await estimatesService.listEstimates()).filter(({ id }) => id === estimate.id);
+  expect(expired).toMatchObject({ status: 'expired', patient: { isDeceased: false } });
   await render(
     <VeltoProvider>
       <EstimateCard estimate={estimate} onClose={vi.fn()} />

@@ -1,4 +1,4 @@
-import { patientFields } from '#areas/patients/services/patient';
+import { hasDied, patientFields } from '#areas/patients/services/patient';
 import { type Fields, inside } from '#core/kit/answers';
 import { type RecordBy, recordReader, reference, text } from '#core/kit/records';
 
@@ -15,7 +15,9 @@ export const billedPatientOf = recordReader('patient', {
   gender: ofPatient(patientFields.gender),
   dateOfBirth: ofPatient(patientFields.dateOfBirth),
   dateOfBirthEstimated: ofPatient(patientFields.dateOfBirthEstimated),
-  isDeceased: ofPatient(patientFields.isDeceased),
+  // The state of a row is that of the money: an estimate that has expired has killed nobody.
+  isDeceased: ({ patient, isDeceased, deceasedDate }) =>
+    hasDied(inside(patient)) || isDeceased === true || Boolean(deceasedDate),
   deceasedDate: ofPatient(patientFields.deceasedDate),
   mrn: ofPatient(patientFields.mrn),
   veltoId: text('patient.veltoId', 'veltoId'),

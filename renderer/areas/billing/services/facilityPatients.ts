@@ -1,4 +1,5 @@
 import { encountersService } from '#areas/frontdesk/services/encountersService';
+import { hasDied } from '#areas/patients/services/patient';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, type Fields } from '#core/kit/answers';
 import { reference, text } from '#core/kit/records';
@@ -45,6 +46,7 @@ export function billingPatientOf(row: Fields): BillingPatient {
     patientName: patient.patientName || 'Unknown',
     encounterId: isPresent ? encounterId : '',
     encounterType: typeOf(row),
+    isDeceased: patient.isDeceased || hasDied(row),
   };
 }
 
