@@ -116,5 +116,12 @@ export function visitAsRead<T extends Fields>(call: Call, visit: T): T {
   const clinic = call.table<{ confidential?: boolean }>('ehr:departments').get(visit.departmentId);
   const place = clinic?.confidential ? { departmentId: '', department: '' } : {};
   if (!clinic?.confidential && !isOfSexualHealth(visit)) return visit;
-  return { ...visit, ...place, diagnosis: '', icdCode: '', reasonForVisit: '' };
+  const texts = {
+    diagnosis: '',
+    icdCode: '',
+    reasonForVisit: '',
+    dischargeNotes: '',
+    dischargeInstructions: '',
+  };
+  return { ...visit, ...place, ...texts, dispositionDetails: undefined, presentationDetails: undefined };
 }

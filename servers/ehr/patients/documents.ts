@@ -25,6 +25,9 @@ async function visitSummary(call: Call<'id'>) {
     ['Visit', [`${visit.department}, ${time(visit.startedAt)}`, `Seen by ${visit.doctorName}`]],
     ['Reason and diagnosis', [visit.reasonForVisit, `${visit.diagnosis} (${visit.icdCode})`]],
     ['Measurements', readings.length ? readings : ['None recorded']],
+    ...(visit.dischargeInstructions
+      ? [['Discharge instructions', [String(visit.dischargeInstructions)]] satisfies LetterSection]
+      : []),
   ];
   needReadable(call, { icdCode: visit.icdCode, sections });
   return fileAnswer(

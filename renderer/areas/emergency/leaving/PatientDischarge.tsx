@@ -23,6 +23,9 @@ import { patientName } from '#ui/people/patientFacts';
 import { signsAtTriage } from '../services/criticalFindings';
 import { type DepartureForm, departureBody, EMPTY_DEPARTURE, isLongStay } from '../services/departureRules';
 import {
+  CONDITIONS_AT_DISPOSITION,
+  DISCIPLINES,
+  DISPOSITIONS,
   ED_DIAGNOSIS_CATEGORIES,
   ED_OUTCOMES,
   ED_SYNDROMES,
@@ -35,7 +38,6 @@ import { emergencyService } from '../services/emergencyService';
 import type { LeavingPatient, PatientDischargeModalProps } from '../shared/emergencyTypes';
 import { TriageVisitSummary } from '../triage/TriageHistory';
 import { type FoundVisit, findVisit, patientIdOf } from './findVisit';
-import { CONDITIONS_AT_DISPOSITION, DISCIPLINES, DISPOSITIONS } from './leavingWords';
 
 const NO_VISIT = 'Could not find an active emergency visit for this patient.';
 

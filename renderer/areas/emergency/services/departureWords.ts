@@ -1,3 +1,5 @@
+import { choicesOf } from '#core/kit/words';
+
 /** A choice that is sent by its code. */
 export interface Choice {
   value: string;
@@ -190,3 +192,33 @@ export const LOS_REASONS = words([
   ['services_refusing_transfer', 'Services not wanting to transfer patients with decisions to their service'],
   ['shortage_of_beds', 'Shortage of beds in specialized departments'],
 ]);
+
+export const DISCIPLINES = choicesOf({
+  emergency: 'Emergency',
+  medical: 'Medicine',
+  surgical: 'Surgery',
+  orthopaedic: 'Orthopaedics',
+  obgyn: 'O & G',
+  paediatric: 'Paediatrics',
+  anaesthetics: 'Anaesthetics',
+  mental_health: 'Mental health',
+});
+
+export const DISPOSITIONS = choicesOf({
+  home: 'Home',
+  ward: 'Ward',
+  icu: 'Intensive care',
+  theatre: 'Operating theatre',
+  other_facility: 'Another facility',
+  police_custody: 'Police custody',
+  mortuary: 'Mortuary',
+});
+
+export const CONDITIONS_AT_DISPOSITION = choicesOf({
+  stable: 'Stable',
+  improved: 'Improved',
+  unchanged: 'Unchanged',
+  serious: 'Serious',
+  critical: 'Critical',
+  deceased: 'Deceased',
+});

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { courseOfVisit } from '#areas/emergency/services/visitCourse';
 import type { LoadedState } from '#ui/data/useLoaded';
 import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -33,6 +34,7 @@ function factsOf({ visit, ...row }: VisitRow, { medicines, notes }: PatientChart
     ['Diagnosis', row.diagnosis || visit.diagnosis],
     ['Vitals', vitals === 'N/A' ? '' : vitals],
     ['Medicines', distinctNames(medicineNames).join(', ') || notLoaded(medicines)],
+    ...(visit.type === 'ED' ? courseOfVisit(visit.record) : []),
     ['Shared from', row.sharedFrom],
     ['Notes', notLoaded(notes)],
     ...written.map(
