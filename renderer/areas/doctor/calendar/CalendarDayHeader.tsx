@@ -1,8 +1,7 @@
 import type { CSSProperties } from 'react';
-import { formatTime } from '#core/kit/dates';
 import type { RosterShiftEvent } from './rosterEvents';
 
-const timesOf = ({ start, end }: RosterShiftEvent) => `${formatTime(start)}–${formatTime(end)}`;
+const timesOf = ({ hours }: RosterShiftEvent) => hours.join('–');
 const inFull = (shift: RosterShiftEvent) => `${shift.label} shift · ${timesOf(shift)} · ${shift.place}`;
 
 interface CalendarDayHeaderProps {

@@ -48,6 +48,10 @@ test('the next shift is the one under way, else the one to come', () => {
     shift('wrong', '2026-03-10T14:00', '2026-03-10T13:00'),
   ]);
   expect(events.map(({ slotId }) => slotId)).toEqual(['early', 'late']);
+  const far = { shiftStart: '2026-03-10T20:00Z', shiftEnd: '2026-03-11T04:00Z' };
+  const shiftDefinition = { timezone: 'Pacific/Port_Moresby' };
+  const [there] = rosterShiftsToCalendarEvents([rosterShiftOf({ id: 's', ...far, shiftDefinition })]);
+  expect(there?.hours).toEqual(['06:00', '14:00']);
   expect(nextShiftOf(events, new Date('2026-03-10T14:00'))).toMatchObject({ slotId: 'late', live: true });
   expect(nextShiftOf(events, new Date('2026-03-10T22:00'))).toBeUndefined();
 });

@@ -1,4 +1,5 @@
 import type { RosterShift } from '#areas/staff/services/rosterService';
+import { shiftClock } from '#areas/staff/shared/my-shifts/shiftRules';
 import { asText, idOf } from '#core/kit/answers';
 import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 
@@ -12,6 +13,8 @@ export interface RosterShiftEvent {
   title: string;
   start: Date;
   end: Date;
+  /** "08:00" and "16:30" by the hospital's clock, whatever this computer is set to. */
+  hours: readonly [from: string, to: string];
   /** "YYYY-MM-DD" of the day that it belongs to. */
   shiftDate: string;
   colorHex: string;
@@ -36,6 +39,7 @@ function eventOf(shift: RosterShift): RosterShiftEvent | undefined {
     title: `${name} shift · ${place}`,
     start,
     end,
+    hours: [shiftClock(shift, start), shiftClock(shift, end)],
     shiftDate: asText(shift.shiftDate).slice(0, 10) || toIsoDay(start),
     colorHex: colour || '#0EA5E9',
     attendance: shift.attendance,

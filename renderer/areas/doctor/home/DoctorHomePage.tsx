@@ -7,7 +7,7 @@ import { visitLink } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { OnCallNote } from '#areas/staff/shared/OnCallNote';
 import { asText, type Fields, idOf } from '#core/kit/answers';
-import { formatDay, formatTime, isToday } from '#core/kit/dates';
+import { formatDay, isToday } from '#core/kit/dates';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useNextRosterShift } from '../calendar/useNextRosterShift';
@@ -71,7 +71,7 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
           >
             {shift.live ? 'On shift' : 'Next shift'}: {shift.label},{' '}
             {isToday(shift.start) ? '' : `${formatDay(shift.start)} `}
-            {formatTime(shift.start)} to {formatTime(shift.end)}
+            {shift.hours.join(' to ')}
           </Button>
         )}
         <Button

@@ -1,6 +1,7 @@
 import { type RosterShift, rosterService } from '#areas/staff/services/rosterService';
+import { shiftTimes } from '#areas/staff/shared/my-shifts/shiftRules';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { addDays, formatTime, parseDay, parseMoment, timeNow, today } from '#core/kit/dates';
+import { addDays, parseDay, parseMoment, timeNow, today } from '#core/kit/dates';
 import type { IcuCoverage } from '../services/icuAdmissionsService';
 
 const AHEAD = 28;
@@ -28,6 +29,7 @@ export function shiftText(shift: RosterShift): string {
   const day = parseDay(asText(shift.shiftDate).slice(0, 10));
   const date = day?.toLocaleDateString(undefined, { weekday: 'short', day: 'numeric', month: 'short' });
   const { label, code } = isRecord(shift.shiftDefinition) ? shift.shiftDefinition : {};
-  const hours = `${formatTime(shift.shiftStart)}–${formatTime(shift.shiftEnd)}`;
-  return [date, `${firstOf(label, code) ?? 'Shift'} ${hours}`, shift.unitName].filter(Boolean).join(' · ');
+  return [date, `${firstOf(label, code) ?? 'Shift'} ${shiftTimes(shift)}`, shift.unitName]
+    .filter(Boolean)
+    .join(' · ');
 }
