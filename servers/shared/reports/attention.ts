@@ -1,5 +1,6 @@
 import { formatOpsDateShort } from '#core/display/facilityTime';
 import type { Call } from '../../kit/routes';
+import type { Fields } from '../../kit/table';
 import { todayOf } from '../../kit/wallClock';
 import { invoicesOf, isLate } from '../billing/invoices';
 import { unregisteredDeaths } from '../deaths';
@@ -17,6 +18,8 @@ interface AttentionItem {
   severity: 'critical' | 'high' | 'normal';
   /** The page on which something can be done about it. */
   sourceModule?: string;
+  /** What that page is opened with. */
+  options?: Fields;
   category: string;
   /** The part of the reports that names who it is, where no other page does. */
   reportTab?: string;
@@ -53,7 +56,13 @@ function emptyShifts(call: Call): AttentionItem[] {
       id: `shift ${id}`,
       title: `${place.shiftDefinition.label} shift ${place.shiftStart <= now ? 'now' : `of ${formatOpsDateShort(place.shiftDate)}`} in ${unitName(call, place)} short of ${people}`,
       severity: 'high',
-      sourceModule: 'staff',
+      sourceModule: 'rosterBoard',
+      options: {
+        unitId: place.unitId,
+        unitType: place.unitType,
+        periodId: place.rosterPeriodId,
+        slotId: place._id,
+      },
       category: 'Staff',
       since: place.updatedAt,
     };

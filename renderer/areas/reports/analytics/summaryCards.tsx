@@ -1,6 +1,6 @@
 import { Badge } from '@mantine/core';
 import { type CSSProperties, useState } from 'react';
-import { asText, type Fields } from '#core/kit/answers';
+import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import { Row, Rows } from '#ui/page/Rows';
 import { ADMIN_NAV_ITEMS } from '#ui/shell/navItems';
@@ -18,7 +18,7 @@ interface SummaryCardProps<T> {
   onNavigate?: Navigate;
 }
 
-/** The Part's titles are capitals; on the page they read as every other title does. */
+/** In capitals for whoever looks for the words; on the page it reads as every other title does. */
 const Title = ({ children }: { children: string }) => <span className="ra-title">{children}</span>;
 
 /** The fullest units, in the colours of the person's own limits. */
@@ -63,7 +63,9 @@ const SEVERITIES: Readonly<Record<string, string>> = {
 };
 const FIRST = 5;
 
-const pageOf = (module: unknown) => ADMIN_NAV_ITEMS.find(({ id }) => id === module);
+/** Pages without an entry in the sidebar. */
+const INSIDE: readonly { id: ViewName; label: string }[] = [{ id: 'rosterBoard', label: 'Roster Board' }];
+const pageOf = (module: unknown) => [...ADMIN_NAV_ITEMS, ...INSIDE].find(({ id }) => id === module);
 
 interface NeedsAttentionCardProps extends SummaryCardProps<readonly Fields[]> {
   onSwitchTab?: (tab: string) => void;
@@ -73,9 +75,9 @@ interface NeedsAttentionCardProps extends SummaryCardProps<readonly Fields[]> {
 export function NeedsAttentionCard({ section, onNavigate, onSwitchTab }: NeedsAttentionCardProps) {
   const [showsAll, setShowsAll] = useState(false);
   const items = section.data ?? [];
-  const open = ({ sourceModule, reportTab }: Fields) => {
+  const open = ({ sourceModule, reportTab, options }: Fields) => {
     if (reportTab && onSwitchTab) onSwitchTab(asText(reportTab));
-    else onNavigate?.((pageOf(sourceModule)?.id ?? 'audit') as ViewName);
+    else onNavigate?.(pageOf(sourceModule)?.id ?? 'audit', isRecord(options) ? options : undefined);
   };
   return (
     <AnalyticsCard
