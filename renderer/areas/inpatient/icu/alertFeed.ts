@@ -100,7 +100,8 @@ export const alertFeed = {
         continue;
       }
       const createdAt = asText(reading.recordedAt) || timeNow().toISOString();
-      const at = parseMoment(asText(firstOf(reading.createdAt, reading.recordedAt)))?.getTime() ?? Date.now();
+      const at =
+        parseMoment(asText(firstOf(reading.createdAt, reading.recordedAt)))?.getTime() ?? timeNow().getTime();
       if (!isNew(keysOfReading(stay)) || at < since) continue;
       add({
         admissionId: idOf(stay),

@@ -1,6 +1,7 @@
 import { Alert, Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
+import { callNote } from '#areas/staff/services/onCallDay';
 import { counted } from '#core/display/counts';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -186,10 +187,10 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
       {isAlone && onCall.data && onCall.data.length > 0 && (
         <Alert color="warning" p="xs" mt="xs" title="On call">
           <ul>
-            {onCall.data.map(({ _id, name, role, phone }) => (
-              <li key={_id}>
-                <strong>{name}</strong>
-                {[role, phone].filter(Boolean).map(text => ` · ${text}`)}
+            {onCall.data.map(entry => (
+              <li key={entry._id}>
+                <strong>{entry.name}</strong>
+                {[entry.role, entry.phone, callNote(entry)].filter(Boolean).map(text => ` · ${text}`)}
               </li>
             ))}
           </ul>

@@ -59,10 +59,11 @@ test('whoever got no alert has to be called', () => {
 test.each([
   [true, 'Ada', 'Ben', 'the prescriber, Dan'],
   [false, 'Ada', 'Ben', 'Ada, who treats them. Dan, who prescribed it, is off duty'],
-  [false, '', 'Ben', 'Ben, on call, 7123. Dan, who prescribed it, is off duty'],
+  [false, '', 'Ben', 'Ben, on call, 7123, called in now. Dan, who prescribed it, is off duty'],
   [false, '', '', 'the prescriber, Dan (off duty)'],
 ])('prescriber at work %s, at work "%s", on call "%s": call %s', (isAtWork, atWork, onCall, text) => {
-  const [treating, rung] = [atWork && { name: atWork }, onCall && { name: onCall, phone: '7123' }];
+  const called = { status: 'called_out', releasedAt: '' };
+  const [treating, rung] = [atWork && { name: atWork }, onCall && { ...called, name: onCall, phone: '7123' }];
   expect(whomToCall({ name: 'Dan', isAtWork }, treating || undefined, rung || undefined)).toBe(text);
 });
 

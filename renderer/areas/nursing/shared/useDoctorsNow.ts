@@ -1,6 +1,6 @@
 import { isActiveStay } from '#areas/inpatient/services/stay';
 import { useAdmissions } from '#areas/patients/shared/usePresentVisit';
-import { inLine, onCallDay } from '#areas/staff/services/onCallDay';
+import { callNote, inLine, onCallDay } from '#areas/staff/services/onCallDay';
 import { type OnCallEntry, ROSTERS, rosterService } from '#areas/staff/services/rosterService';
 import { staffService } from '#areas/staff/services/staffService';
 import { useRosterClock } from '#areas/staff/services/useRosterClock';
@@ -86,12 +86,14 @@ interface Prescriber {
 export function whomToCall(
   prescriber: Prescriber,
   atWork?: Pick<FlagContact, 'name'>,
-  onCall?: Pick<OnCallEntry, 'name' | 'phone'>,
+  onCall?: Pick<OnCallEntry, 'name' | 'phone' | 'status' | 'releasedAt'>,
 ): string {
   const named = ['the prescriber', prescriber.name].filter(Boolean).join(', ');
   if (prescriber.isAtWork) return named;
   if (!atWork && !onCall) return `${named} (off duty)`;
-  const who = atWork ? [atWork.name, 'who treats them'] : [onCall?.name, 'on call', onCall?.phone];
+  const who = atWork
+    ? [atWork.name, 'who treats them']
+    : [onCall?.name, 'on call', onCall?.phone, onCall && callNote(onCall)];
   const off = prescriber.name && `. ${prescriber.name}, who prescribed it, is off duty`;
   return who.filter(Boolean).join(', ') + off;
 }

@@ -29,3 +29,7 @@ export function inLine<Entry extends Rung>(entries: readonly Entry[]): Entry[] {
   const isBusy = ({ status }: Entry) => Number(status === 'called_out');
   return (rested.length > 0 ? rested : listed).toSorted((a, b) => isBusy(a) - isBusy(b) || a.tier - b.tier);
 }
+
+/** Why somebody on call may not come at once; empty for whoever can. */
+export const callNote = ({ status, releasedAt }: Pick<Rung, 'status' | 'releasedAt'>): string =>
+  status !== 'called_out' ? '' : releasedAt ? 'was called in earlier' : 'called in now';

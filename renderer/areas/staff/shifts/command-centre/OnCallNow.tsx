@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
+import { callNote } from '../../services/onCallDay';
 import { ROSTERS, rosterService, staffingLiveUpdates } from '../../services/rosterService';
 import { useRosterClock } from '../../services/useRosterClock';
 import { dateLabel } from '../../shared/my-shifts/shiftRules';
@@ -54,12 +55,14 @@ function OnCallOfDay({ date, title, refreshes }: { date: string; title: string; 
       >
         {rows => (
           <ul>
-            {rows.slice(0, showsAll ? rows.length : MOST).map(({ _id, name, role, tier, phone }) => (
-              <li key={_id} className="cc-gap">
+            {rows.slice(0, showsAll ? rows.length : MOST).map(entry => (
+              <li key={entry._id} className="cc-gap">
                 <span>
-                  <b>{name || 'On call'}</b>
-                  {role && ` · ${role}`}
-                  <small>{[onCallTier(tier), phone].filter(Boolean).join(' · ')}</small>
+                  <b>{entry.name || 'On call'}</b>
+                  {entry.role && ` · ${entry.role}`}
+                  <small>
+                    {[onCallTier(entry.tier), entry.phone, callNote(entry)].filter(Boolean).join(' · ')}
+                  </small>
                 </span>
               </li>
             ))}
