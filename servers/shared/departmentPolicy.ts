@@ -4,7 +4,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Department } from '../sample/places';
 import { departmentsHere, openWork, switchDepartment, waitingWork } from './departmentFigures';
-import { type Availability, type Facility, featuresOf, MODULES, rungOf } from './levels';
+import { type Availability, type changeOf, type Facility, featuresOf, MODULES, rungOf } from './levels';
 
 export interface DepartmentTemplate {
   code: string;
@@ -117,6 +117,13 @@ interface PolicyCell {
   availability: Availability;
 }
 export const policyOf = (call: Call) => call.table<PolicyCell>('ehr:department-policy');
+
+/** Who changed the defaults of the tiers, or what one scheme has instead, last, in one kind of facility. */
+export interface PolicyChange extends ReturnType<typeof changeOf> {
+  schemeCode: string;
+  organizationType: string;
+}
+export const policyChangesOf = (call: Call) => call.table<PolicyChange>('ehr:department-policy-changes');
 
 const marks: Record<string, Availability> = { I: 'included', O: 'optional' };
 

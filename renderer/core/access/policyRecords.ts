@@ -406,6 +406,8 @@ export const departmentTemplate = recordReader('template', {
 });
 export type DepartmentTemplate = RecordBy<typeof departmentTemplate>;
 
+const policyChange = recordReader('change', { schemeCode: text('schemeCode'), ...lastChange });
+
 /** Which departments each tier has, and where a scheme's own levels differ. */
 export function departmentPolicyOf(answer: unknown) {
   const policy = expectRecord(answer, 'policy');
@@ -419,12 +421,15 @@ export function departmentPolicyOf(answer: unknown) {
       ]),
     );
   const [tiers, schemes] = [held('tierPolicy', 'canonicalTier'), held('schemePolicy', 'levelValue')];
+  const changes = listOf<Fields>(policy.lastChanges).map(policyChange);
   return {
     templates: departmentTemplate.list(expectList(policy.templates)),
     atTier: (template: string, tier: number) => tiers.get(`${template} ${tier}`) ?? 'unavailable',
     /** Empty where the level follows its tier. */
     atLevel: (scheme: string, template: string, level: number) =>
       schemes.get(`${scheme} ${template} ${level}`) ?? '',
+    /** Without a scheme, of the defaults of the tiers. */
+    lastChange: (scheme: string) => changes.find(({ schemeCode }) => schemeCode === scheme),
   };
 }
 export type DepartmentPolicy = ReturnType<typeof departmentPolicyOf>;

@@ -19,6 +19,7 @@ import {
   limitsOf,
   missingFeatures,
   overridesOf,
+  policyChangesOf,
   policyOf,
   sampleTemplates,
   stateLeft,
@@ -126,6 +127,7 @@ function policy(call: Call, organizationType: string) {
       })),
     ),
     schemePolicy: cells,
+    lastChanges: policyChangesOf(call).by('organizationType', organizationType),
   };
 }
 
@@ -138,8 +140,8 @@ interface SentCell {
 }
 
 /** Writes all cells or none: whatever they would switch off with patients in it stands against them. */
-function savePolicy(call: Call, schemeCode?: string) {
-  const reason = reasonOf(call);
+function savePolicy(call: Call, schemeCode = '') {
+  const change = changeOf(call);
   const cells = call.body.cells as SentCell[];
   if (!Array.isArray(cells) || cells.length === 0) refuse(400, 'Nothing to change');
   const type = cells[0]!.organizationType;
@@ -184,7 +186,11 @@ function savePolicy(call: Call, schemeCode?: string) {
     'These departments still have patients:',
     gone.flatMap(({ place, code }) => inUse(call, code, each => each._id === place._id)),
   );
-  for (const { place, code } of gone) switchOffEverywhere(call, code, each => each._id === place._id, reason);
+  for (const { place, code } of gone)
+    switchOffEverywhere(call, code, each => each._id === place._id, change.changeReason);
+  const changed = `${schemeCode} ${type}`;
+  policyChangesOf(call).remove(changed);
+  policyChangesOf(call).add({ _id: changed, schemeCode, organizationType: type, ...change });
   return policy(call, type);
 }
 

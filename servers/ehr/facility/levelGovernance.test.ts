@@ -92,6 +92,12 @@ test('a policy switches nothing off on which patients depend', async () => {
   // Nothing stays of a refused change.
   const { data } = await global.ask('GET', '/department-catalog/policy?organizationType=hospital');
   expect(data.tierPolicy).toContainEqual({ templateCode: 'MED', canonicalTier: 6, availability: 'included' });
+  expect(data.lastChanges).toEqual([]);
+  // Whoever opens the matrix next reads why it is as it is.
+  const included = { cells: [{ ...cell, availability: 'included' }], reason: 'Circular 9' };
+  expect(await global.ask('PUT', '/department-catalog/policy', included)).toMatchObject({
+    data: { lastChanges: [{ schemeCode: '', changeReason: 'Circular 9' }] },
+  });
 });
 
 test('a granted wish stands in the audit trail of its facility, with who granted it and why', async () => {

@@ -9,6 +9,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import type { ConsoleViewProps } from '../levels/LevelAuthorityConsole';
 import { governsCountry, plural } from '../levels/levelRules';
+import { LastChange } from '../shared/LastChange';
 import { PolicyMatrix } from '../shared/PolicyMatrix';
 import { useWritten } from '../shared/useWritten';
 import { CANONICAL_TIERS, DEPARTMENT_POLICY_FACILITY_TYPES } from '../vocabulary';
@@ -130,6 +131,7 @@ export function DepartmentPolicyMatrix({ scope, schemes, setError, setNotice }: 
             onChange={choose(setScheme)}
           />
         </div>
+        <LastChange of={(policyNow ?? loaded.data)?.lastChange(schemeCode)} />
       </div>
       <Loaded from={loaded} failed="The department policy could not be loaded.">
         {found => {
