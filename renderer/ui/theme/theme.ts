@@ -4,6 +4,7 @@ import {
   defaultCssVariablesResolver,
   type MantineColorsTuple,
 } from '@mantine/core';
+import { useListOnceFocused } from './useListOnceFocused';
 
 const scale = (shades: string) =>
   shades.split(' ').map(shade => `#${shade}`) as unknown as MantineColorsTuple;
@@ -40,6 +41,18 @@ const colors = {
 
 // Room for the topmost number of a scale, which else moves below its line.
 const margin = { top: 10 };
+
+const useSelectDefaults = () => ({
+  ...useListOnceFocused(),
+  // A dialog that opens with its first list down hides its own buttons.
+  openOnFocus: false,
+  // Pressing what is chosen already confirms it. Fields that may stay empty are `clearable`.
+  allowDeselect: false,
+  // What is typed takes the place of the former choice.
+  onFocus: (event: { currentTarget: HTMLInputElement }) => {
+    if (!event.currentTarget.readOnly) event.currentTarget.select();
+  },
+});
 
 export const theme = createTheme({
   colors,
@@ -117,18 +130,10 @@ export const theme = createTheme({
     },
     Popover: { defaultProps: { shadow: 'md' } },
     Tooltip: { defaultProps: { openDelay: 400, multiline: true, maw: 360 } },
-    Select: {
-      defaultProps: {
-        // A dialog that opens with its first list down hides its own buttons.
-        openOnFocus: false,
-        // Pressing what is chosen already confirms it. Fields that may stay empty are `clearable`.
-        allowDeselect: false,
-        // What is typed takes the place of the former choice.
-        onFocus: (event: { currentTarget: HTMLInputElement }) => {
-          if (!event.currentTarget.readOnly) event.currentTarget.select();
-        },
-      },
-    },
+    Select: { defaultProps: useSelectDefaults },
+    MultiSelect: { defaultProps: useListOnceFocused },
+    Autocomplete: { defaultProps: useListOnceFocused },
+    TagsInput: { defaultProps: useListOnceFocused },
     AreaChart: { defaultProps: { areaChartProps: { margin } } },
     BarChart: { defaultProps: { barChartProps: { margin } } },
     CompositeChart: { defaultProps: { composedChartProps: { margin } } },
