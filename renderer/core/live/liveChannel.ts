@@ -70,6 +70,7 @@ export function liveChannel<const Event extends string>(
     closing = undefined;
     if (socket) hangUp(socket);
     socket = undefined;
+    status = 'disconnected';
   };
   const open = () => {
     if (!getAuthToken()) return turn('unauthenticated');

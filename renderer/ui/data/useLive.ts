@@ -21,7 +21,10 @@ export function useLive<Event extends string>(
   options: LiveOptions<Event>,
 ): Live {
   const { when = true, every, rooms } = options;
-  const [status, setStatus] = useState<LiveStatus>('connecting');
+  // Where others listen already, nobody has to be told a moment later, and the screen drawn once more.
+  const [status, setStatus] = useState<LiveStatus>(() =>
+    channel.status() === 'connected' ? 'connected' : 'connecting',
+  );
   const latest = useRef(options);
   useEffect(() => {
     latest.current = options;

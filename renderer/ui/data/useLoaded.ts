@@ -143,7 +143,8 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     enabled: when,
     staleTime: ({ state }) => (state.data && state.data.askedAt > changedAt ? JUST_LOADED : 0),
     gcTime,
-    refetchInterval: follows,
+    // What nobody could read yet is tried again soon, however seldom it changes.
+    refetchInterval: ({ state }) => (state.data ? follows : Math.min(follows, FOLLOWING)),
     refetchOnWindowFocus: ({ state }) => follows > 0 && Date.now() - state.dataUpdatedAt > FRESH,
     placeholderData: (former, formerQuery) =>
       formerQuery && JSON.stringify(formerQuery.queryKey[1]) === JSON.stringify(choice) ? former : undefined,
@@ -182,8 +183,9 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   return {
     data: when ? answer?.value : undefined,
     error,
-    loading: when && query.isFetching && !answer && !error,
-    refreshing: query.isFetching && Boolean(answer ?? error) && (asked || isFormer),
+    // Asked last: whoever has looked at it is drawn anew with each look at the server.
+    loading: when && !answer && !error && query.isFetching,
+    refreshing: (asked || isFormer) && Boolean(answer ?? error) && query.isFetching,
     former: isFormer || (behind && Boolean(answer)),
     waiting: !when,
     fromCache: answer?.fromCache ?? false,

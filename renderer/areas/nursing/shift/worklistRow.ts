@@ -49,10 +49,17 @@ export const withFindings = (row: NurseRow, criticalFindings: readonly string[] 
   return { ...found, acuity: acuityOf(found) };
 };
 
+/** A hospital's list is long, and most of it is the same whenever it is read, or a screen opened again. */
+const known = new WeakMap<Fields, NurseRow>();
+
 export function normalizeNurseRow(source: Fields): NurseRow {
+  const before = known.get(source);
+  if (before) return before;
   const row = listedPatientOf(source);
   const name = row.name || 'Unknown';
-  return { ...row, name, mrn: row.mrn || 'N/A', acuity: acuityOf(row), isCareAssignedOnly: false };
+  const found = { ...row, name, mrn: row.mrn || 'N/A', acuity: acuityOf(row), isCareAssignedOnly: false };
+  known.set(source, found);
+  return found;
 }
 
 /** Somebody in one of her beds, as the board of her shift knows them. */
