@@ -91,7 +91,7 @@ async function fetchFrom(url: string, init: RequestInit): Promise<Response> {
 
 /** Whether somebody answers there, with whatever. What the browser still has of an earlier answer is no sign of it. */
 export const isAnswering = (url: string, token: string): Promise<boolean> =>
-  fetch(url, { cache: 'no-store', headers: { Authorization: `Bearer ${token}` } }).then(
+  read(url, { headers: { Authorization: `Bearer ${token}` } }).then(
     () => true,
     () => false,
   );
