@@ -8,6 +8,21 @@ import { useShownShift } from './useShownShift';
 
 afterEach(() => void vi.useRealTimers());
 
+// Before the others: an answer that they still wait for would set the servers' clock by this one's.
+test('after 22:00 beds are given for the night, but not in a form that was opened before, nor where another shift was chosen', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 5, 21, 59, 50), toFake: ['Date', 'setInterval'] });
+  const [screen, form, other] = [
+    await renderHook(() => useShownShift(false)),
+    await renderHook(() => useShownShift(true)),
+    await renderHook(() => useShownShift(false)),
+  ];
+  await other.act(() => other.result.current[1]({ shiftDate: '2026-03-06', shiftType: 'morning' }));
+  const shown = () => [screen, form, other].map(({ result }) => result.current[0].shiftType);
+  expect(shown()).toEqual(['afternoon', 'afternoon', 'morning']);
+  await screen.act(() => void vi.advanceTimersByTime(31_000));
+  expect(shown()).toEqual(['night', 'afternoon', 'morning']);
+});
+
 test('whoever ends a cover reads first how many patients then have nobody', async () => {
   const { user } = await startWork('headnurse');
   const screen = await render(
@@ -26,18 +41,4 @@ test('whoever ends a cover reads first how many patients then have nobody', asyn
     .toBeVisible();
   await screen.getByRole('button', { name: 'Keep cover' }).click();
   expect(await seriousFindings()).toEqual([]);
-});
-
-test('after 22:00 beds are given for the night, but not in a form that was opened before, nor where another shift was chosen', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 2, 5, 21, 59, 50), toFake: ['Date', 'setInterval'] });
-  const [screen, form, other] = [
-    await renderHook(() => useShownShift(false)),
-    await renderHook(() => useShownShift(true)),
-    await renderHook(() => useShownShift(false)),
-  ];
-  await other.act(() => other.result.current[1]({ shiftDate: '2026-03-06', shiftType: 'morning' }));
-  const shown = () => [screen, form, other].map(({ result }) => result.current[0].shiftType);
-  expect(shown()).toEqual(['afternoon', 'afternoon', 'morning']);
-  await screen.act(() => void vi.advanceTimersByTime(31_000));
-  expect(shown()).toEqual(['night', 'afternoon', 'morning']);
 });
