@@ -5,12 +5,22 @@ import { today } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { askPerson } from '#ui/dialogs/usePrompt';
 import { BookingTimesFields } from '../../booking/BookingTimesFields';
+import { useDoctorDay } from '../../booking/useDoctorDay';
 import type { Appointment } from '../../services/appointment';
+import { doctorAvailabilityMessage } from '../../shared/doctorDayRules';
 import { resolvePatientName, shownDoctor } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
 import { loadProviderShifts } from './loadProviderShifts';
 import { leadTime, presentTimes, rescheduleRequest } from './rescheduleRules';
+
+const anyway = (message: string) => ({
+  title: 'Move it there anyway?',
+  message,
+  confirmLabel: 'Move anyway',
+  cancelLabel: 'Choose another day',
+});
 
 interface RescheduleDialogProps {
   appointment: Appointment;
@@ -28,6 +38,7 @@ export function RescheduleDialog({ appointment, reschedule, onDone, onClose }: R
     save: async ({ reason, ...times }) => {
       const planned = rescheduleRequest(times, reason);
       if ('problem' in planned) throw new Error(planned.problem);
+      if (away && !(await askPerson(anyway(away)))) throw new Error('Choose another day.');
       await reschedule(appointment, planned.request);
     },
     failed: reason => `Could not reschedule: ${reason || 'Please try again.'}`,
@@ -35,6 +46,8 @@ export function RescheduleDialog({ appointment, reschedule, onDone, onClose }: R
     onDone,
   });
   const { scheduledDate } = draft.values;
+  const { day } = useDoctorDay(appointment.doctorId, scheduledDate);
+  const away = doctorAvailabilityMessage(day, appointment.doctorName, scheduledDate);
   const shifts = useLoaded({
     choice: [idOf(appointment), scheduledDate],
     when: scheduledDate !== '',
@@ -54,6 +67,7 @@ export function RescheduleDialog({ appointment, reschedule, onDone, onClose }: R
           value={draft.values}
           min={today()}
           day={shifts.data && { sessions: shifts.data }}
+          errors={{ scheduledDate: away }}
           onChange={change => {
             draft.clearError();
             draft.change(leadTime(change, scheduledDate));
