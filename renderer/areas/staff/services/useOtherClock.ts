@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react';
 import { clocksApart } from '#core/display/facilityTime';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -7,8 +8,14 @@ import { rosterService } from './rosterService';
 /** What to say where this computer is set to another time zone than the hospital: it would name the wrong shift and doses. */
 export function useOtherClock(): string {
   useMinute();
+  // A page asks for its patients first.
+  const [isDrawn, setDrawn] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setDrawn(true), 3_000);
+    return () => clearTimeout(timer);
+  }, []);
   const shifts = useLoaded({
-    when: getCurrentUser() !== null,
+    when: isDrawn && getCurrentUser() !== null,
     load: signal => rosterService.getShiftDefinitions(signal),
   });
   const zone = shifts.data?.find(({ timezone }) => timezone)?.timezone;
