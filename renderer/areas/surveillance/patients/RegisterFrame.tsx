@@ -72,7 +72,10 @@ export function RegisterFrame<Tab extends string>(props: RegisterFrameProps<Tab>
             aria-label={`${title}: region`}
             allowDeselect={false}
             disabled={props.isRegionLocked}
-            data={[{ value: '', label: 'All Regions' }, ...areaOptions(props.regions, 'region')]}
+            data={[
+              { value: '', label: props.isRegionLocked ? 'Your area' : 'All Regions' },
+              ...areaOptions(props.regions, 'region'),
+            ]}
             value={props.selectedRegion}
             onChange={code => props.onRegionChange(code ?? '')}
           />
