@@ -9,7 +9,7 @@ import { type LabSample, labSampleOf } from '../services/labSample';
 import { labOrFacility } from '../services/labScope';
 import { namesFor } from '../shared/requests/namesFor';
 import { readPages } from '../shared/requests/readPages';
-import { type SampleRow, toSampleRow, toWaitingRow } from './sampleRules';
+import { benchOrder, type SampleRow, toSampleRow, toWaitingRow } from './sampleRules';
 
 export interface Worklist {
   rows: SampleRow[];
@@ -58,10 +58,12 @@ export async function loadSamples(period = 'daily', signal?: AbortSignal): Promi
   const samples = taken.status === 'fulfilled' ? taken.value : { rows: [], total: 0 };
   const waiting = awaiting.status === 'fulfilled' ? awaiting.value.rows : [];
   const names = await namesFor([...samples.rows.map(({ order }) => order), ...waiting]);
-  const sampled = own<LabSample>(samples.rows).map(sample => {
-    const row = toSampleRow(sample, names);
-    return entered.has(sample.requestId) ? { ...row, status: 'completed', _isLocal: true } : row;
-  });
+  const sampled = own<LabSample>(samples.rows)
+    .map((sample): SampleRow => {
+      const row = toSampleRow(sample, names);
+      return entered.has(sample.requestId) ? { ...row, status: 'completed', _isLocal: true } : row;
+    })
+    .sort(benchOrder);
   // Whose sample was just taken may still be among those that wait.
   const known = new Set(
     sampled.filter(({ whose }) => !whose.isSampleRejected).map(({ requestId }) => requestId),

@@ -3,6 +3,7 @@ import type { Fields } from '#core/kit/answers';
 import { labOrderOf } from '../services/labOrder';
 import { labSampleOf } from '../services/labSample';
 import {
+  benchOrder,
   canBeRejected,
   findSample,
   fitsSamples,
@@ -57,6 +58,18 @@ test('each row offers what its state allows', () => {
   expect([needsSample(unsent), takesResults(unsent)]).toEqual([false, false]);
 });
 
+test('of the samples on the bench the most urgent comes first, and what is done last', () => {
+  const at = (id: string, priority: string, hour: string, status = 'sample_collected') =>
+    sample(id, request(id, { priority, status, requestDate: `2026-12-30T${hour}:00` }));
+  const bench = [
+    at('done', 'stat', '06', 'completed'),
+    at('new', 'routine', '09'),
+    at('old', 'routine', '07'),
+    at('stat', 'stat', '08'),
+  ];
+  expect(bench.sort(benchOrder).map(({ id }) => id)).toEqual(['stat', 'old', 'new', 'done']);
+});
+
 const NOW = Date.parse('2026-12-30T10:00:00');
 test.each([
   ['what was sent', request('a', { dispatchedAt: 'x' }), {}, false],
@@ -66,6 +79,12 @@ test.each([
     request('a', { status: 'completed' }),
     { collectedAt: '2026-12-22T08:00:00' },
     false,
+  ],
+  [
+    'last week, finished today',
+    request('a', { status: 'completed', completedAt: '2026-12-30T09:00:00' }),
+    { collectedAt: '2026-12-22T08:00:00' },
+    true,
   ],
   [
     'last week, still open',

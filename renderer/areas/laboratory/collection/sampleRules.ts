@@ -3,7 +3,7 @@ import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, type OrderedTest, orderedTestNames } from '../services/labOrder';
 import type { LabSample } from '../services/labSample';
 import { displayRequestPatientId } from '../shared/requests/labIdentity';
-import { isUrgent } from '../shared/requests/turnaround';
+import { byNeed, isUrgent } from '../shared/requests/turnaround';
 
 /** A line of the worklist: a sample, or an approved request from which nothing was taken yet. */
 export interface SampleRow {
@@ -125,6 +125,10 @@ export const needsSample = (row: SampleRow): boolean => row.isWaiting && AWAITIN
 export const takesResults = (row: SampleRow): boolean =>
   !row.isWaiting && !row.isUnsent && !DONE.includes(statusOf(row));
 export const isCompleted = (row: SampleRow): boolean => statusOf(row) === 'completed';
+/** What has to be measured, by need; below it what is done, the newest first. */
+export const benchOrder = (a: SampleRow, b: SampleRow): number =>
+  Number(isCompleted(a)) - Number(isCompleted(b)) ||
+  (isCompleted(a) ? b.collectionTime.localeCompare(a.collectionTime) : byNeed(a.whose, b.whose));
 /** What was found can be put right until it has left the laboratory. */
 export const takesCorrection = (row: SampleRow): boolean =>
   !row.isWaiting && !row.isUnsent && isCompleted(row) && !row.requestDispatchedAt;
@@ -135,12 +139,13 @@ const DAYS: Record<string, number> = { daily: 1, weekly: 7, monthly: 30 };
 
 /** Work that is open always stays in sight; what is finished only as long as the period reaches. */
 function isInPeriod(row: SampleRow, period: string, now: number): boolean {
-  if (!isCompleted(row)) return true;
-  const taken = parseMoment(row.collectionTime);
+  if (!isCompleted(row) || row._isLocal) return true;
+  // A slip in what was just entered is mended here, whenever the sample was taken.
+  const done = parseMoment(row.whose.completedAt || row.collectionTime);
   const start = new Date(now);
   start.setHours(0, 0, 0, 0);
   start.setDate(start.getDate() + 1 - (DAYS[period] ?? 1));
-  return !taken || taken >= start;
+  return !done || done >= start;
 }
 
 export interface SampleFilters {

@@ -38,6 +38,11 @@ import './equipment.css';
 type Tab = 'equipment' | 'tests';
 type Open = 'department' | 'test' | 'equipment';
 
+function usualRange({ low, high, unit }: CatalogueRow): string {
+  const range = low && high ? `${low} to ${high}` : low ? `from ${low}` : high && `up to ${high}`;
+  return range ? withUnit(range, unit).trim() : readableUnits(unit) || '—';
+}
+
 const columns: Column<CatalogueRow>[] = [
   {
     id: 'name',
@@ -53,10 +58,8 @@ const columns: Column<CatalogueRow>[] = [
   {
     id: 'range',
     title: 'Usual range',
-    value: ({ low, high, unit }) => {
-      const range = low && high ? `${low} to ${high}` : low ? `from ${low}` : high && `up to ${high}`;
-      return range ? withUnit(range, unit).trim() : readableUnits(unit) || '—';
-    },
+    value: usualRange,
+    cell: twoLines(usualRange, test => test.limitsOf),
   },
   {
     id: 'critical',

@@ -237,6 +237,11 @@ export function EditTestDialog({ test, catalogue, onClose }: EditTestDialogProps
         <NumberField label="Turnaround" unit="h" min={0} {...amount('tat')} />
         <TextInput label="Unit" {...draft.field('unit')} />
       </SimpleGrid>
+      {test.limitsOf && (
+        <Text size="sm" mb="xs">
+          Unit and limits are those of <b>{test.limitsOf}</b>. The other values of this panel keep theirs.
+        </Text>
+      )}
       <SimpleGrid cols={4} spacing="sm" mb="md">
         {bound('Critical at or below', 'criticalLow')}
         {bound('Usual from', 'low')}

@@ -72,6 +72,9 @@ test('an edited test sends what changed, and says what was emptied', () => {
       fieldDefinitions: [{ unit: 'mmol/L', referenceRange: { low: 3.5, high: 5, criticalHigh: 6 } }],
     },
   });
+  expect(row.limitsOf).toBe('');
+  const panel = { fieldDefinitions: [{ label: 'Haemoglobin' }, { label: 'Platelets' }] };
+  expect(toCatalogueRow({ id: 'p', labTest: panel }).limitsOf).toBe('Haemoglobin');
   expect(testChanges(editOf(row), editOf(row))).toEqual({
     reagents: [],
     referenceRange: { low: 3.5, high: 5, criticalHigh: 6 },

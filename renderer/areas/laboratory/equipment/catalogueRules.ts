@@ -110,6 +110,8 @@ export interface CatalogueRow extends Required<Record<keyof ResultRange, string>
   performedAt: string;
   totalPerformed: number;
   unit: string;
+  /** Whose unit and limits these are, where a panel has several values: "Haemoglobin". */
+  limitsOf: string;
   reagents: Reagent[];
   tatHours?: number;
   tatText: string;
@@ -119,7 +121,7 @@ export function toCatalogueRow(test: CatalogTest): CatalogueRow {
   const { labTest } = test;
   const inner = isRecord(test.test) ? test.test : {};
   const definitions = labTest?.fieldDefinitions ?? test.fieldDefinitions;
-  const [field] = recordsIn(definitions);
+  const [field, ...others] = recordsIn(definitions);
   const range = (isRecord(field?.referenceRange) ? field.referenceRange : {}) as ResultRange;
   const tatHours = asNumber(
     firstOf(test.customTurnaroundHours, labTest?.turnaroundTimeHours, test.turnaroundTimeHours),
@@ -135,6 +137,7 @@ export function toCatalogueRow(test: CatalogTest): CatalogueRow {
     performedAt: asText(firstOf(test.date, test.lastPerformed, test.updatedAt, test.createdAt)),
     totalPerformed: asNumber(firstOf(test.totalPerformed, test.count)) ?? 0,
     unit: asText(field?.unit),
+    limitsOf: others.length > 0 ? asText(firstOf(field?.label, field?.fieldName)) : '',
     low: asText(range.low),
     high: asText(range.high),
     criticalLow: asText(range.criticalLow),

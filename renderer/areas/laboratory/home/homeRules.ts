@@ -2,7 +2,7 @@ import { asText, type Fields, firstOf } from '#core/kit/answers';
 import type { LabStatistics, LabWorkload } from '../services/labFigures';
 import { type LabOrder, labOrderOf, orderedTestNames } from '../services/labOrder';
 import { displayPatientId } from '../shared/requests/labIdentity';
-import { isUrgent, priorityOf, turnaroundStatus } from '../shared/requests/turnaround';
+import { byNeed, isUrgent, turnaroundStatus } from '../shared/requests/turnaround';
 
 /** The figures of the day; each stays as it was while its source cannot be had. */
 export interface LabHomeKpis extends Partial<LabWorkload>, Partial<Omit<LabStatistics, 'total'>> {
@@ -104,16 +104,12 @@ export const waitsForApproval = (order: LabOrder): boolean =>
 export const isOver = (order: LabOrder): boolean =>
   Boolean(order.dispatchedAt) || ['dispatched', 'rejected', 'cancelled'].includes(stateOf(order));
 
-const URGENCY = { stat: 0, urgent: 1, routine: 2 };
-
 /** The page that the server sent, with what cannot wait any longer on top, on whichever page it stood. */
 export function withPressing(page: readonly LabOrder[], waiting: readonly LabOrder[]): LabOrder[] {
   const pressing = waiting
     .filter(waitsForApproval)
     .filter(order => isUrgent(order) || turnaroundStatus(order).status === 'breached')
-    .sort(
-      (a, b) => URGENCY[priorityOf(a)] - URGENCY[priorityOf(b)] || a.requestedAt.localeCompare(b.requestedAt),
-    );
+    .sort(byNeed);
   const ids = new Set(pressing.map(({ _id }) => _id));
   return [...pressing, ...page.filter(({ _id }) => !ids.has(_id))];
 }

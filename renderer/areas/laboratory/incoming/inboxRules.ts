@@ -4,7 +4,7 @@ import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, orderedTestNames } from '../services/labOrder';
 import { displayRequestPatientId, labPatient } from '../shared/requests/labIdentity';
-import { priorityOf, turnaroundStatus } from '../shared/requests/turnaround';
+import { byNeed, turnaroundStatus } from '../shared/requests/turnaround';
 import { inWords } from '../shared/samples/specimenChoices';
 
 /** One entry of the inbox: a request of the laboratory's own server, or an order of an outside provider. */
@@ -40,12 +40,6 @@ export function toIncomingRequestRow(
     ...(isExternal ? { _isExternalOrder: true } : { _isLabRequest: true }),
   };
 }
-
-const URGENCY: Record<string, number> = { stat: 0, urgent: 1, routine: 2 };
-
-/** What cannot wait first, and of those the ones that have waited longest. */
-const byNeed = (a: IncomingRequestRow, b: IncomingRequestRow): number =>
-  URGENCY[priorityOf(a)]! - URGENCY[priorityOf(b)]! || a.requestedAt.localeCompare(b.requestedAt);
 
 /** The laboratory's requests, and those outside orders that are not among them. */
 export function mergeIncoming(

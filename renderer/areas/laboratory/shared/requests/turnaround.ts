@@ -26,6 +26,14 @@ export function priorityOf({ priority, urgency }: Prioritized): Priority {
 
 export const isUrgent = (request: Prioritized): boolean => priorityOf(request) !== 'routine';
 
+const URGENCY: Record<Priority, number> = { stat: 0, urgent: 1, routine: 2 };
+
+/** What cannot wait first, and of those the ones that have waited longest. */
+export const byNeed = (
+  a: Prioritized & Pick<LabOrder, 'requestedAt'>,
+  b: Prioritized & Pick<LabOrder, 'requestedAt'>,
+): number => URGENCY[priorityOf(a)] - URGENCY[priorityOf(b)] || a.requestedAt.localeCompare(b.requestedAt);
+
 /** Beside a target of an hour, "1 h" for 100 minutes would hide how late it is. */
 const briefly = (minutes: number): string => (minutes < 120 ? lengthText(minutes) : shortLength(minutes));
 
