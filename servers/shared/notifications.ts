@@ -140,7 +140,8 @@ export function sampleNotifications(sample: Sample, server: string): object[] {
     .rows<{ server: string }>('ehr/accounts')
     .filter(each => each.server === server)
     .flatMap(person =>
-      NEWS.map(([title, message, type, priority], index) => {
+      // The wards' tasks and rosters are none of the laboratory's.
+      (server === 'lis' ? NEWS.slice(0, 1) : NEWS).map(([title, message, type, priority], index) => {
         const _id = sampleId('notification', `${person._id} ${index}`);
         const createdAt = soFar(sample.time(-index, 7, 10 * index));
         const isRead = index > 1;

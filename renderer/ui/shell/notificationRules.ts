@@ -51,6 +51,7 @@ export function notifiedPatient({ patientId, patientName, data }: Fields): Field
 const VIEWS: Readonly<Record<string, readonly string[]>> = {
   task: ['tasks', 'pharmacy-tasks'],
   appointment: ['appointments'],
+  critical_result: ['results-dispatch'],
   referral: ['referrals'],
   pharmacy: ['stock'],
   'pharmacy wards': ['ward-stock'],
