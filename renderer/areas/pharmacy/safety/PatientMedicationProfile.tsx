@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { readAllPages } from '#core/kit/allPages';
 import type { Fields } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
@@ -196,9 +196,17 @@ export function PatientMedicationProfile({
       />
       <StatTiles
         tiles={[
-          { label: 'Renal Function (eGFR)', value: fact(profile.data?.renalFunction) },
+          {
+            label: 'Renal Function (eGFR)',
+            value: fact(profile.data?.renalFunction),
+            detail: momentText(profile.data?.renalFunctionAt),
+          },
           { label: 'Hepatic Status', value: fact(profile.data?.hepaticStatus) },
-          { label: 'Weight', value: fact(profile.data?.weight) },
+          {
+            label: 'Weight',
+            value: fact(profile.data?.weight),
+            detail: momentText(profile.data?.weightAt),
+          },
           {
             label: 'Allergy Count',
             value: allergyCount(allergies.allergies),

@@ -19,7 +19,9 @@ import { personIn } from '../services/personIn';
 interface MedicationProfile {
   patient: Patient;
   weight: string;
+  weightAt: string;
   renalFunction: string;
+  renalFunctionAt: string;
   hepaticStatus: string;
   /** The profile's own list, where it has one. */
   medicines?: MedicationOrder[];
@@ -40,7 +42,9 @@ export function medicationProfileOf(answer: unknown, patientId: string): Medicat
   return {
     patient: { ...patient, name: patient.name || 'Unknown Patient' },
     weight: weight === undefined ? '' : `${weight}\u00a0kg`,
+    weightAt: asText(firstOf(person.weightAt, profile.weightAt)),
     renalFunction: asText(firstOf(profile.eGFR, profile.egfr, profile.renalFunction)),
+    renalFunctionAt: asText(profile.eGFRAt),
     hepaticStatus: asText(firstOf(profile.hepaticStatus, profile.hepaticFunction)),
     medicines: listIn(profile.activeMedications, profile.currentMedications),
   };
