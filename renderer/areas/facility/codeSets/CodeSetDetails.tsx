@@ -191,6 +191,7 @@ export function CodeSetDetails({ set, all, mayEdit, reload }: CodeSetDetailsProp
       }
     >
       <ActionErrors of={[rebuild, activate, retire, sync, fhir]} />
+      {set.description && <p className="crl-cs-note crl-cs-padded">{set.description}</p>}
       {coverage.data && <Coverage of={coverage.data} />}
       {Boolean(coverage.error) && !coverage.data && (
         <LoadFailed
