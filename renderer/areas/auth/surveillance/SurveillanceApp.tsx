@@ -100,7 +100,8 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
   if (user && (interrupts || !settingUp)) {
     return (
       <>
-        <div hidden={settingUp}>
+        {/* It has no height of its own, so that the page ends with the window also below a bar. */}
+        <div style={{ display: settingUp ? 'none' : 'contents' }}>
           <Dashboard user={user} onLogout={logout} onUserUpdate={signIn.updateUser} />
         </div>
         {setup}
