@@ -4,12 +4,13 @@ import { useMemo, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
-import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SurveillanceIndicator } from '../services/surveillanceProgramme';
 import { SurveillancePagination } from '../shared/SurveillancePagination';
+import './programmes.css';
 
 interface ProgrammeIndicatorsTableProps {
   indicators: readonly SurveillanceIndicator[];
@@ -32,13 +33,9 @@ const columnsWith = (
     title: 'INDICATOR NAME',
     value: ({ name }) => name || 'N/A',
     cell: indicator => (
-      <CellLines>
-        <span>
-          {indicator.name || 'N/A'} <SyncPendingBadge item={indicator} showText={false} />
-        </span>
-        {indicator.numeratorDefinition && <small>Counts: {indicator.numeratorDefinition}</small>}
-        {indicator.denominatorDefinition && <small>Out of: {indicator.denominatorDefinition}</small>}
-      </CellLines>
+      <>
+        {indicator.name || 'N/A'} <SyncPendingBadge item={indicator} showText={false} />
+      </>
     ),
   },
   { id: 'code', title: 'CODE', value: ({ code }) => code || 'N/A' },
@@ -78,12 +75,20 @@ const columnsWith = (
     : []),
 ];
 
+/** What is counted, and of how many. */
+const definitionOf = ({ numeratorDefinition, denominatorDefinition }: SurveillanceIndicator): string =>
+  [numeratorDefinition, denominatorDefinition && `out of: ${denominatorDefinition}`]
+    .filter(Boolean)
+    .join('; ');
+
 /** What the facilities report for a programme. */
 export function ProgrammeIndicatorsTable(props: ProgrammeIndicatorsTableProps) {
   const { indicators, onAdd, onEdit, onRemove, canAdd, mayChange = true } = props;
   const [at, setAt] = useState({ of: indicators, page: 1 });
   const page = at.of === indicators ? at.page : 1;
   const pages = Math.ceil(indicators.length / SIZE);
+  const shown = indicators.slice((page - 1) * SIZE, page * SIZE);
+  const defined = shown.filter(definitionOf);
   const columns = useMemo(
     () => columnsWith(onEdit, onRemove, mayChange).map(column => ({ ...column, sortable: false })),
     [onEdit, onRemove, mayChange],
@@ -108,7 +113,7 @@ export function ProgrammeIndicatorsTable(props: ProgrammeIndicatorsTableProps) {
     >
       <DataTable
         label="Indicators"
-        rows={indicators.slice((page - 1) * SIZE, page * SIZE)}
+        rows={shown}
         columns={columns}
         empty={
           <EmptyState
@@ -118,6 +123,12 @@ export function ProgrammeIndicatorsTable(props: ProgrammeIndicatorsTableProps) {
           />
         }
       />
+      {defined.length > 0 && (
+        <div className="spr-counts">
+          <h3>What they count</h3>
+          <FactList facts={defined.map(each => [each.name || each.code, definitionOf(each), true])} />
+        </div>
+      )}
       <SurveillancePagination
         page={page}
         totalPages={pages}
