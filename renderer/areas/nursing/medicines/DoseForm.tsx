@@ -284,7 +284,10 @@ export function DoseForm(props: DoseFormProps) {
       >
         <h2>{question}</h2>
         <Alert mt="sm" role="alert" color="critical" icon={<IconAlertTriangleFilled />} title={warning.text}>
-          Hold the dose and call <WhomToCall row={row} />.
+          {/* Both lines from the start: the buttons below stay under the pointer when the name comes. */}
+          <Text size="sm" mih="2lh">
+            Hold the dose and call <WhomToCall row={row} />.
+          </Text>
         </Alert>
         <div className="mr-fields">
           <TextInput
