@@ -50,7 +50,7 @@ export const identityStatus = vocabulary({
 export const patientMatch = vocabulary({
   inactive: ['Deactivated record', 'neutral'],
   atFacility: ['Already registered here', 'good'],
-  identifier: ['Same government ID', 'critical'],
+  identifier: ['Same ID number', 'critical'],
   demographic: ['Same name and date of birth', 'warning'],
   phone_dob_gender: ['Likely the same person', 'warning'],
   name_age: ['Same name, about the same age', 'warning'],
