@@ -141,7 +141,9 @@ function measured(field: TestField, dice: Dice): string | number {
   const { low = 0, high = low * 2 || 10 } = field.referenceRange ?? {};
   if (field.fieldType === 'text') return dice.pick(['Negative', 'Negative', 'Not seen', 'Positive']);
   const digits = high < 10 ? 100 : 10;
-  return Math.round((low + (high - low) * (dice.next() * 1.3 - 0.1)) * digits) / digits;
+  const value = Math.round((low + (high - low) * (dice.next() * 1.3 - 0.1)) * digits) / digits;
+  // Nobody has less than nothing of it.
+  return low < 0 ? value : Math.max(0, value);
 }
 
 /** Everything that was done and sent in the last half year. */

@@ -81,6 +81,12 @@ test.each([
     false,
   ],
   [
+    'finished in the night',
+    request('a', { status: 'completed', completedAt: '2026-12-29T23:00:00' }),
+    { collectedAt: '2026-12-29T21:00:00' },
+    true,
+  ],
+  [
     'last week, finished today',
     request('a', { status: 'completed', completedAt: '2026-12-30T09:00:00' }),
     { collectedAt: '2026-12-22T08:00:00' },

@@ -136,6 +136,8 @@ export const takesCorrection = (row: SampleRow): boolean =>
 export const canBeRejected = (row: SampleRow): boolean => takesResults(row) || takesCorrection(row);
 
 const DAYS: Record<string, number> = { daily: 1, weekly: 7, monthly: 30 };
+/** A night shift goes on after midnight. */
+const SHIFT_MS = 12 * 3_600_000;
 
 /** Work that is open always stays in sight; what is finished only as long as the period reaches. */
 function isInPeriod(row: SampleRow, period: string, now: number): boolean {
@@ -145,7 +147,7 @@ function isInPeriod(row: SampleRow, period: string, now: number): boolean {
   const start = new Date(now);
   start.setHours(0, 0, 0, 0);
   start.setDate(start.getDate() + 1 - (DAYS[period] ?? 1));
-  return !done || done >= start;
+  return !done || done.getTime() >= Math.min(start.getTime(), now - SHIFT_MS);
 }
 
 export interface SampleFilters {

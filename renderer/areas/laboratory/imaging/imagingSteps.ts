@@ -17,6 +17,7 @@ import {
   known,
   magnetDoubtOf,
   raysDoubtOf,
+  toReferredWorklistRow,
   toWorklistRow,
   type WorklistRow,
 } from './worklistRules';
@@ -37,12 +38,20 @@ const NOT_CHANGED = 'Failed to update this request. Please try again.';
 
 const scheduled = ({ patientName }: WorklistRow) => `Appointment made for ${patientName}`;
 
+/** Who is booked: the facility's own patients and those of others lie on the same table. */
+async function booked(): Promise<WorklistRow[]> {
+  const none = () => ({ rows: [] });
+  const [own, referred] = await Promise.all([
+    imagingRequestsService.getRequests({ status: 'scheduled', limit: 200 }).catch(none),
+    radiologyPortalService.listPortalAppointments({ limit: 200 }).catch(none),
+  ]);
+  const others = referred.rows.map(item => toReferredWorklistRow(item, 'scheduled'));
+  return [...own.rows.map(toWorklistRow), ...others.filter(({ status }) => status === 'scheduled')];
+}
+
 /** Asks about a time that can hardly be meant; what took place without a line is entered afterwards. */
 async function checkTime(row: WorklistRow, scheduledAt: string, place: string): Promise<void> {
-  const booked = await imagingRequestsService
-    .getRequests({ status: 'scheduled', limit: 200 })
-    .catch(() => ({ rows: [] }));
-  const doubt = doubtAboutTime({ id: row.id, scheduledAt, place }, booked.rows.map(toWorklistRow));
+  const doubt = doubtAboutTime({ id: row.id, scheduledAt, place }, await booked());
   if (!doubt) return;
   const isMeant = await askPerson({
     title: `${formatDateTime(scheduledAt)} for ${row.patientName}?`,
