@@ -52,19 +52,19 @@ export function getFacilityLevelInfo(): FacilityLevelInfo | undefined {
   return { levelLabel, levelCode, schemeName, provisional: Boolean(provisional) };
 }
 
-let changes = 0;
-listen('velto:features-changed', () => {
-  changes += 1;
+let otherChanges = 0;
+listen('velto:features-changed', features => {
+  if (!features) otherChanges += 1;
 });
 const onFeaturesChanged = (changed: () => void) => listen('velto:features-changed', changed);
 
 /**
- * The stored features, drawing the screen anew at each "velto:features-changed": others raise it for what they
- * know besides, while the stored record stays the same.
+ * The stored features, drawing the screen anew when they have changed, and whenever "velto:features-changed" comes without
+ * them: others raise it for what they know besides. Mostly the server only says once more what is known.
  */
 export function useFacilityFeatures(): FacilityFeatures | undefined {
-  useSyncExternalStore(onFeaturesChanged, () => changes);
-  return getStoredFacilityFeatures();
+  useSyncExternalStore(onFeaturesChanged, () => otherChanges);
+  return useSyncExternalStore(onFeaturesChanged, getStoredFacilityFeatures);
 }
 
 const REFRESH_AFTER_MS = 300_000;

@@ -161,8 +161,6 @@ function AdminFrame(props: AdminDashboardShellProps) {
   const unread = useChatUnreadCount(true, activePage);
   useFacilityFeatures();
   useEffect(() => watchFacilityManagementFlags(() => redraw(n => n + 1)), []);
-  // Modules raise it for their own state too, with the same features as before.
-  useAppEvent('velto:features-changed', () => redraw(n => n + 1));
   useAppEvent('velto:prn-interval-review-changed', () => redraw(n => n + 1));
   useAppEvent('velto:avatar-updated', ({ avatar }) => setNewAvatar(avatar));
 

@@ -1,5 +1,6 @@
-import { type ComponentType, useCallback, useEffect, useReducer } from 'react';
+import { type ComponentType, type ReactNode, useCallback, useEffect, useReducer } from 'react';
 import { usePermissions } from '#core/access/accessControl';
+import { useFacilityFeatures } from '#core/access/features';
 import {
   isDeathManagementEnabled,
   type StoredSessionUser,
@@ -8,12 +9,12 @@ import {
 import { mayLeavePage } from '../dialogs/unsaved';
 import { useBadgeCount } from './badges';
 import type { ShellNavItem } from './navItems';
+import type { Navigation } from './navigation';
 import { openNotified } from './openNotified';
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
 import { Awaited } from './screen';
 import { facilityModules } from './shellSlots';
 import { StandingFrame, useStandingPlace } from './standingFrame';
-import { useAppEvent } from './useAppEvent';
 import { useViews } from './useViews';
 import { ViewSwitch } from './ViewSwitch';
 import type { Navigate, ViewName } from './views';
@@ -70,18 +71,10 @@ function entryOver(
 const Bare = ({ children }: AroundViewsProps) => children;
 
 /** A role's dashboard once somebody is signed in: one frame that stays, and the views of a table inside it. */
-export function RoleViews({
-  dashboard: { table, entries: all, above },
-  navItems = all,
-  home = 'dashboard',
-  around: Around = Bare,
-  frame,
-  ...props
-}: RoleViewsProps) {
-  const { user, onLogout, onUserUpdate, roleLabel, researchFrom } = props;
+export function RoleViews({ home = 'dashboard', around: Around = Bare, ...props }: RoleViewsProps) {
+  const { user, onLogout, onUserUpdate, researchFrom } = props;
+  const { table, above } = props.dashboard;
   const views = useViews(table, home);
-  const { view, openedFrom } = views.navigation;
-  const { standing, place } = useStandingPlace(views.navigation);
   const navigate = useCallback<Navigate>(
     (name, options) => {
       if (name === 'researchDashboard') {
@@ -93,11 +86,48 @@ export function RoleViews({
     },
     [views.navigate, researchFrom],
   );
-
-  const permissions = usePermissions({ enabled: !frame?.isLab });
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => watchFacilityManagementFlags(redraw), []);
-  useAppEvent('velto:features-changed', redraw);
+  useFacilityFeatures();
+  return (
+    <RoleFrame {...props} home={home} navigation={views.navigation} navigate={navigate}>
+      <Around user={user} view={views.navigation.view} onNavigate={navigate}>
+        {above.map(
+          ({ Shown, offered }, index) =>
+            offered?.() !== false && (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the same ones for as long as the page is open
+              <Awaited key={index} fallback={null}>
+                <Shown user={user} onNavigate={navigate} />
+              </Awaited>
+            ),
+        )}
+        <ViewSwitch
+          user={user}
+          views={views}
+          onNavigate={navigate}
+          onLogout={onLogout}
+          onUserUpdate={onUserUpdate}
+        />
+      </Around>
+    </RoleFrame>
+  );
+}
+
+interface RoleFrameProps extends Omit<RoleViewsProps, 'around'> {
+  home: ViewName;
+  navigation: Navigation;
+  navigate: Navigate;
+  children: ReactNode;
+}
+
+/** Counts, rights and places come one after the other: each draws the frame anew, and not the screen in it. */
+function RoleFrame(props: RoleFrameProps) {
+  const { user, frame, home, navigation, navigate } = props;
+  const { table, entries: all } = props.dashboard;
+  const { navItems = all } = props;
+  const { view, openedFrom } = navigation;
+  const { standing, place } = useStandingPlace(navigation);
+  const permissions = usePermissions({ enabled: !frame?.isLab });
   const shared = useBadgeCount('sharedDocuments', !frame?.isLab && Boolean(table.myAssignedDocuments));
   const autopsies = useBadgeCount('ownPostmortems', Boolean(table.postmortem) && isDeathManagementEnabled());
   const entries = [
@@ -127,30 +157,11 @@ export function RoleViews({
       onNavClick={id => (id === view && !toggles && goBack()) || navigate(id as ViewName)}
       onProfileClick={table.profile && (() => navigate('profile'))}
       onNotificationClick={item => openNotified(item, table, navigate)}
-      onLogout={onLogout}
-      roleLabel={roleLabel}
+      onLogout={props.onLogout}
+      roleLabel={props.roleLabel}
       customBreadcrumb={place.length > 0 ? place.join(' / ') : undefined}
     >
-      <StandingFrame value={standing}>
-        <Around user={user} view={view} onNavigate={navigate}>
-          {above.map(
-            ({ Shown, offered }, index) =>
-              offered?.() !== false && (
-                // biome-ignore lint/suspicious/noArrayIndexKey: the same ones for as long as the page is open
-                <Awaited key={index} fallback={null}>
-                  <Shown user={user} onNavigate={navigate} />
-                </Awaited>
-              ),
-          )}
-          <ViewSwitch
-            user={user}
-            views={views}
-            onNavigate={navigate}
-            onLogout={onLogout}
-            onUserUpdate={onUserUpdate}
-          />
-        </Around>
-      </StandingFrame>
+      <StandingFrame value={standing}>{props.children}</StandingFrame>
     </RoleDashboardShell>
   );
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
 
 /** Where a frame remembers that its sidebar is folded; the two kinds of frame keep different words. */
 export interface SidebarMemory {
@@ -18,20 +18,14 @@ function readFolded(memory: SidebarMemory | null): boolean {
 /** The folded state of a sidebar, kept on this device; without a memory it never folds. */
 export function useSidebarState(memory: SidebarMemory | null) {
   const [folded, setFolded] = useState(() => readFolded(memory));
-  // A restored folded sidebar must not fold itself before everybody's eyes.
+  // From the first turn on: a restored folded sidebar must not fold itself before everybody's eyes.
   const [animated, setAnimated] = useState(false);
-
-  useEffect(() => {
-    let frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(() => setAnimated(true));
-    });
-    return () => cancelAnimationFrame(frame);
-  }, []);
 
   const toggle = useCallback(() => {
     if (!memory) return;
     const next = !folded;
     setFolded(next);
+    setAnimated(true);
     try {
       localStorage.setItem(memory.key, next ? memory.folded : memory.open);
     } catch {
