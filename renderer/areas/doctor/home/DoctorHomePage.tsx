@@ -33,11 +33,23 @@ function PrescribeFor({ row, onClose }: { row: DoctorPatient; onClose: () => voi
   return <PrescriptionComposer patient={patient} visitLink={link} onClose={onClose} />;
 }
 
+/** By itself: the roster and the clock are followed without drawing the whole day anew. */
+function NextShift({ when, onOpen }: { when: boolean; onOpen: () => void }) {
+  const shift = useNextRosterShift(when);
+  if (!shift) return null;
+  return (
+    <Button variant="subtle" color="gray" leftSection={<IconClock size={16} />} onClick={onOpen}>
+      {shift.live ? 'On shift' : 'Next shift'}: {shift.label},{' '}
+      {isToday(shift.start) ? '' : `${formatDay(shift.start)} `}
+      {shift.hours.join(' to ')}
+    </Button>
+  );
+}
+
 /** The doctor's day at a glance: where every doctor begins. */
 export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
   const doctorId = idOf(user);
   const home = useDoctorHome(doctorId, asText(user.userId) || undefined);
-  const shift = useNextRosterShift(!home.worklist.loading);
   const showIpd = useHasWards();
   const [identifying, identify] = useState<DoctorPatient>();
   const [prescribing, prescribe] = useState<DoctorPatient>();
@@ -62,18 +74,7 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
           </>
         }
       >
-        {shift && (
-          <Button
-            variant="subtle"
-            color="gray"
-            leftSection={<IconClock size={16} />}
-            onClick={() => onNavigate('myShifts')}
-          >
-            {shift.live ? 'On shift' : 'Next shift'}: {shift.label},{' '}
-            {isToday(shift.start) ? '' : `${formatDay(shift.start)} `}
-            {shift.hours.join(' to ')}
-          </Button>
-        )}
+        <NextShift when={!home.worklist.loading} onOpen={() => onNavigate('myShifts')} />
         <Button
           variant="default"
           leftSection={<IconCalendar size={16} />}
