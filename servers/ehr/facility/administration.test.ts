@@ -53,6 +53,18 @@ test('the trail tells what a bed cost before', async () => {
   expect(data).toMatchObject([{ changes: [{ oldValue: bed!.dailyRate, newValue: 555 }] }]);
 });
 
+test('the trail tells who took a ward away', async () => {
+  const admin = await person('admin');
+  const ward = { name: 'Burns Ward', type: 'general' };
+  const { data } = await admin.ask('POST', '/bed-management/wards', ward);
+  await admin.ask('DELETE', `/bed-management/wards/${data._id}`);
+  const trail = await admin.ask('GET', '/activity-log?resource=Ward&limit=2');
+  expect(trail.data).toMatchObject([
+    { action: 'delete', summary: 'Burns Ward, 0 beds', user: { name: 'Grace Kila' } },
+    { action: 'create', summary: 'Burns Ward' },
+  ]);
+});
+
 test('a conflict is settled once, and on what the record holds by now', async () => {
   const admin = await person('admin');
   const list = await admin.ask('GET', '/offline-sync/conflicts/facility');

@@ -8,7 +8,7 @@ import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { Ward } from '#servers/sample/places';
-import { notePrice } from '#servers/shared/activity';
+import { noteActivity, notePrice } from '#servers/shared/activity';
 import {
   allocationOf,
   type BedRow,
@@ -44,6 +44,9 @@ const ownBeds = (call: Call) => bedsOf(call).by('facilityId', call.facilityId);
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 const byNumber = (a: Bed, b: Bed) =>
   String(a.bedNumber).localeCompare(String(b.bedNumber), 'en', { numeric: true });
+/** Who opened a ward, and who took it or a bed away, is asked when somebody misses it. */
+const noteSetup = (call: Call, action: string, resource: string, resourceId: string, summary: string) =>
+  noteActivity(call, { action, module: 'facility', resource, resourceId, summary });
 const truthy = (value: unknown) => value === true || value === 'true';
 
 /** Gives a free bed to somebody who has none; whoever is no inpatient yet becomes one. */
@@ -331,6 +334,7 @@ export default routes({ read: 'ward:read', write: 'ward:update' }, ehr => {
       checkRequired(call.body, ['name', 'type']);
       needOwnName(call, call.body.name);
       const ward = wardTable(call).add({ isActive: true, ...call.body, facilityId: call.facilityId });
+      noteSetup(call, 'create', 'Ward', ward._id, ward.name);
       return answer({ success: true, data: counted(call, [ward])[0] }, 201);
     },
     onWards,
@@ -360,6 +364,7 @@ export default routes({ read: 'ward:read', write: 'ward:update' }, ehr => {
       );
       for (const bed of own) bedsOf(call).remove(bed._id);
       wardTable(call).remove(ward._id);
+      noteSetup(call, 'delete', 'Ward', ward._id, `${ward.name}, ${own.length} beds`);
       return { deleted: true };
     },
     onWards,
@@ -425,6 +430,7 @@ export default routes({ read: 'ward:read', write: 'ward:update' }, ehr => {
         refuse(422, 'Cannot delete an occupied bed. Discharge or transfer the patient first.');
       postDaysIn(call, [bed._id]);
       bedsOf(call).remove(bed._id);
+      noteSetup(call, 'delete', 'Bed', bed._id, bed.bedNumber);
       return { deleted: true };
     },
     onWards,
