@@ -14,7 +14,7 @@ declare module '#ui/shell/views' {
   interface Views {
     compounding: NoOptions;
     'controlled-drugs': NoOptions;
-    'dispensing-queue': { tab?: 'queue' | 'owings' };
+    'dispensing-queue': { tab?: 'queue' | 'owings' | 'history' };
     drugMaster: NoOptions;
     'medication-issues': NoOptions;
     'new-sale': NoOptions;

@@ -32,18 +32,19 @@ const SINCE: Record<PharmacyPeriod, string> = {
 };
 
 interface DispensingHubProps extends ScreenProps {
-  initialTab?: HubTab;
+  initialTab?: HubTab | 'history';
 }
 
 /** The counter: what is to be dispensed, what waits for its patient, and what is still owed. */
 export function DispensingHub({ initialTab, onNavigate, user }: DispensingHubProps) {
-  const [tab, setTab] = useKept<HubTab>('pharmacy dispensing', 'queue', initialTab);
+  const first = initialTab === 'history' ? 'queue' : initialTab;
+  const [tab, setTab] = useKept<HubTab>('pharmacy dispensing', 'queue', first);
   const [desk, setDesk] = useKept<'list' | 'bench'>('pharmacy desk', 'list');
   // A figure that counts the queue leads to the queue, whatever was open here before.
   const [view, show] = useKept<QueueView>(
     'pharmacy queue view',
     'list',
-    initialTab === 'queue' ? desk : undefined,
+    initialTab === 'queue' ? desk : initialTab === 'history' ? initialTab : undefined,
   );
   const setView = (chosen: QueueView) => {
     show(chosen);

@@ -315,9 +315,11 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
         lines.length < row.lines.length ? `${lines.length} of ${row.lines.length} medicines of ` : '';
       if (failed.length === 0) Toast.success(`Dispensed ${part}${row.rxId} for ${row.patient}`);
       // The bench may show the next patient by then.
-      else if (lines.length === 1)
-        setProblem(`${row.rxId} for ${row.patient}: ${refused[failed[0]!.orderId]}`);
-      else
+      else if (lines.length === 1) {
+        const { orderId, name } = failed[0]!;
+        const which = row.lines.length > 1 ? `${name}: ` : '';
+        setProblem(`${row.rxId} for ${row.patient}: ${which}${refused[orderId]}`);
+      } else
         setProblem(
           `${row.rxId} for ${row.patient}: Dispensed ${entries.length} of ${lines.length} medications. Failed: ${failed
             .map(line => `${line.name} (${refused[line.orderId]})`)

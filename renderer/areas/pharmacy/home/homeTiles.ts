@@ -42,7 +42,7 @@ export function homeTiles({ data, error }: LoadedState<HomeFigures>, go: Navigat
       label: 'Dispensed',
       value: kpis ? kpis.todayDispensed : missing,
       detail: kpis && `${kpis.newPrescriptions} new`,
-      onClick: () => go('prescriptions', { tab: 'completed' }),
+      onClick: () => go('dispensing-queue', { tab: 'history' }),
     },
     {
       label: 'Referrals',

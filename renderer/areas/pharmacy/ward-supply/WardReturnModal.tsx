@@ -63,6 +63,7 @@ export function WardReturnModal({ wards, onClose }: WardFormProps) {
       <TextInput
         label="Reason"
         placeholder="Why is this stock being returned?"
+        description="What comes back counts as stock again. Write off what nobody can be given."
         mb="md"
         {...field('reason')}
       />
