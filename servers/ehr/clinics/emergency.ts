@@ -90,6 +90,7 @@ function shown(call: Call, visit: Visit, departmentId: string): Fields {
     gender: patient?.gender,
     mrn: patient?.mrn,
     dateOfBirth: patient?.dateOfBirth,
+    dateOfBirthEstimated: patient?.dateOfBirthEstimated,
     pregnancy: pregnancyNow(call, visit.patientId),
     suicideWarnings: visit.status === 'active' ? suicideWarnings(call, visit.patientId) : [],
     criticalResults: dangersOfVisit(call, visit),

@@ -101,6 +101,7 @@ function queue(call: Call) {
       patientName: patientName(call, row),
       mrn: patient?.mrn,
       dateOfBirth: patient?.dateOfBirth,
+      dateOfBirthEstimated: patient?.dateOfBirthEstimated,
       appointmentNumber: row.appointmentNumber ?? `A-${row._id.slice(0, 6).toUpperCase()}`,
       status: row.status,
       position: { stage },

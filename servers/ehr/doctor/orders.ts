@@ -33,6 +33,7 @@ function shown(call: Call, order: Row): Fields {
     firstName: patient.firstName,
     lastName: patient.lastName,
     dateOfBirth: patient.dateOfBirth,
+    dateOfBirthEstimated: patient.dateOfBirthEstimated,
     gender: patient.gender,
   };
   const orderType = order.orderType ?? TYPES[String(order.kind)];

@@ -20,6 +20,7 @@ const entry = recordReader('entry', {
   patientName: text('patientName'),
   mrn: text('mrn'),
   dateOfBirth: text('dateOfBirth'),
+  dateOfBirthEstimated: flag('dateOfBirthEstimated'),
   /** The appointment's own state, for the steps of the front desk. */
   status: code('status'),
   appointmentNumber: text('appointmentNumber'),
