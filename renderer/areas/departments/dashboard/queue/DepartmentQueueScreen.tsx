@@ -55,7 +55,6 @@ const columnsOn = (date: string): Column<Appointment>[] => [
     name: row.patientName,
     mrn: row.mrn,
     dateOfBirth: row.dateOfBirth,
-    dateOfBirthEstimated: row.dateOfBirthEstimated,
   })),
   { id: 'clinician', title: 'Clinician', value: row => row.doctorName || 'Unassigned' },
   {
