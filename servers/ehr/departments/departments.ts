@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type Department, departments, type Ward, wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
+import { noteActivity } from '#servers/shared/activity';
 import { accessIn, needNoHead } from '#servers/shared/departmentAccess';
 import {
   type DepartmentMemberRow,
@@ -228,6 +229,13 @@ function remove(call: Call<'id'>) {
   const wards = call.table<Ward>('wards');
   for (const ward of wards.by('departmentIds', _id))
     wards.update(ward._id, { departmentIds: ward.departmentIds.filter(each => each !== _id) });
+  noteActivity(call, {
+    action: 'delete',
+    module: 'department',
+    resource: 'Department',
+    resourceId: _id,
+    summary: name,
+  });
   return { deleted: call.table('departments').remove(_id) };
 }
 

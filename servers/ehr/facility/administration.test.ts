@@ -53,8 +53,12 @@ test('the trail tells what a bed cost before', async () => {
   expect(data).toMatchObject([{ changes: [{ oldValue: bed!.dailyRate, newValue: 555 }] }]);
 });
 
-test('the trail tells who took a ward away', async () => {
+test('the trail tells who took a ward or a department away', async () => {
   const admin = await person('admin');
+  const made = await admin.ask('POST', '/departments', { name: 'Travel Clinic' });
+  await admin.ask('DELETE', `/departments/${made.data._id}`);
+  const gone = await admin.ask('GET', '/activity-log?resource=Department&action=delete&limit=1');
+  expect(gone.data).toMatchObject([{ summary: 'Travel Clinic', user: { name: 'Grace Kila' } }]);
   const ward = { name: 'Burns Ward', type: 'general' };
   const { data } = await admin.ask('POST', '/bed-management/wards', ward);
   await admin.ask('DELETE', `/bed-management/wards/${data._id}`);
