@@ -133,7 +133,10 @@ test('what was found in a refused sample is true of nobody; each critical value 
     { testName: 'Platelets', criticality: 'high', thresholdValue: 1000 },
   ]);
 
-  await ask('PATCH', `/laboratory/requests/${_id}/reject-specimen`, { condition: 'clotted' });
+  const refused = { condition: 'clotted', reason: 'Flush the line first.' };
+  await ask('PATCH', `/laboratory/requests/${_id}/reject-specimen`, refused);
+  const told = (await world.records('ehr', 'notifications')).map(({ message }) => String(message));
+  expect(told.some(text => text.includes('Reason: clotted. Flush the line first. Another one'))).toBe(true);
   // Whoever heard of them has to be told that they do not count.
   expect(await open()).toMatchObject([
     { testName: 'Haemoglobin', correctedFrom: 5 },

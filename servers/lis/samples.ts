@@ -122,8 +122,14 @@ function rejectSpecimen(call: Call<'id'>) {
     hasCriticalResults: undefined,
   });
   tellOrder(call, changed);
-  const why = `Reason: ${String(call.body.condition).replaceAll('_', ' ')}. Another one has to be taken.`;
-  tellOfTests(call, changed, 'Sample could not be used', why);
+  // Whoever takes the next one has to know what was wrong.
+  const why = [String(call.body.condition).replaceAll('_', ' '), call.body.reason].filter(Boolean).join('. ');
+  tellOfTests(
+    call,
+    changed,
+    'Sample could not be used',
+    `Reason: ${why.replace(/[.\s]*$/, '')}. Another one has to be taken.`,
+  );
   return shownRequest(call, changed);
 }
 

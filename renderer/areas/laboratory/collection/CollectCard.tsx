@@ -18,7 +18,7 @@ import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { checkTube } from '../shared/samples/checkTube';
 import { NeededSamples } from '../shared/samples/NeededSamples';
 import { SpecimenLabel } from '../shared/samples/SpecimenLabel';
-import { sampleTypeOf, TUBES, usualTube } from '../shared/samples/specimenChoices';
+import { inWords, sampleTypeOf, TUBES, usualTube } from '../shared/samples/specimenChoices';
 import { printSpecimenLabel } from '../shared/samples/specimenLabel';
 import { forgetPrintedBarcode, keepPrintedBarcode, useBarcode } from '../shared/samples/useBarcode';
 import { findSample, needsSample, type SampleRow, takesCorrection, takesResults } from './sampleRules';
@@ -130,6 +130,14 @@ export function CollectCard(props: CollectCardProps) {
           <Text size="sm" fw={600} my={6}>
             {chosen.testLabel}
           </Text>
+          {needsSample(chosen) && chosen.whose.isSampleRejected && (
+            <Text size="sm" mb={6} role="note">
+              The last sample could not be used:{' '}
+              {[inWords(chosen.whose.sampleCondition), chosen.whose.rejectionReason]
+                .filter(Boolean)
+                .join('. ')}
+            </Text>
+          )}
           {chosen.notes && (
             <Text size="sm" mb={6} role="note">
               {chosen.notes}

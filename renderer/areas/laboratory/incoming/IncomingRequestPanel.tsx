@@ -66,7 +66,7 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
             ['Requested', request.dateTime],
             ['Requested by', request.doctor === '—' ? '' : request.doctor],
             ['Department', request.department],
-            ['Place', [request.ward, request.bedNumber].filter(Boolean).join(' · ')],
+            ['Place', [request.ward, request.bedNumber].filter(Boolean).join(' · '), true],
             ['Clinical indication', request.clinicalIndication, true],
             ['Notes', request.notes !== request.clinicalIndication && request.notes, true],
             ['Why the sample was refused', request.isSampleRejected ? request.rejectionReason : '', true],
