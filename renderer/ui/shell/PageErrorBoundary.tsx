@@ -39,7 +39,7 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
     const { isHome, onHome, children } = this.props;
     if (!failure) return children;
     return (
-      <Center component="main" mih="100vh" p="lg">
+      <Center mih="70vh" p="lg">
         <Card withBorder padding="lg" maw={720} role="alert">
           <Text component="h1" fz={17} fw={600}>
             This page failed to load
