@@ -6,7 +6,8 @@ import {
   parseMoment,
   toIsoDay,
 } from '#core/kit/dates';
-import { patientAge, patientNumber } from '#ui/people/patientFacts';
+import { patientNumber } from '#ui/people/patientFacts';
+import { patientBirth } from '#ui/people/patientIdentity';
 import type { Appointment } from '../services/appointment';
 import { withDoctorTitle } from '../shared/appointmentRules';
 import { numbersOfNamesakes } from '../shared/namesakes';
@@ -32,9 +33,11 @@ export function formatBedLabel(bed: Appointment['assignedBed']): string {
 
 /** Age and sex, which tell two people of one name apart. */
 export const personFacts = ({ dateOfBirth, age, gender, patient }: Appointment): string[] => {
-  const born = formatDay(dateOfBirth, 'short', '');
-  const years = patientAge({ ...patient, dateOfBirth, age });
-  return [born && `${born} (${years})`, gender ? formatGenderLabel(gender) : ''];
+  const isKnown = dateOfBirth || age;
+  return [
+    isKnown ? patientBirth({ ...patient, dateOfBirth, age }) : '',
+    gender ? formatGenderLabel(gender) : '',
+  ];
 };
 
 const personOf = (appointment: Appointment) => {
