@@ -213,6 +213,8 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
     const surgeon = surgeonFor(plan);
     const nursing = [dice.pick(nurses), ...(dice.chance(0.3) && nurse ? [nurse] : [])].filter(Boolean);
     const patient = patientFor(plan.operation);
+    const isUrgent = plan.theatre.category === 'emergency';
+    const isEmergency = isUrgent && dice.chance(0.5);
     return {
       _id,
       id: _id,
@@ -225,8 +227,8 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
       isMajorCase,
       theatreId: plan.theatre._id,
       scheduledStart: at(plan.start),
-      urgency: plan.theatre.category === 'emergency' ? 'urgent' : 'routine',
-      isEmergency: plan.theatre.category === 'emergency' && dice.chance(0.5),
+      urgency: isEmergency ? 'emergent' : isUrgent ? 'urgent' : 'routine',
+      isEmergency,
       status: 'scheduled',
       consentObtained: true,
       nursePreOpReady: true,
