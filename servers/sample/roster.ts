@@ -160,6 +160,7 @@ export function periods(sample: Sample): object[] {
           startDate,
           endDate: addDays(startDate, WEEKS * 7 - 1),
           status,
+          ...(week === BEGINS.next && { requestCutoffAt: sample.time(3, 23, 59) }),
           facilityId: harbour._id,
         },
       ];

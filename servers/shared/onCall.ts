@@ -9,6 +9,7 @@ import type { StaffMember } from '../sample/staff';
 import { isDoctor } from './carers';
 import { presentEncounter } from './patientNow';
 import { isLive, placesIn, timesIn } from './roster/book';
+import type { UnitType } from './roster/records';
 import { leaveOn } from './staffPerson';
 
 export interface OnCallEntry {
@@ -18,7 +19,7 @@ export interface OnCallEntry {
   staffId: string;
   role?: string;
   unitId?: string;
-  unitType?: string;
+  unitType?: UnitType;
   /** scheduled, called_out or stood_down */
   status: string;
   calledAt?: string;

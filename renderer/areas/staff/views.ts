@@ -11,9 +11,9 @@ import type { ShiftDirectoryOptions } from './shift-directory/ShiftDirectoryPage
 declare module '#ui/shell/views' {
   interface Views {
     allStaff: AllStaffOptions;
-    commandCentre: NoOptions;
+    commandCentre: { part?: 'leave' };
     doctorProfile: DoctorProfileOptions;
-    myShifts: NoOptions;
+    myShifts: { part?: 'leave' };
     /** With the unit, the period and the shift to open. */
     rosterBoard: RosterBoardOptions;
     'shift-directory': ShiftDirectoryOptions;
@@ -60,6 +60,8 @@ export const views = areaViews({
     for: ['nurse'],
     offered: isHeadNurse,
     open: () => import('./shifts/command-centre/CommandCentreScreen').then(m => m.CommandCentreScreen),
+    props: context => ({ asked: given(context, 'commandCentre')?.part }),
+    afresh: options => options?.part !== undefined,
   },
   myShifts: {
     label: 'My Shifts',
@@ -68,7 +70,11 @@ export const views = areaViews({
     open: () => import('./shifts/MyShiftsScreen').then(m => m.MyShiftsScreen),
     but: {
       admin: { open: () => import('./shifts/MyShiftsAdminPage').then(m => m.MyShiftsAdminPage) },
-      nurse: { open: () => import('./shifts/nurse/NurseShiftsPage').then(m => m.NurseShiftsPage) },
+      nurse: {
+        open: () => import('./shifts/nurse/NurseShiftsPage').then(m => m.NurseShiftsPage),
+        props: context => ({ asked: given(context, 'myShifts')?.part }),
+        afresh: options => options?.part !== undefined,
+      },
     },
   },
   rosterBoard: {

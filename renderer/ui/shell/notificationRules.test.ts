@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bellItems, notifiedView, unreadCount } from './notificationRules';
+import { bellItems, notifiedPart, notifiedView, unreadCount } from './notificationRules';
 
 const now = Date.parse('2026-03-04T12:00:00Z');
 
@@ -24,6 +24,8 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   expect(notifiedView({ type: 'shift' }, nurse)).toBe('myShifts');
   expect(notifiedView({ type: 'staffing' }, nurse)).toBe('rosterBoard');
   expect(notifiedView({ type: 'alert' }, nurse)).toBeUndefined();
+  const onLeave = [{ type: 'leave' }, { type: 'staffing', data: { subtype: 'leave' } }, { type: 'staffing' }];
+  expect(onLeave.map(notifiedPart)).toEqual([{ part: 'leave' }, { part: 'leave' }, undefined]);
   const workshop = { dashboard: {}, requests: {}, procurement: {}, 'facility-requests': {} };
   const notice = (subtype: string) => notifiedView({ type: 'maintenance', data: { subtype } }, workshop);
   expect(['workshop', 'purchase', 'job', ''].map(notice)).toEqual([

@@ -81,6 +81,10 @@ export const notifiedView = ({ type, data }: Fields, table: object): string | un
   return (VIEWS[`${asText(type)} ${subtype}`] ?? VIEWS[asText(type)])?.find(name => name in table);
 };
 
+/** What that view opens with, where its first part says nothing of the notice. */
+export const notifiedPart = ({ type, data }: Fields): { part: 'leave' } | undefined =>
+  type === 'leave' || (isRecord(data) && data.subtype === 'leave') ? { part: 'leave' } : undefined;
+
 /** The number of unread ones as the server counts them, where it does. */
 export function serverUnread(answer: unknown): number | undefined {
   const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};

@@ -1,4 +1,4 @@
-import { type BellNotification, notifiedPatient, notifiedView } from './notificationRules';
+import { type BellNotification, notifiedPart, notifiedPatient, notifiedView } from './notificationRules';
 import { facilityModules } from './shellSlots';
 import type { Navigate, ViewName } from './views';
 
@@ -9,5 +9,5 @@ export function openNotified(item: BellNotification, views: object, navigate: Na
   const name = notifiedView(item, views);
   if (postmortemId && 'postmortem' in views) navigate('postmortem', { postmortemId });
   else if (patient && 'patientDetails' in views) navigate('patientDetails', patient);
-  else if (name) navigate(name as ViewName);
+  else if (name) navigate(name as ViewName, notifiedPart(item));
 }

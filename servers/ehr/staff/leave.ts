@@ -9,7 +9,7 @@ import { typeOf } from '#servers/shared/leaveTypes';
 import { goOnLeave } from '#servers/shared/leaveWork';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
-import { needPerson, tellAdministrators, tellManagers } from '#servers/shared/roster/book';
+import { missedCutoff, needPerson, tellAdministrators, tellManagers } from '#servers/shared/roster/book';
 import { leaveImpact } from '#servers/shared/roster/cover';
 import { shortDays } from '#servers/shared/roster/times';
 import { needStaff } from '#servers/shared/staffPerson';
@@ -88,8 +88,9 @@ export default routes('everybody', ehr => {
           each.status !== 'rejected' && each.startDate <= asked.endDate && each.endDate >= asked.startDate,
       );
     if (overlaps) refuse(409, 'You have leave or a request on some of these days', { code: 'LEAVE_OVERLAP' });
-    tellManagers(call, 'Somebody asks for leave', `${asked.staffName}: ${shortDays(asked)}`);
-    return table(call).add({ ...asked, status: 'pending', facilityId: call.facilityId });
+    tellManagers(call, 'Somebody asks for leave', `${asked.staffName}: ${shortDays(asked)}`, 'leave');
+    const cutoffMissed = missedCutoff(call, needPerson(call, asked.staffId), asked);
+    return table(call).add({ ...asked, cutoffMissed, status: 'pending', facilityId: call.facilityId });
   });
   ehr.patch('/staff/leave-requests/:id/review', call => {
     needManager(call);

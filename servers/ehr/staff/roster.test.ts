@@ -299,6 +299,9 @@ describe('the day of a nurse', () => {
     const { _id: slotId, facilityId } = await shiftOf('nurse@velto.example', hours);
     const entry = { _id: 'entry', staffId: nurse!._id, onCallDate: localDay(Date.now()), tier: 1 };
     await world.put('ehr', 'roster-on-call', [{ ...entry, status: 'scheduled', facilityId }]);
+    const days = `?from=${entry.onCallDate}&to=${entry.onCallDate}`;
+    expect(await get('nurse', at('myOnCall') + days)).toMatchObject([{ _id: 'entry' }]);
+    expect(await get('headnurse', at('myOnCall') + days)).toEqual([]);
     expect((await post('headnurse', at('callout'), ['entry'])).data.vacatedSlot).toBeTruthy();
     const people: Held[] = await get('headnurse', at('candidates'), [slotId]);
     expect(people.find(each => each.nurseId === nurse!._id)).toMatchObject({
@@ -404,6 +407,24 @@ describe('the day of a nurse', () => {
       message: expect.stringMatching(/3.*5 May/),
     };
     expect(await world.records('ehr', 'notifications')).toContainEqual(expect.objectContaining(told));
+  });
+
+  test('whoever asks for leave after the deadline of their roster reads so, and so does whoever decides', async () => {
+    const day = localDay(Date.now());
+    const isNext = (each: Held) => each.status === 'draft' && String(each.startDate) > day;
+    const { _id, startDate } = (await world.records('ehr', 'roster-periods')).find(isNext)!;
+    const days = { startDate, endDate: startDate };
+    const check = () =>
+      get('nurse', `${at('leaveCheck')}?code=study&startDate=${startDate}&endDate=${startDate}`);
+    const isWarned = async () =>
+      (await check()).warnings.some((text: string) => /asked for until/.test(text));
+    expect(await isWarned()).toBe(false);
+    const requestCutoffAt = new Date(Date.now() - HOUR).toISOString();
+    await world.put('ehr', 'roster-periods', [{ _id, requestCutoffAt }]);
+    expect(await isWarned()).toBe(true);
+    await post('nurse', '/staff/leave-requests', [], { ...days, reason: 'Study Leave' });
+    const asked: Held[] = await get('headnurse', '/staff/leave-requests?status=pending');
+    expect(asked.find(each => each.startDate === startDate && each.cutoffMissed)).toBeTruthy();
   });
 
   test('leave over New Year counts in each year with its own days, and next year has its own', async () => {

@@ -16,6 +16,7 @@ import {
   awayOf,
   checkPerson,
   isLive,
+  missedCutoff,
   needPerson,
   needPlanner,
   personNamed,
@@ -24,7 +25,7 @@ import {
   tell,
   tellManagers,
 } from '#servers/shared/roster/book';
-import { give, leaveImpact, type Offer, offersIn } from '#servers/shared/roster/cover';
+import { give, leaveImpact, type Offer, offersIn, shiftWords } from '#servers/shared/roster/cover';
 import type { Person, Place, PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
 import { daysBetween, shortDay } from '#servers/shared/roster/times';
@@ -109,6 +110,11 @@ const isTooLate = (call: Call, swap: Swap) => {
   return swap.status.startsWith('pending') && place !== undefined && !isToCome(place);
 };
 
+function askedShift(call: Call, { requesterSlotId }: Swap): string {
+  const place = placesIn(call).get(requesterSlotId);
+  return place ? shiftWords(place) : 'A shift';
+}
+
 function needWaiting(call: Call<'id'>, status: string): Swap & Row {
   const swap = swapsIn(call).need(call.params.id);
   if (swap.status !== status) refuse(409, 'This request was answered meanwhile', { code: 'ALREADY_DECIDED' });
@@ -137,7 +143,7 @@ function propose(call: Call) {
     status: 'pending_counterparty',
     facilityId: call.facilityId,
   });
-  tell(call, other._id, 'Somebody asks you to take a shift', `${person.name}: ${shortDay(place.shiftDate)}`);
+  tell(call, other._id, 'Somebody asks you to take a shift', `${person.name}: ${shiftWords(place)}`);
   announce(call);
   return answer({ success: true, data: shownSwap(call)(made) }, 201);
 }
@@ -146,8 +152,9 @@ function decide(call: Call<'id'>) {
   needPlanner(call, 'assign', 'Only whoever plans the shifts decides on swaps');
   const swap = needWaiting(call, 'pending_approval');
   const { approve, notes, override } = call.body;
+  const about = [askedShift(call, swap), notes].filter(Boolean).join(': ');
   const both = (title: string) => {
-    for (const id of [swap.requesterId, swap.counterpartyId]) tell(call, id, title, String(notes ?? ''));
+    for (const id of [swap.requesterId, swap.counterpartyId]) tell(call, id, title, about);
   };
   if (approve !== true) {
     both('Your swap was rejected');
@@ -323,6 +330,9 @@ function checkLeave(call: Call) {
   const { shiftsAffected, worstSeverity } = leaveImpact(call, person, startDate, endDate);
   if (shiftsAffected) warnings.push(`You are rostered on ${shiftsAffected} shift(s) in these days.`);
   if (worstSeverity === 'critical') warnings.push('One of them would have nobody.');
+  const cutoff = missedCutoff(call, person, { startDate, endDate });
+  if (cutoff && code !== 'sick')
+    warnings.push(`Leave in this roster was to be asked for until ${shortDay(cutoff)}.`);
   return {
     ok: errors.length === 0,
     requestedDays,
@@ -414,8 +424,9 @@ export default routes('everybody', ehr => {
     if (swap.counterpartyId !== needMe(call)._id) refuse(403, 'This question is for somebody else');
     const agrees = call.body.agree === true;
     const says = agrees ? 'Your colleague agreed; a manager decides now' : 'Your colleague declined';
-    tell(call, swap.requesterId, says, String(call.body.reason ?? ''));
-    if (agrees) tellManagers(call, 'A shift swap waits for you', needMe(call).name);
+    const about = `${needMe(call).name}: ${askedShift(call, swap)}`;
+    tell(call, swap.requesterId, says, [about, call.body.reason].filter(Boolean).join('. '));
+    if (agrees) tellManagers(call, 'A shift swap waits for you', about);
     announce(call);
     return swapsIn(call).update(swap._id, { status: agrees ? 'pending_approval' : 'declined' });
   });
@@ -424,6 +435,8 @@ export default routes('everybody', ehr => {
     if (swap.requesterId !== needMe(call)._id) refuse(403, 'Only whoever asked can withdraw');
     if (!swap.status.startsWith('pending'))
       refuse(409, 'This request was answered meanwhile', { code: 'ALREADY_DECIDED' });
+    const about = `${needMe(call).name} keeps it: ${askedShift(call, swap)}`;
+    tell(call, swap.counterpartyId, 'You need not take the shift', about);
     announce(call);
     return swapsIn(call).update(swap._id, { status: 'cancelled' });
   });

@@ -17,16 +17,24 @@ import {
   placesIn,
   REST,
   tell,
+  unitName,
 } from '#servers/shared/roster/book';
 import { free, offer } from '#servers/shared/roster/cover';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
-import { HOUR } from '#servers/shared/roster/times';
+import { HOUR, shortDay } from '#servers/shared/roster/times';
 import { refuseLeft } from '#servers/shared/staffPerson';
 
 const shown = (call: Call) => (entry: OnCallEntry & Row) => {
   const person = personNamed(call, entry.staffId);
-  return { ...entry, userId: person?.userId, name: person?.name, phone: person?.phone };
+  const { unitId, unitType = 'ward' } = entry;
+  return {
+    ...entry,
+    unitName: unitId && unitName(call, { unitId, unitType }),
+    userId: person?.userId,
+    name: person?.name,
+    phone: person?.phone,
+  };
 };
 
 function needScheduled(call: Call<'id'>): OnCallEntry & Row {
@@ -75,6 +83,16 @@ export default routes('everybody', ehr => {
       .sort((a, b) => a.tier - b.tier)
       .map(shown(call)),
   );
+  on('myOnCall', call => {
+    const { from = '', to = '' } = call.query;
+    const person = personNamed(call, call.user._id);
+    const own = person ? onCallIn(call).by('staffId', person._id) : [];
+    return own
+      .filter(each => each.facilityId === call.facilityId && each.status !== 'stood_down')
+      .filter(({ onCallDate }) => onCallDate.slice(0, 10) >= from && onCallDate.slice(0, 10) <= to)
+      .sort((a, b) => a.onCallDate.localeCompare(b.onCallDate))
+      .map(shown(call));
+  });
   on('addOnCall', call => {
     needPlanner(call, 'create', 'Only whoever plans rosters changes who is on call');
     checkRequired(call.body, ['onCallDate', 'tier', 'staffId']);
@@ -93,7 +111,7 @@ export default routes('everybody', ehr => {
       refuse(409, `${person.name} is on call on this day already`, { code: 'ALREADY_ON_CALL' });
     const { facilityId } = call;
     const made = onCallIn(call).add({ ...call.body, staffId: person._id, status: 'scheduled', facilityId });
-    tell(call, person._id, 'You are on call', String(onCallDate));
+    tell(call, person._id, 'You are on call', shortDay(day));
     announce(call);
     return answer({ success: true, data: shown(call)(made) }, 201);
   });
@@ -112,13 +130,13 @@ export default routes('everybody', ehr => {
   });
   on('standDown', call => {
     const entry = needScheduled(call);
-    tell(call, entry.staffId, 'You are not on call any more', entry.onCallDate);
+    tell(call, entry.staffId, 'You are not on call any more', shortDay(entry.onCallDate));
     announce(call);
     return onCallIn(call).update(entry._id, { status: 'stood_down' });
   });
   on('removeOnCall', call => {
     const entry = needScheduled(call);
-    tell(call, entry.staffId, 'You are not on call any more', entry.onCallDate);
+    tell(call, entry.staffId, 'You are not on call any more', shortDay(entry.onCallDate));
     onCallIn(call).remove(entry._id);
     announce(call);
   });

@@ -332,7 +332,7 @@ export default routes('everybody', ehr => {
           explanation: { reason: 'AWAITING_ASSIGNMENT', detail: `Asked for: ${asked.reason}` },
         });
     }
-    const said = call.body.approve === true ? 'Granted.' : 'Not granted.';
+    const said = `${shortDay(asked.shiftDate)}: ${call.body.approve === true ? 'granted.' : 'not granted.'}`;
     tell(call, asked.requestedBy, 'Extra nurse', [said, call.body.notes].filter(Boolean).join(' '));
     announce(call);
     return uplifts(call).update(asked._id, { status: call.body.approve === true ? 'approved' : 'rejected' });

@@ -2,6 +2,7 @@ import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
+import { dayThere } from '#servers/kit/wallClock';
 import { notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import type {
@@ -86,15 +87,23 @@ export function needAdministrator(call: Call, action: string, says: string): voi
 export const announce = (call: Call): void => call.announce('/staffing', 'staffing:changed');
 
 /** `type` leads from the bell to one's own shifts, or to where others are found for them. */
-export function tell(call: Call, staffId: unknown, title: string, message: string, type = 'shift'): void {
+export function tell(
+  call: Call,
+  staffId: unknown,
+  title: string,
+  message: string,
+  type = 'shift',
+  subtype?: string,
+): void {
   const person = personNamed(call, staffId);
-  if (person) notify(call, person.userId, { title, message, type });
+  if (person) notify(call, person.userId, { title, message, type, ...(subtype && { data: { subtype } }) });
 }
 
-/** Whoever has to find somebody else. */
-export function tellManagers(call: Call, title: string, message: string): void {
+/** Whoever has to find somebody else, or to decide on somebody's "leave". */
+export function tellManagers(call: Call, title: string, message: string, subtype?: string): void {
   for (const person of call.table<Person>('staff').by('role', 'Head Nurse'))
-    if (person.facilityIds.includes(call.facilityId)) tell(call, person._id, title, message, 'staffing');
+    if (person.facilityIds.includes(call.facilityId))
+      tell(call, person._id, title, message, 'staffing', subtype);
 }
 
 /** Whoever publishes rosters and grants more people. */
@@ -204,6 +213,20 @@ export function poolOf(call: Call, unit: { unitId: string; unitType: UnitType })
     .filter(each =>
       unitType === 'theatre' ? isTheatre(each) : !isTheatre(each) && each.departmentId === departmentId,
     );
+}
+
+/** The deadline for leave in the days of a roster of somebody's, once it has passed: "2026-01-04". */
+export function missedCutoff(
+  call: Call,
+  person: Person & Row,
+  { startDate, endDate }: { startDate: string; endDate: string },
+): string | undefined {
+  const missed = periodsIn(call)
+    .by('facilityId', call.facilityId)
+    .filter(each => each.startDate <= endDate && each.endDate >= startDate && each.status !== 'closed')
+    .filter(({ requestCutoffAt }) => requestCutoffAt && Date.parse(requestCutoffAt) < Date.now())
+    .find(each => poolOf(call, each).some(({ _id }) => _id === person._id));
+  return missed && dayThere(call, missed.requestCutoffAt!);
 }
 
 const CLINICAL = /nurse|doctor|physician/i;

@@ -193,7 +193,8 @@ export function uncoverWard(call: Call, place: PlaceRow): void {
   if (place.assignedNurseId) passBedsOn(call, place, place.assignedNurseId);
 }
 
-const words = ({ shiftDate, shiftDefinition }: Place) =>
+/** "Night of 7 Jan" */
+export const shiftWords = ({ shiftDate, shiftDefinition }: Place) =>
   `${shiftDefinition?.label ?? 'Shift'} of ${shortDay(shiftDate)}`;
 
 /** What was asked about a shift comes to nothing once somebody else has it, or nobody. */
@@ -227,7 +228,7 @@ function endSwapsTo(call: Call, person: Person & Row, { startDate, endDate, faci
       call,
       each.requesterId,
       'Ask somebody else',
-      `${person.name} is away, and can’t take your ${words(place)}.`,
+      `${person.name} is away, and can’t take your ${shiftWords(place)}.`,
     );
   }
 }
@@ -251,11 +252,11 @@ export function give(call: Call, place: PlaceRow, person: Person & Row, how: Fie
   if (isLive(call, place)) {
     if (former && former !== person._id) {
       passBedsOn(call, place, former, person._id);
-      tell(call, former, 'A shift was taken off your roster', words(place));
+      tell(call, former, 'A shift was taken off your roster', shiftWords(place));
     }
     coverWard(call, given);
-    if (isOpen(place)) tell(call, person._id, 'A new shift', `${words(place)} is yours.`);
-    else tell(call, person._id, 'A shift was entered for you', `${words(place)}, as you worked it.`);
+    if (isOpen(place)) tell(call, person._id, 'A new shift', `${shiftWords(place)} is yours.`);
+    else tell(call, person._id, 'A shift was entered for you', `${shiftWords(place)}, as you worked it.`);
   }
   return given;
 }
@@ -311,7 +312,7 @@ export function free(
     updatedAt: new Date().toISOString(),
   });
   if (live && staffId !== personOfUser(call))
-    tell(call, staffId, 'A shift was taken off your roster', `${words(place)}${why ? `: ${why}` : ''}`);
+    tell(call, staffId, 'A shift was taken off your roster', `${shiftWords(place)}${why ? `: ${why}` : ''}`);
 }
 
 const personOfUser = (call: Call) => call.table<Person>('staff').first('userId', call.user._id)?._id;
@@ -447,7 +448,7 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
     tellManagers(
       call,
       'Shifts need somebody',
-      `${person.name} is away: ${live.slice(0, 4).map(words).join(', ')}${live.length > 4 ? ' …' : ''}${reason ? `. “${reason}”` : ''}`,
+      `${person.name} is away: ${live.slice(0, 4).map(shiftWords).join(', ')}${live.length > 4 ? ' …' : ''}${reason ? `. “${reason}”` : ''}`,
     );
   // Shifts of a draft are nobody's yet: no ward misses them.
   return { slotsVacated: live.length };

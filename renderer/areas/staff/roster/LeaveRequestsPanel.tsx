@@ -1,6 +1,7 @@
 import { Button, Group, Table, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
 import { readAllPages } from '#core/kit/allPages';
+import { formatDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -256,6 +257,8 @@ export function LeaveRequestsPanel({
                         request.staffEmail !== name && request.staffEmail,
                         leaveDates(request),
                         request.reason,
+                        request.cutoffMissed &&
+                          `asked for after the cut-off of ${formatDay(request.cutoffMissed)}`,
                         request.reviewNotes && `${request.reviewedBy || 'Decided'}: “${request.reviewNotes}”`,
                       ]
                         .filter(Boolean)

@@ -26,6 +26,7 @@ import { RosterSlotDialog } from './RosterSlotDialog';
 import { RuleViolationsList } from './RuleViolationsList';
 import {
   columnsOf,
+  cutoffText,
   isTaken,
   lastEnd,
   periodLabel,
@@ -288,6 +289,7 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
                   </b>
                 )}
                 {next.text}
+                {period && ` ${cutoffText(period, serverNow())}`}
               </p>
               {next.secondary && (
                 <Button variant="default" loading={steps.busy} onClick={act[next.secondary.key]}>

@@ -1,6 +1,15 @@
 import { serverNow } from '#core/http/serverTime';
 import { isRecord, listOf } from '#core/kit/answers';
-import { addDays, dayAndMonth, parseDay, today, weekdayName } from '#core/kit/dates';
+import {
+  addDays,
+  dayAndMonth,
+  formatDay,
+  parseDay,
+  parseMoment,
+  today,
+  toIsoDay,
+  weekdayName,
+} from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
 import { publishRefusalOf, rosterViolationOf } from '../services/rosterRecords';
 import type {
@@ -221,6 +230,15 @@ interface Situation {
 const still = (count: number, one: string, many: string) =>
   `${countOf(count)} still ${count === 1 ? one : many}`;
 const BY_ADMINISTRATOR = 'An administrator publishes it.';
+
+/** Until when leave in a roster can be asked for; nothing once the roster itself is over. */
+export function cutoffText({ requestCutoffAt, endDate, status }: RosterPeriod, now: Date): string {
+  const until = parseMoment(requestCutoffAt);
+  if (!until || status === 'closed' || endDate < toIsoDay(now)) return '';
+  return until > now
+    ? `Leave can be asked for until ${formatDay(until)}.`
+    : `Leave was to be asked for until ${formatDay(until)}.`;
+}
 
 /** The one thing to do next on a roster. */
 export function rosterNextStep(of: Situation): RosterNextStep {

@@ -19,6 +19,8 @@ export const leaveRequestOf = recordReader(
     /** What it did to the shifts when it was decided on. */
     coverImpact: ({ coverageImpactSnapshot }) =>
       isRecord(coverageImpactSnapshot) ? leaveImpactOf(coverageImpactSnapshot) : undefined,
+    /** The deadline of a roster that had passed when it was asked for. */
+    cutoffMissed: day('cutoffMissed'),
     reviewNotes: text('reviewNotes'),
     reviewedBy: person('reviewedByName', 'reviewedBy'),
     createdAt: text('createdAt'),

@@ -14,6 +14,7 @@ import {
   leaveBalanceOf,
   leaveCheckOf,
   leaveTypeOf,
+  onCallEntryOf,
   openShiftOf,
   rosterShiftOf,
   shiftSwapOf,
@@ -56,6 +57,9 @@ export const rosterOwnShifts = {
   /** Refused with HANDOVER_REQUIRED after a ward shift without a handover: then again with a reason. */
   clockOut: (slotId: string, body: { override?: boolean; reason?: string } = {}) =>
     rosters.online('clockOut', [slotId], body),
+  /** The days on which the person may be rung, from one to another. */
+  getMyOnCall: async ({ from, to }: DayRange, signal?: AbortSignal) =>
+    onCallEntryOf.list(await rosters.read('myOnCall', [], { from, to }, signal)),
   getMyFairnessShare: async ({ from, to }: DayRange, signal?: AbortSignal) => {
     const { mine, peers, average } = expectRecord(await rosters.read('myFairness', [], { from, to }, signal));
     return { mine: share(mine), peers: asNumber(peers), average: share(average) };

@@ -352,6 +352,7 @@ export const onCallEntryOf = recordReader('entry', {
   role: text('role'),
   phone: text('phone', 'staff.phone'),
   unitId: reference('unitId', 'unit'),
+  unitName: text('unitName', 'unit.name'),
   status: code('status'), // scheduled, called_out, stood_down
   /** The next shift of whoever was called in, freed so that they can rest. */
   fatigueVacatedSlotId: reference('fatigueVacatedSlotId'),

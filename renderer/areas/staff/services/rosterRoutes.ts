@@ -46,6 +46,7 @@ export const ROSTER_ROUTES = {
   mySwaps: ['get', '/rosters/my-swaps'],
   reportAbsence: ['post', '/rosters/my-absences'],
   myLeaveBalances: ['get', '/rosters/my-leave-balances'],
+  myOnCall: ['get', '/rosters/my-on-call'],
   myWards: ['get', '/rosters/my-lead-wards'],
   myTheatreCases: ['get', '/rosters/my-theatre-cases'],
   leaveTypes: ['get', '/rosters/leave-types'],

@@ -12,6 +12,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { type RosterShift, rosterService, type ShiftSwap } from '../../services/rosterService';
 import { CallOffDialog } from './CallOffDialog';
 import { NextShift, NextShiftToCome, NoNextShift } from './NextShift';
+import { OnCallDays } from './OnCallDays';
 import { OpenShifts } from './OpenShifts';
 import { withReasons } from './rosterRefusals';
 import { ShiftActions } from './ShiftActions';
@@ -64,7 +65,7 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
         day={dayOf(shift)}
         shift={name}
         colour={shiftColour(shift)}
-        under={[shiftPlace(shift), shift.roleRequired, formatHours(rosteredHours(shift))]
+        under={[shiftPlace(shift), shift.roleRequired, formatHours(rosteredHours(shift)), shift.notes]
           .filter(Boolean)
           .join(' · ')}
         marked={shift === next}
@@ -98,6 +99,7 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
                 <NoticeRoom name="Waiting for you" awaited={mine.swaps.loading}>
                   <SwapAnswers mine={mine} />
                 </NoticeRoom>
+                <OnCallDays />
                 <OpenShifts offers={mine.offers} reload={reload} />
                 <SwapHistory mine={mine} />
               </>

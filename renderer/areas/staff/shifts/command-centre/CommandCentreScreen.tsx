@@ -17,8 +17,8 @@ type Part = 'overview' | 'attendance' | 'leave';
  * Narrowed to the wards that she leads; where nobody knows them, to none. Whoever cannot clock in tells her, so the
  * attendance of shifts is a part of it.
  */
-export function CommandCentreScreen({ onNavigate }: ScreenProps) {
-  const [part, setPart] = useKept<Part>('command centre part', 'overview');
+export function CommandCentreScreen({ onNavigate, asked }: ScreenProps & { asked?: Part }) {
+  const [part, setPart] = useKept<Part>('command centre part', 'overview', asked);
   const { ready, canSeeAttendance, canAssign } = useRosterAbilities();
   const lead = useLoaded({
     load: signal =>

@@ -14,6 +14,7 @@ interface StaffingExceptionRowProps {
 
 /** A shift that had too few people: what became of it? */
 export function StaffingExceptionRow({ exception, reload }: StaffingExceptionRowProps) {
+  const { type, reason, unitName } = exception;
   const [note, setNote] = useState('');
   useUnsaved(note.trim() !== '');
   const resolve = useAction(
@@ -28,8 +29,8 @@ export function StaffingExceptionRow({ exception, reload }: StaffingExceptionRow
   return (
     <li className="cc-row">
       <Text size="sm">
-        <b>{dateLabel(exception.shiftDate)}</b> — {codeInWords(exception.type || exception.reason)}
-        {exception.unitName && ` · ${exception.unitName}`}
+        <b>{dateLabel(exception.shiftDate)}</b> —{' '}
+        {[codeInWords(type || reason), type && codeInWords(reason), unitName].filter(Boolean).join(' · ')}
       </Text>
       <ActionError of={resolve} my="xs" />
       <TextInput

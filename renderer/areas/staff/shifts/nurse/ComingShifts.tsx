@@ -60,7 +60,7 @@ export function ComingShifts({ mine, clock, focused }: ComingShiftsProps) {
         marked={shift._id === focused}
         under={
           <>
-            {[isToday && 'TODAY', shift.roleRequired, attended].filter(Boolean).join(' · ')}
+            {[isToday && 'TODAY', shift.roleRequired, attended, shift.notes].filter(Boolean).join(' · ')}
             {swap && (
               <>
                 {' · '}asked {swap.counterpartyName || 'a colleague'} <SWAP_STATUSES.Badge of={swap.status} />

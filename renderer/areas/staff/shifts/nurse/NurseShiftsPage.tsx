@@ -17,11 +17,11 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { rosterService } from '../../services/rosterService';
 import { NextShift, NextShiftToCome } from '../../shared/my-shifts/NextShift';
+import { OnCallDays } from '../../shared/my-shifts/OnCallDays';
 import { OpenShifts, type TakingWords } from '../../shared/my-shifts/OpenShifts';
 import { SwapAnswers, SwapHistory } from '../../shared/my-shifts/SwapAnswers';
 import { type HandoverQuestion, useClock } from '../../shared/my-shifts/useClock';
 import { type MyShifts, useMyShifts } from '../../shared/my-shifts/useMyShifts';
-import { OnCallNote } from '../../shared/OnCallNote';
 import { ComingShifts } from './ComingShifts';
 import { MyLeavePanel } from './MyLeavePanel';
 import { NurseShiftCalendar } from './NurseShiftCalendar';
@@ -56,8 +56,8 @@ const UNSENT = 'unsent ';
 const calledInSick = (nurseId: string) => keptItem(`velto_called_in_sick_${nurseId}`, asText);
 
 /** A nurse's own shifts, the roster of her ward, and her leave. */
-export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
-  const [part, setPart] = useKept<Part>('my shifts part', 'shifts');
+export function NurseShiftsPage({ user, onNavigate, asked }: ScreenProps & { asked?: Part }) {
+  const [part, setPart] = useKept<Part>('my shifts part', 'shifts', asked);
   const [focused, setFocused] = useState<string>();
   const lists = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -90,15 +90,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
 
   return (
     <>
-      <PageHeader
-        title="My Shifts"
-        detail={
-          <>
-            {sickToday ? sickText : '\u200b'}
-            <OnCallNote user={user} lead={sickToday ? ' · ' : ''} />
-          </>
-        }
-      >
+      <PageHeader title="My Shifts" detail={sickToday ? sickText : '\u200b'}>
         <ViewTabs label="Part of the page" value={part} onChange={setPart} options={PARTS} />
         <Button
           variant="default"
@@ -123,6 +115,7 @@ export function NurseShiftsPage({ user, onNavigate }: ScreenProps) {
                 <NoticeRoom name="Waiting for you" awaited={mine.swaps.loading}>
                   <SwapAnswers mine={mine} focused={focused} />
                 </NoticeRoom>
+                <OnCallDays />
                 <OpenShifts offers={mine.offers} reload={reload} focused={focused} words={TAKING} />
                 <ComingShifts mine={mine} clock={clock} focused={focused} />
                 <SwapHistory mine={mine} />

@@ -25,6 +25,7 @@ export function ShiftFactsDialog({ shift, onClose }: { shift: RosterShift; onClo
           ['Clocked in', !isAhead && came],
           ['Clocked out', clockInAt && formatTime(clockOutAt, 'Not recorded')],
           ['Worked', workedHours !== undefined && formatHours(workedHours)],
+          ['Note', shift.notes, true],
         ]}
       />
     </Dialog>
