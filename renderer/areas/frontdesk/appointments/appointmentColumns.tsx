@@ -9,7 +9,7 @@ import type { Appointment } from '../services/appointment';
 import { isStillHere } from '../services/stillHere';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { AppointmentStatus } from './AppointmentStatus';
-import { dayOf, hourText, resolvePatientName, shownDoctor, startOf } from './appointmentNames';
+import { bedName, dayOf, hourText, resolvePatientName, shownDoctor, startOf } from './appointmentNames';
 
 function TwoLines({ first, second }: { first: string; second: string }) {
   return (
@@ -29,8 +29,8 @@ function mark(appointment: Appointment) {
     );
   if (appointment._isLocal) return <Tag color="warning">Not sent yet</Tag>;
   if (appointment.isProvisional) return <Tag color="critical">Call-In</Tag>;
-  const { assignedBed } = appointment;
-  return assignedBed && <Tag title={assignedBed.wardName}>{`Bed ${assignedBed.bedNumber}`}</Tag>;
+  const bed = bedName(appointment);
+  return bed && <Tag title={appointment.assignedBed?.wardName}>{bed}</Tag>;
 }
 
 const time: Column<Appointment> = {

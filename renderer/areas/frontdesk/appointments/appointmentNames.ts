@@ -26,6 +26,10 @@ export const shownDoctor = ({ doctorName }: Pick<Appointment, 'doctorName'>): st
 export const resolvePatientName = ({ patientName }: Pick<Appointment, 'patientName'>): string =>
   patientName || 'Unknown';
 
+/** "Bed W-11", where a line has no room for the ward. */
+export const bedName = ({ assignedBed }: Appointment): string =>
+  formatBedLabel(assignedBed && { ...assignedBed, wardName: '' });
+
 export function formatBedLabel(bed: Appointment['assignedBed']): string {
   if (!bed) return '';
   return [bed.bedNumber ? `Bed ${bed.bedNumber}` : 'Bed', bed.wardName].filter(Boolean).join(' · ');

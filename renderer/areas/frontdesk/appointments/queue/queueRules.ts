@@ -4,7 +4,7 @@ import type { Appointment } from '../../services/appointment';
 import { type AppointmentActions, isLeftByDeath, isRefusedBooking } from '../../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../../vocabulary';
 import type { Operation } from '../appointmentActions';
-import { dayOf, doctorKeyOf, formatBedLabel, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
+import { bedName, dayOf, doctorKeyOf, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
 
 /** On a board everything that has not begun is still to come. */
 export function boardStatusOf(appointment: Appointment): { label: string; color: string } {
@@ -91,7 +91,7 @@ export function ageText(since: string | undefined, now = timeNow().getTime()): s
 export function queueDetail(appointment: Appointment, now = timeNow().getTime()): string {
   const booked = ageText(appointment.createdAt, now);
   return [
-    formatBedLabel(appointment.assignedBed),
+    bedName(appointment),
     shownDoctor(appointment),
     appointment.requeuedAt && 'requeued',
     booked && `booked ${booked}`,
