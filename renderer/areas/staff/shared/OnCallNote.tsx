@@ -2,7 +2,7 @@ import { isRefusal } from '#core/http/ApiError';
 import { toIsoDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { useLive } from '#ui/data/useLive';
-import { useLoaded } from '#ui/data/useLoaded';
+import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { onCallDay } from '../services/onCallDay';
 import { ROSTERS, rosterService, staffingLiveUpdates } from '../services/rosterService';
 import { isSamePerson } from '../services/staffService';
@@ -23,7 +23,9 @@ export function OnCallNote({ user, lead = ' · ' }: OnCallNoteProps) {
     choice: [date],
     load: signal => rosterService.getOnCallLadder({ date }, signal),
     changes: [ROSTERS],
+    every: NOW_AND_THEN,
   });
+  // Changes are told live; without that it looks every 30 seconds.
   useLive(staffingLiveUpdates, { refresh: ladder.reload });
   const own = ladder.data?.find(
     ({ staffId, userId, status }) => isSamePerson({ staffId, userId }, user) && status !== 'stood_down',
