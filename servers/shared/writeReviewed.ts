@@ -13,6 +13,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { templateOf } from '../sample/recognitionTemplates';
+import { followIllnesses } from './illnesses';
 import { detailsOnPaper, detailsOnRecord, differencesOf } from './paperPatient';
 import { nextPatientNumbers } from './patientNumbers';
 import type { DocumentReview, StoredDocument } from './scannedDocuments';
@@ -98,6 +99,7 @@ function writeLine(call: Call, patientId: string, instance: TemplateInstance, do
       call
         .table('conditions')
         .add({ ...common, type: 'chronic', status: 'active', name: values.condition, ...values });
+      followIllnesses(call, patientId);
       return 'saved';
     case 'registrations': {
       const updates = instance.registryChoice === 'update' ? instance.registryUpdateOf : undefined;

@@ -21,6 +21,7 @@ import { icd10Of } from '#servers/shared/codeSets';
 import { isJudgedSince, judgedAs } from '#servers/shared/condition';
 import { newbornWeight, tellIfCritical } from '#servers/shared/criticalVitals';
 import { isRegistered } from '#servers/shared/deaths';
+import { followIllnesses, listIllnesses } from '#servers/shared/illnesses';
 import { implantsOf } from '#servers/shared/implants';
 import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
@@ -322,25 +323,24 @@ function create(call: Call): Fields {
   const _id = crypto.randomUUID();
   const fullName =
     [body.firstName, body.middleName, body.lastName].filter(Boolean).join(' ') || 'Unknown patient';
-  return shown(
-    call,
-    table.add({
-      gender: 'unknown',
-      ...Object.fromEntries(Object.entries(body).filter(([name]) => !FLAGS.has(name))),
-      allergies: keepAllergies(call, _id, body.allergies),
-      _id,
-      patientId: _id,
-      ...numbers,
-      nhid: `NH${40_000_000 + number * 37}`,
-      fullName,
-      name: fullName,
-      isActive: true,
-      isDeceased: false,
-      facilityId,
-      currentFacilityIds: [facilityId],
-      createdBy: call.user._id,
-    }),
-  );
+  const patient = table.add({
+    gender: 'unknown',
+    ...Object.fromEntries(Object.entries(body).filter(([name]) => !FLAGS.has(name))),
+    allergies: keepAllergies(call, _id, body.allergies),
+    _id,
+    patientId: _id,
+    ...numbers,
+    nhid: `NH${40_000_000 + number * 37}`,
+    fullName,
+    name: fullName,
+    isActive: true,
+    isDeceased: false,
+    facilityId,
+    currentFacilityIds: [facilityId],
+    createdBy: call.user._id,
+  });
+  listIllnesses(call, patient);
+  return shown(call, table.need(_id));
 }
 
 type Directory = 'all' | 'ipd' | 'opd' | 'ed' | 'warning' | 'critical' | 'dischargedToday' | 'deceased';
@@ -742,7 +742,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.post('/patient-medical-history/:patientId/conditions', call => {
     checkRequired(call.body, ['condition']);
     const { _id, id, icdCode: code, ...fields } = call.body;
-    return call.table('conditions').add({
+    const added = call.table('conditions').add({
       status: 'active',
       ...fields,
       patientId: call.params.patientId,
@@ -750,5 +750,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       facilityId: call.facilityId,
       createdBy: call.user._id,
     });
+    followIllnesses(call, call.params.patientId);
+    return added;
   });
 });

@@ -4,8 +4,8 @@ import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, entriesIn, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay, isToday } from '#core/kit/dates';
+import { distinctNames } from '../services/healthLists';
 import { cleanText, type PatientVisit } from '../services/patientVisit';
-import { distinctNames } from '../shared/record/healthLists';
 import type { VitalSeries } from '../shared/vitals/latestVitals';
 import type { CurrentVitals } from './overview/currentVitals';
 

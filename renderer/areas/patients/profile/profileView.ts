@@ -3,11 +3,11 @@ import { formatHeight, formatWeight } from '#core/display/measures';
 import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { dayAndMonth, parseMoment } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
+import { conditionNames, namesIn } from '../services/healthLists';
 import { kilograms } from '../services/latestWeight';
 import { type Patient, patientOf } from '../services/patient';
 import { PLATFORM_PATIENT_ID_PATTERN } from '../services/patientRecord';
 import { PLACEHOLDER_AVATAR } from '../shared/lastAddedPatient';
-import { conditionNames, namesIn } from '../shared/record/healthLists';
 import type { LatestVitals } from '../shared/vitals/latestVitals';
 import { centimetres } from '../shared/vitals/vitalNumbers';
 

@@ -174,7 +174,9 @@ export const patientFields = {
   /** The record's own list; `undefined` where none was sent. All that is known `usePatientAllergies` tells. */
   allergies: ({ allergies }: Fields) => (allergies === undefined ? undefined : names(allergies)),
   chronicConditions: listed('ongoingConditions', 'chronicConditions'),
+  /** What somebody came with when they were registered. */
   acuteConditions: listed('acuteConditions'),
+  registeredAt: text('createdAt'),
   /** What the head says on every screen, whoever found it; `undefined` in a row of a list, which has none. */
   warnings: ({ warnings }: Fields) => (warnings === undefined ? undefined : warningsIn(warnings)),
   /** Running, or ended by a birth less than six weeks ago; `undefined` where nobody knows of one. */

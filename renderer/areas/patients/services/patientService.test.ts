@@ -215,3 +215,20 @@ test('conditions change one by one, offline too', async () => {
   expect((await names()).sort()).toEqual(['Anaemia', 'Asthma, unspecified']);
   expect(await names(BEN)).toEqual([]);
 });
+
+test('an illness named at the registration can be taken back, and the record follows', async () => {
+  const { _id } = await patientService.create({
+    firstName: 'Cleo',
+    lastName: 'May',
+    chronicConditions: 'Asthma / unspecified, Gout',
+  });
+  const listed = listOf(await patientService.getConditions(_id));
+  expect(listed.map(each => [each.condition, each.icdCode]).sort()).toEqual([
+    ['Asthma, unspecified', 'J45.9'],
+    ['Gout', undefined],
+  ]);
+  await patientService.deleteCondition(String(listed.find(each => each.condition !== 'Gout')?._id));
+  await patientService.createCondition(_id, 'Anaemia');
+  const { chronicConditions } = await patientService.getById(_id);
+  expect(chronicConditions.split(', ').sort()).toEqual(['Anaemia', 'Gout']);
+});

@@ -1,3 +1,4 @@
+import { complaintInWords, diagnosesInWords } from '#areas/doctor/services/consultationWords';
 import { type Encounter, encounterOf } from '#areas/frontdesk/services/encounter';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { text } from '#core/kit/records';
@@ -65,8 +66,18 @@ const trimmedIds = (values: readonly unknown[]) => values.map(value => idOf(valu
 export const visitsNamedIn = (record: Fields): string[] =>
   trimmedIds([...LINKS.map(name => record[name]), record.visit, record.encounter]);
 
+/** All that was diagnosed at a visit, what the visit itself is named by first. */
+function diagnosisIn(visit: Fields, found: Encounter): string {
+  const main = firstText(
+    ...[visit.primaryDiagnosis, visit.diagnosis, visit.diagnosisText],
+    ...[inside(visit.assessment).primaryDiagnosis, visit.diagnoses, found.diagnosis],
+  );
+  const all = diagnosesInWords(visit.diagnoses).map(cleanText);
+  return (all.some(text => text.startsWith(main)) ? all : [main, ...all]).filter(Boolean).join('; ');
+}
+
 export function patientVisitOf(visit: Fields): PatientVisit {
-  const { assessment, medications, prescriptions, medicationOrders, treatments } = visit;
+  const { medications, prescriptions, medicationOrders, treatments } = visit;
   const found = encounterOf(visit);
   return {
     ...found,
@@ -75,12 +86,10 @@ export function patientVisitOf(visit: Fields): PatientVisit {
       first(visit, [...TIMES, ...MOMENTS]) !== undefined ||
       /T\d{2}:\d{2}/.test(asText(firstOf(visit.date, visit.visitDate))),
     ids: trimmedIds([visit._id, visit.id, ...LINKS.map(name => visit[name])]),
-    diagnosis: firstText(
-      ...[visit.primaryDiagnosis, visit.diagnosis, visit.diagnosisText],
-      ...[inside(assessment).primaryDiagnosis, visit.diagnoses, found.diagnosis],
-    ),
+    diagnosis: diagnosisIn(visit, found),
     reason: [
-      firstText(visit.chiefComplaints, visit.reason, visit.chiefComplaint, found.reasonForVisit),
+      complaintInWords(visit) ||
+        firstText(visit.chiefComplaints, visit.reason, visit.chiefComplaint, found.reasonForVisit),
       cleanText(visit.presentingSymptoms),
     ]
       .filter(Boolean)

@@ -13,7 +13,8 @@ const IDENTITY = [
 const FACTS = [
   ...(['dateOfBirthEstimated', 'isDeceased', 'deceasedDate', 'bloodGroup'] as const),
   ...(['condition', 'conditionAt'] as const),
-  ...(['chronicConditions', 'warnings', 'pregnancy', 'away', 'besideMother'] as const),
+  ...(['chronicConditions', 'acuteConditions', 'registeredAt'] as const),
+  ...(['warnings', 'pregnancy', 'away', 'besideMother'] as const),
 ];
 
 type Known = (typeof IDENTITY)[number] | (typeof FACTS)[number] | 'allergies';

@@ -27,6 +27,9 @@ export interface Immunization extends Fields {
   manufacturer?: string;
   lotNumber?: string;
   batchNumber?: string;
+  expirationDate?: string;
+  route?: string;
+  site?: string;
   administeredBy?: string | { name?: string; role?: string };
   hasAdverseReaction?: boolean;
   adverseReactions?: string;

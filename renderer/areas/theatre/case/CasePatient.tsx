@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { useKitchenStart } from '#areas/catering/shared/kitchen';
 import { fastText, useDietOf } from '#areas/catering/shared/PatientFast';
+import { conditionNames } from '#areas/patients/services/healthLists';
 import { patientService } from '#areas/patients/services/patientService';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { MedicineNotes } from '#areas/patients/shared/medicines/MedicineNotes';
 import { useMedicineSafety } from '#areas/patients/shared/medicines/useMedicineSafety';
-import { conditionNames } from '#areas/patients/shared/record/healthLists';
 import { usePiece } from '#areas/patients/shared/record/useRecordPieces';
 import { CriticalResultTags } from '#areas/patients/shared/results/CriticalResults';
 import { useCriticalResults } from '#areas/patients/shared/results/useCriticalResults';

@@ -1,5 +1,5 @@
+import { conditionNames } from '#areas/patients/services/healthLists';
 import type { Patient } from '#areas/patients/services/patient';
-import { conditionNames } from '#areas/patients/shared/record/healthLists';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { snapshotOf, type VitalsSnapshot } from '#areas/patients/shared/vitals/vitalSeverity';
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';

@@ -5,6 +5,7 @@ import { InTurn } from '#ui/data/InTurn';
 import { Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { cameWith } from '../../shared/patientState';
 import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import { CHART_HEIGHT, VITAL_CARDS, type VitalCard } from '../../shared/trends/vitalChart';
 import {
@@ -54,6 +55,7 @@ export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps
         told(summary.data?.activeDiagnosis),
         primaryDiagnosisText(records),
         told(summary.data?.diagnosis),
+        cameWith(patient),
       ) ?? '',
       waits,
       isPartly,

@@ -6,9 +6,9 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { Toast } from '#ui/feedback/Toast';
 import { allergiesToSave } from '../../services/allergyList';
+import { activeRecords } from '../../services/healthLists';
 import { patientService } from '../../services/patientService';
 import { type ListedDiagnosis, listedFromRecords } from '../../shared/diagnosis/listedDiagnosis';
-import { activeRecords } from '../../shared/record/healthLists';
 import type { ProfilePatientView } from '../profileView';
 import { EDIT_PARTS } from './editFields';
 import {

@@ -6,6 +6,7 @@ import { NuicRow } from '../../identity/NuicRow';
 import { formatEstimatedAge } from '../../shared/ageRules';
 import { GOVERNMENT_IDS } from '../../shared/identityVerification';
 import { languageLabel } from '../../shared/languages';
+import { cameWith } from '../../shared/patientState';
 import { visitLink } from '../../shared/presentVisit';
 import { NextOfKinCard } from '../../shared/record/NextOfKinCard';
 import { LogWeightHeightModal } from '../../shared/vitals/LogWeightHeightModal';
@@ -52,6 +53,7 @@ const SECTIONS: { title: string; rows: (view: ProfilePatientView) => Row[] }[] =
       ['Address', view.address],
       ['Village', view.village],
       ['Island', view.island],
+      ['Ward (area)', view.geoWard],
       ['LLG', view.llg],
       ['District', view.district],
       ['Province', view.state],
@@ -65,6 +67,7 @@ const SECTIONS: { title: string; rows: (view: ProfilePatientView) => Row[] }[] =
     rows: view => [
       ['Occupation', view.occupation],
       ['Employer', view.employerName],
+      ['Employer’s address', view.employerAddress],
       ['Education', educationLevelLabel(view.educationLevel)],
       ['Employment', employmentStatusLabel(view.employmentStatus)],
       ['Insurance', view.insuranceProvider],
@@ -124,6 +127,7 @@ export function ProfileSidebar({ profile, readOnly, children }: ProfileSidebarPr
         <ProfileRow label="Chronic conditions">
           <KnownConditions profile={profile}>{view.chronicConditions}</KnownConditions>
         </ProfileRow>
+        {view.acuteConditions && <ProfileRow label="Acute conditions">{cameWith(view)}</ProfileRow>}
         <ProfileRow label="Blood group">{view.bloodGroup || '—'}</ProfileRow>
         <ProfileRow label="Height and weight">
           {view.heightWeight || 'Not measured'}{' '}

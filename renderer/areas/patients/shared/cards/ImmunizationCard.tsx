@@ -1,6 +1,7 @@
 import type { Immunization } from '#areas/registries/services/registryService';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
+import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { firstRaised, immunizationStatus, keyOf } from './cardVocabulary';
 import { VaccineGivenByChip } from './VaccineGivenByChip';
@@ -22,7 +23,12 @@ export function ImmunizationCard({ record }: { record: Immunization }) {
   const status = keyOf(firstOf(record.status, record.fhirStatus));
   const isKnown = immunizationStatus.has(status);
   const given = firstOf(record.administeredDate, record.occurrenceDateTime, record.createdAt);
-  const batch = [record.manufacturer, record.lotNumber && `Lot: ${record.lotNumber}`].filter(Boolean);
+  const where = [inCapitals(record.route), record.site].filter(Boolean);
+  const batch = [
+    record.manufacturer,
+    record.lotNumber && `Lot: ${record.lotNumber}`,
+    record.expirationDate && `Expires: ${dayText(record.expirationDate)}`,
+  ].filter(Boolean);
   const by = record.administeredBy;
   return (
     <VisitCard
@@ -41,6 +47,7 @@ export function ImmunizationCard({ record }: { record: Immunization }) {
           Given <VaccineGivenByChip name={by.name} role={by.role} />
         </p>
       )}
+      {where.length > 0 && <p className="pc-line">{where.join(' · ')}</p>}
       {batch.length > 0 && <p className="pc-line">{batch.join(' · ')}</p>}
       {record.notes && <p className="pc-line">{record.notes}</p>}
       {record.hasAdverseReaction && (

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import type { Fields } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { allergiesNamedBy } from '../../services/healthLists';
 import type { NamedVisit } from '../../services/patient';
 import type { MergedList } from '../../services/patientChart';
 import { patientService } from '../../services/patientService';
@@ -10,7 +11,6 @@ import { useMedicineSafety } from '../medicines/useMedicineSafety';
 import { type PresentEncounter, presentEncounter, presentVisit } from '../presentVisit';
 import { useCriticalResults } from '../results/useCriticalResults';
 import { useAdmissions, useEmergencyVisits } from '../usePresentVisit';
-import { allergiesNamedBy } from './healthLists';
 import { loadMedicationOrders } from './recordReads';
 
 /** One piece of a record: each loads by itself, so that a slow or failing one holds back no other. */

@@ -19,9 +19,12 @@ const OPTIONS = VITAL_CARDS.map(({ id, label }) => ({ value: id, label }));
 
 /** The trend of one vital at a time, chosen from the six. */
 export function VitalTrends({ history, owner, day, onAdd }: VitalTrendsProps) {
-  const [chosen, setChosen] = useState<VitalSeries>('bp');
-  const [period, setPeriod] = useState<VitalPeriod>('monthly');
   const rows = useMemo(() => vitalHistories(history), [history]);
+  // Newborns seldom have a blood pressure taken.
+  const [chosen, setChosen] = useState<VitalSeries>(() =>
+    rows.bp.length > 0 ? 'bp' : (VITAL_CARDS.find(({ id }) => rows[id].length > 0)?.id ?? 'bp'),
+  );
+  const [period, setPeriod] = useState<VitalPeriod>('monthly');
   const points = useMemo(() => {
     if (!day) return pointsOf(chosen, rows[chosen], period);
     return pointsOf(chosen, rows[chosen], 'yearly').filter(({ time }) => toIsoDay(new Date(time)) === day);

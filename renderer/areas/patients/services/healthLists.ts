@@ -1,6 +1,6 @@
 import { isEndedAllergy } from '#core/clinical/allergyState';
 import { asText, type Fields, firstOf, inside, isRecord, nameIn } from '#core/kit/answers';
-import { cleanText } from '../../services/patientVisit';
+import { cleanText } from './patientVisit';
 
 /** The names once each, without regard to case, as they were first written. */
 export function distinctNames(names: readonly unknown[]): string[] {

@@ -1,0 +1,52 @@
+import { conditionNames } from '#areas/patients/services/healthLists';
+import type { Call } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { ICD10 } from '#servers/sample/icd10';
+import type { Patient } from '#servers/sample/patients';
+import { isOfSexualHealth } from './referrals/scope';
+
+const CODED = new Map(ICD10.map(entry => [entry.display.toLowerCase(), entry]));
+
+/** In a text of several illnesses a name's own commas are slashes. */
+function illnessNamed(told: string): Fields {
+  const entry = CODED.get(told.toLowerCase().replace(/\s*\/\s*/g, ', '));
+  return entry ? { condition: entry.display, icdCode: entry.code } : { condition: told };
+}
+
+/** A confidential one whose name alone does not tell so would be read at every desk. */
+const isTold = ({ condition: diagnosis, icdCode }: Fields): boolean =>
+  isOfSexualHealth({ diagnosis }) || !isOfSexualHealth({ icdCode });
+
+/**
+ * Lists and desks read the illnesses in the patient's own record, which therefore follows their entries. What it alone
+ * names stays.
+ */
+export function followIllnesses(call: Call, patientId: unknown, removed: readonly Fields[] = []): void {
+  const patients = call.table<Patient>('patients');
+  const patient = patients.get(String(patientId));
+  if (!patient) return;
+  const gone = removed.map(entry => ({ ...entry, status: 'resolved' }));
+  const entries = [...call.table('conditions').by('patientId', patient._id).filter(isTold), ...gone];
+  const names = conditionNames(entries, patient.chronicConditions ?? '').filter(Boolean);
+  patients.update(patient._id, { chronicConditions: names.join(', ') });
+}
+
+/** Each illness that somebody is registered with gets an entry: it can be coded, taken back and sent along. */
+export function listIllnesses(call: Call, { _id: patientId, chronicConditions }: Patient): void {
+  const told = Array.isArray(chronicConditions)
+    ? chronicConditions
+    : String(chronicConditions ?? '').split(',');
+  const illnesses = told.map(name => String(name).trim()).filter(Boolean);
+  if (illnesses.length === 0) return;
+  for (const name of illnesses)
+    call.table('conditions').add({
+      ...illnessNamed(name),
+      patientId,
+      type: 'chronic',
+      status: 'active',
+      facilityId: call.facilityId,
+      createdBy: call.user._id,
+    });
+  call.table<Patient>('patients').update(patientId, { chronicConditions: '' });
+  followIllnesses(call, patientId);
+}
