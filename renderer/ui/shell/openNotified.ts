@@ -7,7 +7,9 @@ export function openNotified(item: BellNotification, views: object, navigate: Na
   const postmortemId = facilityModules.postmortemOf(item);
   const patient = notifiedPatient(item);
   const name = notifiedView(item, views);
+  const part = notifiedPart(item);
   if (postmortemId && 'postmortem' in views) navigate('postmortem', { postmortemId });
   else if (patient && 'patientDetails' in views) navigate('patientDetails', patient);
-  else if (name) navigate(name as ViewName, notifiedPart(item));
+  else if (name && part) navigate(name as ViewName, part);
+  else if (name) navigate(name as ViewName);
 }

@@ -46,6 +46,8 @@ export interface DataTableProps<Row> {
   actions?: (row: Row) => readonly (RowAction | false | undefined)[];
   /** What is open under a row: a short form, or its details. For lists of up to some hundred rows. */
   below?: (row: Row) => ReactNode;
+  /** Parts a list that keeps its own order: where a row's word is another one than that of the row above, it stands between them. */
+  part?: (row: Row) => string;
   /** Rows hold a person: 52 pixels high instead of 40. */
   people?: boolean;
   /** Gives the row an edge: a patient may be in danger. Its word for it, such as "Triage 2", gives the colour, too. */
@@ -88,7 +90,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const { rows, columns, label, rowKey = idOf, onOpen, openLabel = 'View', actions, people = false } = props;
   const { pages, selected, onSelect, empty = 'Nothing here yet' } = props;
   const { filtered = false, onClearFilters, maxHeight = 'max(360px, calc(100vh - 260px))' } = props;
-  const { name, outdated = false, next, openKey, done, below } = props;
+  const { name, outdated = false, next, openKey, done, below, part } = props;
   const {
     shown: drawn,
     start,
@@ -186,13 +188,23 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
       />
     );
     const opened = below?.(row);
-    if (!opened) return drawnRow;
+    const begins = index > 0 && !sort && part?.(row) !== part?.(drawn[index - 1]!);
+    if (!opened && !begins) return drawnRow;
     return (
       <Fragment key={key || index}>
+        {begins && (
+          <tr className="ui-table-part">
+            <th colSpan={columns.length + 2} scope="rowgroup">
+              {part?.(row)}
+            </th>
+          </tr>
+        )}
         {drawnRow}
-        <tr className="ui-table-below">
-          <td colSpan={columns.length + 2}>{opened}</td>
-        </tr>
+        {opened && (
+          <tr className="ui-table-below">
+            <td colSpan={columns.length + 2}>{opened}</td>
+          </tr>
+        )}
       </Fragment>
     );
   };

@@ -229,6 +229,7 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
                       ['Department', person.department],
                       ['Phone', person.phone],
                       ['Email', person.email],
+                      ['Username', person.username],
                       ['Emergency contact', person.emergencyContactNumber],
                       ['Licence', person.licenseNumber],
                       ['Address', person.address],
@@ -340,6 +341,7 @@ function Slots({ slots, onOpen }: SlotsProps) {
                   shiftCode(classifyShiftBlock(row)).label,
                   row.maxPatientsPerSlot && `Max ${row.maxPatientsPerSlot}`,
                   row.department,
+                  row.clinic,
                   row.roomNumber && `Room ${row.roomNumber}`,
                 ]
                   .filter(Boolean)

@@ -50,6 +50,7 @@ export function QualificationsPanel({ person, canChange }: QualificationsPanelPr
       <h3>Work profile and qualifications</h3>
       <FactList
         facts={[
+          ['Designation', person.designation],
           [
             'Licence',
             [licenseNumber, licenseExpiryDate && `until ${formatDay(licenseExpiryDate)}`]

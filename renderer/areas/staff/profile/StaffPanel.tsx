@@ -110,8 +110,10 @@ export function StaffPanel(props: StaffPanelProps) {
             facts={[
               ['Phone', person.phone],
               ['Email', person.email],
+              ['Username', person.username],
               ['Room', person.room],
               ['Emergency contact', person.emergencyContactNumber],
+              ['Address', person.address, true],
             ]}
           />
         </section>

@@ -222,7 +222,12 @@ export function RosterSlotDialog(props: RosterSlotDialogProps) {
                   : 'Draft: nobody is told before it is published.'}
             </p>
           )}
-          {issue && issue.violations.length > 0 && <p className="rs-issue">{issueText(issue)}</p>}
+          {issue && issue.violations.length > 0 && (
+            <p className="rs-issue">
+              {issueText(issue)}
+              {issue.overrideReason && `: “${issue.overrideReason}”`}
+            </p>
+          )}
           {state === 'filled' ? (
             <div className="rs-why">
               <p className="rs-person">

@@ -1,4 +1,4 @@
-import { parseDay } from '#core/kit/dates';
+import { formatDay, parseDay } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
 import type { LineAssignment, LineCell, RosterLine } from '../services/rosterService';
 import { countOf } from './rosterRules';
@@ -41,10 +41,10 @@ export function memberPosition(
   members: readonly LineAssignment[],
   cycleWeeks: number,
 ): string {
-  const until = member.effectiveTo ? ` · until ${member.effectiveTo}` : '';
+  const until = member.effectiveTo ? ` · until ${formatDay(member.effectiveTo)}` : '';
   const anchors = members.map(({ anchorDate }) => anchorDate).filter(Boolean);
   const [own, first] = [parseDay(member.anchorDate), parseDay(anchors.toSorted()[0])];
-  if (cycleWeeks < 2 || !own || !first) return `from ${member.anchorDate}${until}`;
+  if (cycleWeeks < 2 || !own || !first) return `from ${formatDay(member.anchorDate)}${until}`;
   const weeks = Math.round((own.getTime() - first.getTime()) / WEEK_MS);
   return `starts on week ${(((weeks % cycleWeeks) + cycleWeeks) % cycleWeeks) + 1}${until}`;
 }

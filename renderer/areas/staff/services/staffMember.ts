@@ -57,7 +57,7 @@ export const staffMemberOf = recordReader(
     role: person => rolesIn(person)[0] ?? '',
     roles: rolesIn,
     title: text('title', 'designation', 'position'),
-    designation: text('designation'),
+    designation: text('designation', 'title', 'position'),
     username: text('username', 'user.username'),
     gender: text('gender', 'sex', 'user.gender'),
     dateOfBirth: text('dateOfBirth', 'birthDate', 'user.dateOfBirth'),

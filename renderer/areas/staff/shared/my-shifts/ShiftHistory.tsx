@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { parseDay } from '#core/kit/dates';
 import { lastDays } from '#core/kit/periods';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -68,6 +69,8 @@ const COLUMNS: Column<AttendanceRow>[] = [
   },
 ];
 
+const monthOf = ({ shiftDate }: AttendanceRow) =>
+  parseDay(shiftDate)?.toLocaleDateString('en', { month: 'long' }) ?? '';
 const rowKey = ({ rowId }: AttendanceRow) => rowId;
 
 /** What became of a person's shifts: who wonders about their hours looks here first. */
@@ -108,6 +111,7 @@ export function ShiftHistory() {
             rows={past(rows)}
             columns={COLUMNS}
             rowKey={rowKey}
+            part={monthOf}
             pageSize={10}
           />
         )}
