@@ -59,6 +59,8 @@ export function PharmacyTaskCard({ task, reload }: PharmacyTaskCardProps) {
         <h3>{task.description}</h3>
         <small>
           Assignee: {task.assignee || 'Unassigned'} · Due: {formatDateTime(task.dueAt)}
+          {task.finishedBy && ` · ${inCapitals(task.status)} by ${task.finishedBy}`}
+          {task.finishedBy && task.finishedAt && `, ${formatDateTime(task.finishedAt)}`}
           {task.outcome && ` · ${task.outcome}`}
         </small>
       </div>

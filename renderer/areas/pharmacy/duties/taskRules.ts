@@ -23,6 +23,9 @@ export interface PharmacyTask {
   dueAt: string;
   /** What was noted when it was completed, or why it was skipped. */
   outcome: string;
+  /** Who completed or skipped it, which may be another person than it was for. */
+  finishedBy: string;
+  finishedAt: string;
   _isLocal?: unknown;
 }
 
@@ -36,6 +39,8 @@ export function pharmacyTaskOf(task: Fields): PharmacyTask {
     assignee: asText(firstOf(task.assigneeName, assignee, task.assigneeId)),
     dueAt: asText(firstOf(task.dueAt, task.dueTime, task.dueDate)),
     outcome: asText(firstOf(task.reason, task.notes)),
+    finishedBy: asText(firstOf(task.finishedByName, task.completedByName)),
+    finishedAt: asText(firstOf(task.finishedAt, task.completedAt)),
     _isLocal: task._isLocal,
   };
 }
