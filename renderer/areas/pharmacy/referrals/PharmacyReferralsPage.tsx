@@ -282,7 +282,7 @@ function ReferralPanel({ row, reload, onClose }: ReferralPanelProps) {
         facts={[
           [row.direction === 'inbound' ? 'From' : 'To', row.facility],
           ['Referral', [row.referralNumber, row.orderNumber].filter(Boolean).join(' · ')],
-          ['Quantity', row.medicationMeta],
+          ['As prescribed', row.medicationMeta, true],
           ['Prescriber', row.prescriber],
           ['Reason', row.referralReasonNote || wordOf(REFER_OUT_REASONS, row.referralReason)],
           ['Urgency', wordOf(REFERRAL_URGENCY_OPTIONS, row.referralUrgency)],

@@ -72,8 +72,9 @@ function PharmacyChoice({ pharmacy }: { pharmacy: OfferedPharmacy }) {
   );
 }
 
-const nameOf = ({ medications, patient, rxId }: PharmacyPrescriptionRow) =>
-  `${medications} — ${patient} (${rxId})`;
+/** All of it is sent on, and any of its medicines may have been searched for. */
+const nameOf = ({ lines, medications, patient, rxId }: PharmacyPrescriptionRow) =>
+  `${lines.map(({ name }) => name).join(', ') || medications} — ${patient} (${rxId})`;
 
 function Summary({ row }: { row: PharmacyPrescriptionRow }) {
   return (

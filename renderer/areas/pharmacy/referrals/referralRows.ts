@@ -3,6 +3,7 @@ import { counted } from '#core/display/counts';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
+import { countedIn, countText } from '../services/countedUnits';
 import { firstItemOf, getOrderPatientName } from '../services/orderNames';
 import { personIn } from '../services/personIn';
 
@@ -53,6 +54,13 @@ function howTaken(order: Fields): string {
     .join(' – ');
 }
 
+/** "15 tablets" */
+function amountIn({ quantityUnit, dosageForm, form, route }: Fields, quantity: unknown): string {
+  const count = asNumber(quantity);
+  if (count === undefined) return '';
+  return countText(count, countedIn(quantityUnit, firstOf(dosageForm, form), route));
+}
+
 export function referralRowOf(order: Fields, direction: ReferralDirection): PharmacyReferralRow {
   const isInbound = direction === 'inbound';
   const text = (...values: unknown[]) => asText(firstOf(...values));
@@ -88,7 +96,7 @@ export function referralRowOf(order: Fields, direction: ReferralDirection): Phar
     patientName: name === 'Unknown Patient' ? 'Unknown' : name,
     person: { ...personIn(patient, order, name), mrn },
     medication: text(order.medicationName, item.medicineName) || 'N/A',
-    medicationMeta: [howTaken({ ...item, ...order }), quantity !== undefined && `${asText(quantity)} units`]
+    medicationMeta: [howTaken({ ...item, ...order }), amountIn({ ...item, ...order }, quantity)]
       .filter(Boolean)
       .join(' · '),
     prescriber: text(
