@@ -1,3 +1,4 @@
+import { complaintInWords, diagnosesInWords } from '#areas/doctor/services/consultationWords';
 import { accountName } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
@@ -9,6 +10,8 @@ import { departmentOfVisit } from '#servers/shared/departmentFigures';
 
 interface Diagnosis {
   diagnosisText?: string;
+  /** "working" while it is only suspected. */
+  diagnosisType?: string;
   icdCode?: string;
   /** The list from which the code was picked, where that is not ICD-10. */
   codeSetKey?: string;
@@ -65,6 +68,8 @@ export function recordConsultation(call: Call) {
     ...each,
     ...codedVisit(call, { code: each.icdCode, codeSetKey: each.codeSetKey, name: each.diagnosisText }),
   }));
+  // What is sure names the visit, before what is only suspected.
+  const main = found.find(({ diagnosisType }) => diagnosisType !== 'working') ?? found[0];
   const now = new Date().toISOString();
   const isOver = !keepOpen;
   const [complaint] = Array.isArray(chiefComplaints) ? (chiefComplaints as { description?: string }[]) : [];
@@ -75,12 +80,12 @@ export function recordConsultation(call: Call) {
     ...departmentOfVisit(call, content.department, present ?? { doctorId: call.user._id }),
     ...(chiefComplaints !== undefined && { chiefComplaints }),
     ...(diagnoses !== undefined && { diagnoses: found }),
-    ...(found[0] && {
-      diagnosis: found[0].diagnosisText,
-      icdCode: found[0].icdCode,
-      pickedCode: found[0].pickedCode,
+    ...(main && {
+      diagnosis: diagnosesInWords([main]).join(),
+      icdCode: main.icdCode,
+      pickedCode: main.pickedCode,
     }),
-    ...(complaint?.description && { reasonForVisit: complaint.description }),
+    ...(complaint?.description && { reasonForVisit: complaintInWords({ chiefComplaints }) }),
     status: isOver ? 'completed' : 'active',
     isOpenVisit: Boolean(keepOpen),
     ...(isOver && { endedAt: now }),

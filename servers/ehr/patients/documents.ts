@@ -1,3 +1,4 @@
+import { courseOfConsultation, diagnosesInWords } from '#areas/doctor/services/consultationWords';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Encounter } from '#servers/sample/encounters';
@@ -20,10 +21,15 @@ async function visitSummary(call: Call<'id'>) {
     .filter(each => each.encounterId === visit._id)
     .map(each => `${time(each.recordedAt)}  ${each.kind.replaceAll('-', ' ')}: ${each.value} ${each.unit}`);
   const { name = '' } = call.table<{ name: string }>('facilities').get(visit.facilityId) ?? {};
+  const others = diagnosesInWords(visit.diagnoses).filter(text => text !== visit.diagnosis);
+  const told = courseOfConsultation(visit).flatMap(([label, text]) => (text ? [`${label}: ${text}`] : []));
   const sections: LetterSection[] = [
     [name, [`${patient.fullName}, ${patient.mrn}, born ${String(patient.dateOfBirth).slice(0, 10)}`]],
     ['Visit', [`${visit.department}, ${time(visit.startedAt)}`, `Seen by ${visit.doctorName}`]],
-    ['Reason and diagnosis', [visit.reasonForVisit, `${visit.diagnosis} (${visit.icdCode})`]],
+    [
+      'Reason and diagnosis',
+      [visit.reasonForVisit, `${visit.diagnosis} (${visit.icdCode})`, ...others, ...told],
+    ],
     ['Measurements', readings.length ? readings : ['None recorded']],
     ...(visit.dischargeInstructions
       ? [['Discharge instructions', [String(visit.dischargeInstructions)]] satisfies LetterSection]

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { courseOfConsultation } from '#areas/doctor/services/consultationWords';
 import * as events from '#areas/doctor/services/diagnosisEvents';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { openVisitService, outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
@@ -6,6 +7,7 @@ import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { emergencyVisitOf } from '#areas/emergency/services/emergencyVisit';
 import { appointmentOf } from '#areas/frontdesk/services/appointment';
 import { encounterOf } from '#areas/frontdesk/services/encounter';
+import { patientVisitOf } from '#areas/patients/services/patientVisit';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
 import { addDays, today } from '#core/kit/dates';
@@ -156,6 +158,33 @@ test('a visit holds what was entered, and no vital sign that nobody measured', (
     vitals: { temperature: 101.5 },
     soapNotes: { soapPlan: 'Rest' },
   });
+});
+
+test('whoever sees the patient next reads all that was chosen, and what is only suspected', () => {
+  const [fever, pain] = pickerOptions(['Fever', 'Pain'], 'cat');
+  const [asthma, tuberculosis] = pickerOptions(['Asthma', 'Tuberculosis'], 'diag');
+  const request = toVisitRequest(
+    {
+      ...notes,
+      complaint: 'since Monday',
+      categories: [fever!, pain!],
+      symptoms: pickerOptions(['Cough', 'Night sweats'], 'sym'),
+      diagnoses: [asthma!, tuberculosis!],
+      suspected: [tuberculosis!.id],
+      diagnosisText: 'Sputum sent',
+    },
+    {},
+    { ...frame, accepted: new Set(['fever', 'pain']) },
+  );
+  expect(patientVisitOf({ ...request, diagnosis: 'Asthma', reasonForVisit: 'Review' })).toMatchObject({
+    reason: 'Fever, pain: since Monday',
+    diagnosis: 'Asthma; Tuberculosis (suspected)',
+  });
+  expect(courseOfConsultation(request)).toEqual([
+    ['Symptoms', 'Cough, Night sweats'],
+    ['On the diagnosis', 'Sputum sent'],
+  ]);
+  expect(courseOfConsultation(toVisitRequest(notes, {}, frame)).every(([, text]) => text === '')).toBe(true);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { courseOfConsultation } from '#areas/doctor/services/consultationWords';
 import { courseOfVisit } from '#areas/emergency/services/visitCourse';
 import type { LoadedState } from '#ui/data/useLoaded';
 import type { Fact } from '#ui/page/FactList';
@@ -32,6 +33,7 @@ function factsOf({ visit, ...row }: VisitRow, { medicines, notes }: PatientChart
     ['Clinician', row.clinician],
     ['Reason', row.title],
     ['Diagnosis', row.diagnosis || visit.diagnosis],
+    ...courseOfConsultation(visit.record),
     ['Vitals', vitals === 'N/A' ? '' : vitals],
     ['Medicines', distinctNames(medicineNames).join(', ') || notLoaded(medicines)],
     ...(visit.type === 'ED' ? courseOfVisit(visit.record) : []),
