@@ -12,8 +12,6 @@ export interface DocumentReview {
   extractionStatus: 'ready' | 'assigned';
   reviewerId?: string;
   assignResult?: AssignResult;
-  /** Who decided what against the recognition's doubts. */
-  decisions: { by: string; what: string; at: string; reason?: string }[];
 }
 
 export interface ScannedDocument {

@@ -152,7 +152,6 @@ function setPurpose(call: Call<'id'>): Fields {
     draft: recognise(call, document, patient),
     pageCount: 1,
     extractionStatus: 'ready',
-    decisions: [],
     reviewerId: hasRole(call.user, ['receptionist']) ? call.user._id : undefined,
   };
   const about = { purpose, patientChoice, patientId: patient, csvContent: undefined };
@@ -282,7 +281,6 @@ const waitingForReview = (sample: Sample): object[] =>
         pageCount,
         extractionStatus: 'ready',
         reviewerId: reviewer,
-        decisions: [],
       },
     };
   });

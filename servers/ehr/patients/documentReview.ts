@@ -17,6 +17,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { sampleScans } from '#servers/sample/recognisedDocuments';
 import { RECOGNITION_TEMPLATES, REPEAT_RULES, templateOf } from '#servers/sample/recognitionTemplates';
+import { noteActivity } from '#servers/shared/activity';
 import { checkPatient, detailsOnRecord } from '#servers/shared/paperPatient';
 import {
   type DocumentReview,
@@ -102,7 +103,7 @@ function onRecord(call: Call, document: Reviewed): OnRecord {
 
 function shown(call: Call, document: Reviewed): ReviewDocument {
   const { review } = document;
-  const { decisions: _, reviewerId: __, ...rest } = review;
+  const { reviewerId: _, ...rest } = review;
   const used = new Set(review.draft.instances.map(({ templateCode }) => templateCode));
   return {
     ...rest,
@@ -166,6 +167,18 @@ function saveDraft(call: OfDocument) {
   return { revision };
 }
 
+/** What somebody decided against a doubt is asked for when a paper turns up in the wrong record. */
+const noteDecision = (call: Call, document: StoredDocument, reason: string) =>
+  noteActivity(call, {
+    action: 'update',
+    module: 'patients',
+    resource: 'Scanned document',
+    resourceId: document._id,
+    patientId: document.patientId,
+    summary: document.originalFileName,
+    reason,
+  });
+
 function changePatient(call: OfDocument) {
   const document = editable(call);
   const { patientChoice, patientId, reason } = call.body;
@@ -173,18 +186,14 @@ function changePatient(call: OfDocument) {
   const isNew = patientChoice === 'new';
   const patient = isNew ? undefined : call.table('patients').need(patientId);
   const { review } = document;
-  const decision = {
-    by: accountName(call.user),
-    what: 'changed the patient',
-    at: new Date().toISOString(),
-    reason: String(reason),
-  };
   keep(
     call,
     document,
-    { revision: review.revision + 1, decisions: [...review.decisions, decision] },
+    { revision: review.revision + 1 },
     { patientChoice: isNew ? 'new' : 'existing', patientId: patient?._id },
   );
+  const former = { ...document, patientId: document.patientId ?? patient?._id };
+  noteDecision(call, former, `Given to another patient: ${String(reason).trim()}`);
   return { revision: review.revision + 1 };
 }
 
@@ -212,20 +221,19 @@ function assign(call: OfDocument) {
   if (candidates.length > 0 && confirmNewPatient !== true)
     refuse(422, 'This person may already be registered', { code: 'POSSIBLE_DUPLICATE', candidates });
 
-  const confirmed =
-    doubts.length > 0 ? 'same person' : candidates.length > 0 ? 'registered as a new patient' : undefined;
-  const by = accountName(call.user);
-  const decisions = confirmed
-    ? [...review.decisions, { by, what: confirmed, at: new Date().toISOString() }]
-    : review.decisions;
   const { result, patientId } = writeReviewed(call, document, review);
   const extractionStatus = result.complete ? 'assigned' : 'ready';
   keep(
     call,
     document,
-    { assignResult: result, extractionStatus, decisions },
+    { assignResult: result, extractionStatus },
     { patientId, status: result.complete ? 'assigned' : 'in_review' },
   );
+  const confirmed = [
+    doubts.length > 0 && 'Assigned as the same person, though the paper differs',
+    candidates.length > 0 && 'Registered as a new patient beside others who are alike',
+  ].find(Boolean);
+  if (confirmed) noteDecision(call, { ...document, patientId }, confirmed);
   return result;
 }
 

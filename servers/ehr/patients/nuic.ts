@@ -3,6 +3,7 @@ import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
+import { noteActivity } from '#servers/shared/activity';
 
 const SEX_DIGIT: Record<string, string> = { M: '1', F: '2', TG: '3' };
 const letters = (value: unknown) =>
@@ -65,6 +66,15 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const isSpecial = Boolean(patient.nuic) || nuic !== computed;
     if (isSpecial && String(call.body.reason ?? '').trim().length < 3) refuse(422, 'Please give a reason');
     const { nuic: issued } = call.table<Patient>('patients').update(patient._id, { nuic });
+    if (isSpecial)
+      noteActivity(call, {
+        action: 'update',
+        module: 'patients',
+        resource: 'NUIC',
+        resourceId: patient._id,
+        patientId: patient._id,
+        reason: String(call.body.reason).trim(),
+      });
     return { nuic: issued };
   });
 });

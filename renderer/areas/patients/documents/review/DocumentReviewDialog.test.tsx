@@ -90,8 +90,8 @@ test('a paper of somebody else is only assigned by a person’s decision', async
   expect((await rows('cancer-registrations')).some(row => row.sourceDocumentId)).toBe(false);
   await button('Same person — assign').click();
   await expect.element(button('Done')).toBeVisible();
-  const [document] = (await rows('document-ocr')).filter(row => row._id === documentId);
-  expect(document?.review).toMatchObject({ decisions: [{ by: 'Grace Kila', what: 'same person' }] });
+  const [noted] = (await rows('activity-log')).filter(row => row.resourceId === documentId);
+  expect(noted).toMatchObject({ user: { name: 'Grace Kila' }, reason: expect.stringContaining('the same person') });
 });
 
 test('a document that is open in two windows is one draft', async () => {
