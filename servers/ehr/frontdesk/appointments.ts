@@ -1,5 +1,11 @@
 import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
+import {
+  resolveDayShift,
+  WEEK,
+  type Weekday,
+  type WeeklyAvailability,
+} from '#areas/staff/services/weeklyHours';
 import { addDays } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { roleName } from '#servers/kit/accounts';
@@ -298,6 +304,7 @@ interface DoctorHours {
   workingDays?: string[];
   startTime?: string;
   endTime?: string;
+  availability?: WeeklyAvailability;
 }
 
 /** A working day with its midday break. */
@@ -312,35 +319,43 @@ function sessionsOf(id: string, startTime: string, endTime: string) {
   return parts.map(([start, end]) => ({ id: `${id} ${start}`, startTime: start, endTime: end }));
 }
 
+/** When a doctor can be booked on a weekday, by their consulting hours, else by their usual week; nothing where neither is known. */
+function bookableOn(call: Call, doctor: DoctorHours & { userId: string }, weekday: Weekday) {
+  const { workingDays = [], startTime = '08:00', endTime = '16:00', availability: week } = doctor;
+  const own = call.table<OwnHours>('availability').get(doctor.userId)?.days;
+  if (own) {
+    const { enabled, start = startTime, end = endTime } = own[weekday] ?? {};
+    return enabled ? [{ startTime: start, endTime: end }] : [];
+  }
+  if (workingDays.length === 0 && !week) return undefined;
+  // A morning round and an evening clinic are two stretches of one day.
+  return resolveDayShift(undefined, { ...doctor, startTime, endTime }, weekday).blocks;
+}
+
 /** Doctors with their day: when they work, whether they are away, and how much is booked. */
 function availability(call: Call) {
   const { tz = 'UTC' } = call.query;
   const date = call.query.date ?? todayOf(call);
-  const weekday = new Date(`${date}T12:00:00Z`).toLocaleDateString('en', {
-    weekday: 'long',
-    timeZone: 'UTC',
-  });
+  const weekday = WEEK[(new Date(`${date}T12:00:00Z`).getUTCDay() + 6) % 7]!;
   const doctors = call
     .table<StaffMember & DoctorHours>('staff')
     .by('role', 'Doctor')
     .filter(each => isActiveStaff(each) && each.facilityIds.includes(call.facilityId))
     .filter(each => !call.query.providerId || each.userId === call.query.providerId);
-  return doctors.map(({ workingDays = [], startTime = '08:00', endTime = '16:00', ...doctor }) => {
-    const own = call.table<OwnHours>('availability').get(doctor.userId)?.days;
-    const hours = own?.[weekday.toLowerCase()];
-    const isWorkingDay = own ? hours?.enabled === true : workingDays.includes(weekday);
+  return doctors.map(row => {
+    const { workingDays, startTime, endTime, availability: week, ...doctor } = row;
+    const hours = bookableOn(call, row, weekday);
     const leave = leaveOn(call, doctor, date);
     const booked = rowsFor(call, { providerId: doctor.userId }, { date, tz }).length;
     const day = {
       date,
-      isWorkingDay,
-      hasSchedule: own !== undefined || workingDays.length > 0,
+      isWorkingDay: hours !== undefined && hours.length > 0,
+      hasSchedule: hours !== undefined,
       isOnLeave: leave !== undefined,
       leaveReason: leave && leaveAsRead(call, leave).reason,
-      sessions:
-        isWorkingDay && !leave
-          ? sessionsOf(`${doctor._id} ${date}`, hours?.start ?? startTime, hours?.end ?? endTime)
-          : [],
+      sessions: leave
+        ? []
+        : (hours ?? []).flatMap(each => sessionsOf(`${doctor._id} ${date}`, each.startTime, each.endTime)),
       booked,
     };
     return { ...doctor, id: doctor.userId, doctorId: doctor.userId, ...day };

@@ -56,6 +56,27 @@ test('a hospital’s pharmacy finds the doctors there, and those of no other hos
   expect(await doctorsOf('Hilltop District Hospital')).toEqual([]);
 });
 
+test('a doctor with a morning round and an evening clinic can be booked in both, and on no day off', async () => {
+  const doctor = (await world.records('ehr', 'staff')).find(each => each.email === 'doctor@velto.example')!;
+  const hours = [
+    { shift: 'morning', startTime: '08:00', endTime: '11:00' },
+    { shift: 'evening', startTime: '18:00', endTime: '21:00' },
+  ];
+  const day = (blocks: object[]) => ({ enabled: blocks.length > 0, blocks });
+  await ask('admin', 'PUT', `/staff/${doctor._id}`, {
+    availability: { monday: day(hours), tuesday: day([]) },
+  });
+  const on = async (date: string) => {
+    const { data } = await ask(
+      'frontdesk',
+      'GET',
+      `/appointments/doctor-availability?date=${date}&providerId=${doctor.userId}`,
+    );
+    return data[0].sessions.map((each: { startTime: string }) => each.startTime);
+  };
+  expect([await on('2030-02-04'), await on('2030-02-05')]).toEqual([['08:00', '18:00'], []]);
+});
+
 test('a new nurse can sign in, belongs to her department, and can no longer once she has left', async () => {
   const made = await ask('admin', 'POST', '/staff', NEW);
   expect(made).toMatchObject({ status: 201, data: { department: 'Surgery', isActive: true } });
