@@ -1,6 +1,6 @@
 import { Button, Group } from '@mantine/core';
 import { asText } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { FactList } from '#ui/page/FactList';
@@ -70,6 +70,8 @@ export function OrderPanel(props: OrderPanelProps) {
             </Tag>,
           ],
           ['Ordered', formatDateTime(order.time || undefined)],
+          ['Starts', order.beginsOn && formatDay(order.beginsOn)],
+          ['To hand out', order.handedOut],
           ['Priority', order.priority],
           ['Visit type', order.visitType],
           ['Sent to', order.orderTo],

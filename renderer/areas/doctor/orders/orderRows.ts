@@ -1,8 +1,10 @@
 import type { TestNames } from '#areas/laboratory/services/labCatalogService';
 import { orderedTestNames } from '#areas/laboratory/services/labOrder';
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
 import type { OrderStock } from '#areas/pharmacy/services/medicationOrdersService';
 import { formatOrderPriority } from '#areas/pharmacy/vocabulary';
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { counted } from '#core/display/counts';
 import { asText, type Fields } from '#core/kit/answers';
 import { formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -35,6 +37,10 @@ export interface OrderRow {
   stockAvailability: OrderStock | null;
   isMedicine: boolean;
   medicine?: MedicineFacts;
+  /** "20 tablets, 2 repeats" */
+  handedOut: string;
+  /** "YYYY-MM-DD" of a medicine that begins later than it was ordered. */
+  beginsOn: string;
 }
 
 const words = (text: string) => text.trim().split(/\s+/);
@@ -178,6 +184,12 @@ function numberOf({ number, _id }: DoctorOrder): string {
   return number || (id && `ORD-${id.slice(-6).toUpperCase()}`) || '—';
 }
 
+function handedOutOf({ quantityPrescribed, quantityUnit, repeatsAllowed }: MedicationOrder): string {
+  const quantity = quantityPrescribed && `${quantityPrescribed} ${quantityUnit}`.trim();
+  const repeats = repeatsAllowed !== undefined && counted(repeatsAllowed, 'repeat');
+  return [quantity, repeats].filter(Boolean).join(', ');
+}
+
 export function toOrderRow(order: DoctorOrder, names: TestNames = {}): OrderRow {
   const { type: orderType, medicine, priority, patient } = order;
   const isMedicine = orderType !== 'Lab' && orderType !== 'Imaging';
@@ -203,6 +215,8 @@ export function toOrderRow(order: DoctorOrder, names: TestNames = {}): OrderRow 
     stockAvailability: order.stockAvailability,
     isMedicine,
     ...(medicine && { medicine: medicineFactsOf(medicine) }),
+    handedOut: medicine ? handedOutOf(medicine) : '',
+    beginsOn: medicine && at && medicine.startDate.slice(0, 10) > toIsoDay(at) ? medicine.startDate : '',
   };
 }
 

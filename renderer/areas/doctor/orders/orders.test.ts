@@ -88,6 +88,16 @@ test('a result that has not left the laboratory is not completed', () => {
   expect(fitsFilters(row, { ...all, to: '2026-03-01' })).toBe(false);
 });
 
+test('an order tells what was asked of the pharmacy, and when it begins', () => {
+  const order = { createdAt: '2026-03-05T08:00:00Z', quantityToDispense: 20, quantityUnit: 'tablets' };
+  const rowOf = (more: Fields) => toOrderRow(doctorOrderOf({ ...order, ...more }));
+  expect(rowOf({ startDate: '2026-03-09', numberOfRepeatsAllowed: 2 })).toMatchObject({
+    handedOut: '20 tablets, 2 repeats',
+    beginsOn: '2026-03-09',
+  });
+  expect(rowOf({ startDate: '2026-03-05' })).toMatchObject({ handedOut: '20 tablets', beginsOn: '' });
+});
+
 test.each([
   [{ _isLocal: true as const }, /^No connection/],
   [
