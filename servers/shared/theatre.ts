@@ -47,10 +47,11 @@ export const startOf = (booking: Fields): number => Date.parse(String(booking.sc
 const plannedEnd = (booking: Fields): number =>
   startOf(booking) + Number(booking.durationMinutes ?? 60) * MINUTE;
 
-/** One that runs has begun when it did, and takes as long as it takes. */
+/** One that runs takes its time from the incision, as the boards reckon it, and as long as it takes. */
 function endOf(booking: BookingRow): number {
   if (booking.status !== 'in_progress') return plannedEnd(booking);
-  const end = plannedEnd({ ...booking, scheduledStart: booking.actualStartTime ?? booking.scheduledStart });
+  const { incisionTime, actualStartTime, scheduledStart } = booking;
+  const end = plannedEnd({ ...booking, scheduledStart: incisionTime ?? actualStartTime ?? scheduledStart });
   return isStillOn(booking) ? Math.max(end, Date.now()) : end;
 }
 

@@ -167,6 +167,31 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
   expect(peopleOf(await slot(fourth)), 'of those on leave').toEqual([]);
 });
 
+test('where every surgeon operates, those who operate hear of the next emergency', async () => {
+  const surgeons = (await world.records('ehr', 'staff')).filter(({ title }) =>
+    /surgeon|obstetric/i.test(String(title)),
+  );
+  const bookings = await world.records('ehr', 'theatre-bookings');
+  const now = { status: 'confirmed', scheduledStart: new Date().toISOString(), durationMinutes: 240 };
+  await world.put(
+    'ehr',
+    'theatre-bookings',
+    bookings.map(({ _id }, at) => ({
+      _id,
+      status: 'cancelled',
+      ...(surgeons[at] && { ...now, surgeonId: surgeons[at].userId }),
+    })),
+  );
+  const [patientId] = patients;
+  const { data } = await post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Caesarean section' });
+  expect(data).not.toHaveProperty('team.surgeon');
+  const told = (await world.records('ehr', 'notifications')).filter(
+    ({ title }) => title === 'An emergency has no surgeon',
+  );
+  expect(told.length).toBeGreaterThan(0);
+  expect(surgeons.map(({ userId }) => userId)).toContain(told[0]!.recipientUserId);
+});
+
 test.each<[string, boolean]>([
   ['a bed', true],
   ['no bed', false],

@@ -1,5 +1,6 @@
 import { BOOKING_STATE_MACHINE, hasBegun, nextStates } from '#areas/theatre/services/bookingStates';
 import { PREOP_READINESS_CHECKS } from '#areas/theatre/services/checklists';
+import { isObstetric } from '#areas/theatre/services/obstetricOperations';
 import { isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { accountName } from '#servers/kit/accounts';
@@ -261,6 +262,22 @@ function soonest(call: Call): { theatreId: string; free: number; unsure: number 
   return open[0] ?? refuse(409, 'No operating theatre is open', { code: 'NO_THEATRE' });
 }
 
+/** All surgeons stand in operations: those on call hear that one is wanted, else everybody who operates. */
+function callSurgeons(call: Call, { patientId, ...booking }: BookingRow, where: string): void {
+  const here = (staffHere(call) as (StaffMember & { title?: string })[]).filter(
+    each => /surgeon|obstetric/i.test(each.title ?? '') && !isOnLeave(call, each.userId),
+  );
+  const onCall = here.filter(each => isOnCall(call, each.userId));
+  for (const { userId } of onCall.length > 0 ? onCall : here)
+    notify(call, String(userId), {
+      title: 'An emergency has no surgeon',
+      message: `${booking.patientNameSnapshot}: ${booking.procedureNameSnapshot} in ${where}. Whoever can come takes it over in the theatre's bookings.`,
+      type: 'theatre',
+      priority: 'urgent',
+      patientId,
+    });
+}
+
 function emergency(call: Call) {
   needRight(call, 'procedure', 'update', 'Your role may not give a theatre to an emergency');
   const other = (bookingsOf(call).by('patientId', String(call.body.patientId)) as BookingRow[]).find(
@@ -287,7 +304,8 @@ function emergency(call: Call) {
     const able = atHand.filter(each => title.test(each.title ?? ''));
     return able.find(each => isOnCall(call, each.userId)) ?? able[0];
   };
-  const onCall = fitting(/surgeon/i);
+  const isBirth = isObstetric(String(call.body.procedureNameSnapshot));
+  const onCall = (isBirth && fitting(/obstetric/i)) || fitting(/surgeon/i);
   const anaesthetist = fitting(/anaesth/i);
   const anaesthetistName =
     anaesthetist?.name ?? (busy.has(ANAESTHETIST_ON_CALL) ? undefined : ANAESTHETIST_ON_CALL);
@@ -320,6 +338,7 @@ function emergency(call: Call) {
       priority: 'urgent',
       patientId,
     });
+  if (!booking.surgeonNameSnapshot) callSurgeons(call, booking, where);
   tellWaiting(call, booking, 'An emergency goes first', `may have to wait: an emergency has ${where}.`);
   return {
     booking: shownBooking(call, booking),
@@ -382,8 +401,10 @@ function tellOfRoom(call: Call, booking: BookingRow, moved?: BookingRow): void {
   tellWaiting(call, booking, title, 'goes on as planned.', isFree);
 }
 
-const tellRequester = (call: Call, booking: BookingRow, title: string, message: string) => {
-  const { requestedBy, patientId } = booking;
+/** Surgeons ask for many of a kind: whose it was comes first. */
+const tellRequester = (call: Call, booking: BookingRow, title: string, decision: string) => {
+  const { requestedBy, patientId, procedureNameSnapshot } = booking;
+  const message = `${calledNow(call, booking)}: ${procedureNameSnapshot}, ${decision}`;
   if (requestedBy && requestedBy !== call.user._id)
     notify(call, String(requestedBy), { title, message, type: 'theatre', patientId });
 };
@@ -412,7 +433,7 @@ function approve(call: Call<'id'>) {
     call,
     booking,
     'Theatre request approved',
-    `${booking.procedureNameSnapshot} is planned in ${theatresOf(call).get(theatreId)?.name}.`,
+    `planned in ${theatresOf(call).get(theatreId)?.name}.`,
   );
   return changeBooking(call, booking, {
     theatreId,
@@ -425,7 +446,7 @@ function reject(call: Call<'id'>) {
   const booking = openRequest(call);
   checkRequired(call.body, ['reason']);
   const { reason } = call.body;
-  tellRequester(call, booking, 'Theatre request declined', `${booking.procedureNameSnapshot}: ${reason}`);
+  tellRequester(call, booking, 'Theatre request declined', `declined: ${reason}`);
   tellOfBlood(call, booking);
   return changeBooking(call, booking, {
     status: 'cancelled',
@@ -694,7 +715,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       call,
       booking,
       'Theatre request under review',
-      String(reviewNote ?? booking.procedureNameSnapshot),
+      `under review${reviewNote ? `: ${reviewNote}` : '.'}`,
     );
     return changeBooking(call, booking, { status: 'under_review', ...(reviewNote ? { reviewNote } : {}) });
   });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { bookingBody, checkBooking, emptyBooking } from '../bookings/bookingFormRules';
-import { isInvolved, teamLines } from '../bookings/bookingRules';
+import { awaitsDoctor, isInvolved, teamLines } from '../bookings/bookingRules';
 import { casesOfDay, heldInPlace } from '../preparation/preparationRules';
 import { theatreBookingOf } from '../services/theatreBooking';
 import { theatreOf, utilizationOf } from '../services/theatreRecords';
@@ -111,6 +111,17 @@ test('a team is read leads first, and nobody without an account belongs to every
   expect(teamLines(full!).map(line => line.slice(-1))).toEqual(['C', 'A', 'B']);
   expect(teamLines(older!)).toEqual(['Anaesthetic: Ruth Temu', 'Nurse: Ana', 'Assistant: ']);
   expect([isInvolved(older!, 'u'), isInvolved(older!, '')]).toEqual([true, false]);
+});
+
+test('an emergency without surgeon or anaesthetist is open to whoever comes, and another list is not', () => {
+  const rows = bookings(
+    { isEmergency: true, status: 'confirmed' },
+    { isEmergency: true, status: 'in_progress', surgeonName: 'Ada Low' },
+    { isEmergency: true, status: 'confirmed', surgeonName: 'Ada Low', anesthetistName: 'Ruth Temu' },
+    { status: 'scheduled', surgeonName: 'Ada Low' },
+    { status: 'requested' },
+  );
+  expect(rows.map(awaitsDoctor)).toEqual([true, true, false, false, false]);
 });
 
 test('figures of use come from the server, or from the minutes', () => {

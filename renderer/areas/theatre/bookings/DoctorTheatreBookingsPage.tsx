@@ -7,6 +7,7 @@ import { idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { pageWhere } from '#core/kit/pageWhere';
 import { Tag } from '#ui/badges/Tag';
+import { useLive } from '#ui/data/useLive';
 import { useToday } from '#ui/data/useToday';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -23,6 +24,7 @@ import { isOver, isToCome } from '../administration/bookingWindows';
 import { bringsBirth } from '../case/birthByOperation';
 import { isRequest } from '../services/bookingStates';
 import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatresService';
+import { theatreBoardNews } from '../services/theatreBoardNews';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { patientColumn, procedureColumn } from '../shared/bookingColumns';
 import { aboutOperation, blockerTexts } from '../shared/caseRules';
@@ -30,7 +32,7 @@ import { NotAlone, OpenCounts, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
 import { BOOKING_STATES } from '../vocabulary';
-import { type DoctorView, daysOf, isInvolved, teamLines } from './bookingRules';
+import { awaitsDoctor, type DoctorView, daysOf, isInvolved, teamLines } from './bookingRules';
 import { rowSteps } from './rowSteps';
 
 const theatreText = ({ theatreName, theatreId }: TheatreBooking) =>
@@ -161,6 +163,7 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
   });
   const { scope, view, from, to } = register.filters;
   const { reload } = register;
+  useLive(theatreBoardNews, { refresh: () => void reload(), every: 60_000 });
   const changed = (completed?: TheatreBooking) => {
     void reload();
     // Its record asks for the baby.
@@ -172,7 +175,7 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
     reload: register,
   });
   const isOthers = useMemo(
-    () => (row: TheatreBooking) => scope === 'team' && !isInvolved(row, userId),
+    () => (row: TheatreBooking) => scope === 'team' && !isInvolved(row, userId) && !awaitsDoctor(row),
     [scope, userId],
   );
   /** What is over stands below what is to come, and colleagues' operations below one's own. */

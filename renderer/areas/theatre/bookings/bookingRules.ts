@@ -10,6 +10,16 @@ export function isInvolved(booking: TheatreBooking, userId: string): boolean {
   return userId !== '' && ids.includes(userId);
 }
 
+/** An emergency is slotted before anybody is free for it: whoever comes takes it over. */
+export const awaitsDoctor = ({
+  status,
+  isEmergency,
+  surgeonNameSnapshot,
+  anesthetistNameSnapshot,
+}: TheatreBooking): boolean =>
+  ['scheduled', 'confirmed', 'in_progress'].includes(status) &&
+  (!surgeonNameSnapshot || (isEmergency && !anesthetistNameSnapshot));
+
 export type DoctorView = 'upcoming' | 'past';
 
 export const daysOf = (view: DoctorView, today: string) =>
