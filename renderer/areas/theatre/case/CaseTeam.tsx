@@ -135,9 +135,9 @@ function TeamEditor({
           value={surgeon && asFound(surgeon)}
           onChange={found => draft.change({ surgeon: found && personOf(found) })}
         />
+        {/* Many anaesthetics are given by officers and nurses who have learned it. */}
         <StaffSearch
           label="Anaesthetist"
-          staffRole="Doctor"
           value={anaesthetist && asFound(anaesthetist)}
           onChange={found => draft.change({ anaesthetist: found && personOf(found) })}
         />

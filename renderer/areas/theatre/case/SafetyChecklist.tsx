@@ -13,12 +13,12 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
-import { useAllergyEditor } from '#ui/people/allergyEditor';
 import { CHECKLIST_ORDER, type ChecklistPhase } from '../services/checklists';
 import { operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { ChecklistItem, ChecklistPhaseRecord } from '../services/theatreRecords';
 import { openCounts } from '../shared/caseRules';
+import { useAllergiesOnRecord } from '../shared/useAllergiesOnRecord';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { CHECKLIST_PHASES } from '../vocabulary';
 import { itemsOf, mayStart, recordOf, withKnown } from './checklistRules';
@@ -207,20 +207,8 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
   const { patient, allergies } = useBookingPatient(booking);
   const allergyText = allergiesInWords(allergies);
   const open = openCounts(state.counts.data ?? []).join(' · ');
-  // Kept as it was opened: what is typed must not go when the allergies are loaded anew.
-  const [editor, setEditor] = useState<{ Dialog: NonNullable<ReturnType<typeof useAllergyEditor>> }>();
-  const Editor = useAllergyEditor(allergies);
-  const facts = factsOf(
-    state,
-    <>
-      On record: {allergyText}{' '}
-      {Editor && (
-        <Button size="compact-xs" variant="subtle" onClick={() => setEditor({ Dialog: Editor })}>
-          Record allergies
-        </Button>
-      )}
-    </>,
-  );
+  const { onRecord, dialog } = useAllergiesOnRecord({ patient, allergies });
+  const facts = factsOf(state, onRecord);
   const { data, error } = state.checklist;
   // Without a connection, and never opened on this device.
   const isBlind = !data && isOfflineError(error);
@@ -233,9 +221,7 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
   });
   return (
     <div className="tbd-safety">
-      {editor && (
-        <editor.Dialog patient={patient} allergies={allergies} onClose={() => setEditor(undefined)} />
-      )}
+      {dialog}
       {isBlind && (
         <Alert color="yellow">
           Phases that colleagues have completed are not known here: this device has no copy of the checklist.

@@ -29,6 +29,7 @@ import type { TheatreBooking } from '../services/theatreBooking';
 import { tellingApart } from '../shared/caseRules';
 import { EmergencyMark, NotAlone, OperationName } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
+import { useAllergiesOnRecord } from '../shared/useAllergiesOnRecord';
 import { useBookingPatient } from '../shared/useBookingPatient';
 import { BOOKING_STATES } from '../vocabulary';
 import { casesOfDay, heldInPlace, isOwnCase, needsChecks } from './preparationRules';
@@ -83,6 +84,11 @@ export function refusalText(error: unknown): string {
 function PreOpChecklist({ booking, ticks, onTick, onClose, onDone }: ChecklistProps) {
   const [problem, setProblem] = useState('');
   const { patient, allergies } = useBookingPatient(booking);
+  const { onRecord, dialog } = useAllergiesOnRecord({ patient, allergies });
+  const facts: Readonly<Record<string, ReactNode>> = {
+    consent_signed: booking.consentObtained && 'On record: consent obtained',
+    allergies_checked: onRecord,
+  };
   const { _id, patientId, patientNameSnapshot, scheduledStart } = booking;
   const row = useMemo(() => ({ _id: patientId }), [patientId]);
   // Whoever lies in no bed gets no meals.
@@ -106,12 +112,13 @@ function PreOpChecklist({ booking, ticks, onTick, onClose, onDone }: ChecklistPr
     <section className="tp-checks" aria-label={`Nurse Pre-Op Checklist, ${booking.patientNameSnapshot}`}>
       <h4>Nurse Pre-Op Checklist</h4>
       <PatientLine patient={patient} allergies={allergies} />
+      {dialog}
       <div>
         {PREOP_READINESS_CHECKS.map(({ key, label }) => (
           <Checkbox
             key={key}
             label={label}
-            description={key === 'consent_signed' && booking.consentObtained && 'On record: consent obtained'}
+            description={facts[key]}
             checked={ticks[key] ?? false}
             disabled={save.busy}
             onChange={event => onTick(key, event.currentTarget.checked)}
@@ -191,6 +198,11 @@ function CaseCard({ booking, isOwn, ticks, isOpen, onOpen, onCheck, children }: 
           <Button size="xs" variant="outline" onClick={onCheck}>
             {ticked > 0 ? 'Continue Checklist' : 'Start Pre-op Checklist'}
           </Button>
+        </p>
+      )}
+      {!isOwn && needsChecks(booking) && (
+        <p className="tp-ready" data-open>
+          Pre-op checks not confirmed yet
         </p>
       )}
       {booking.nursePreOpReady && (
