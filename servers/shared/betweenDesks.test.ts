@@ -523,6 +523,17 @@ test('the next appointment of a doctor begins when the one before it ends, and n
   expect((await book(1, 30)).status).toBeLessThan(300);
 });
 
+test('the front desk hears whom a doctor would like to see again', async () => {
+  const { user } = await world.signIn('receptionist');
+  const [row] = (await held('appointments')).filter(each => each.patientId);
+  const suggest = () => ask('doctor', 'PATCH', `/appointments/${row!._id}/suggest-follow-up`, {});
+  await Promise.all([suggest(), suggest()]);
+  const told = (await world.records('ehr', 'notifications')).filter(
+    each => each.recipientUserId === user.id && each.title === 'Follow-up suggested',
+  );
+  expect(told).toMatchObject([{ patientId: row!.patientId }]);
+});
+
 test('a critical result of somebody at home stands on the list of whoever stands in for its doctor', async () => {
   const [facilityId, head] = [here(), people.headnurse!.user.id];
   await world.put('ehr', 'departments', [

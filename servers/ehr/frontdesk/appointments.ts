@@ -8,7 +8,7 @@ import {
 } from '#areas/staff/services/weeklyHours';
 import { addDays } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
-import { roleName } from '#servers/kit/accounts';
+import { accountName, roleName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, type Query, select, startOfDay } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
@@ -19,6 +19,7 @@ import { withClinics } from '#servers/sample/doctorDay';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { needOpenDepartment } from '#servers/shared/departmentFigures';
+import { notify, peopleWith } from '#servers/shared/notifications';
 import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
@@ -491,9 +492,19 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
   });
   for (const name of Object.keys(STEPS)) ehr.patch(`/appointments/:id/${name}`, step(name));
   ehr.post('/appointments/:id/reschedule', reschedule);
-  ehr.patch('/appointments/:id/suggest-follow-up', call =>
-    shown(call, table(call).update(need(call)._id, { followUp: call.body })),
-  );
+  ehr.patch('/appointments/:id/suggest-follow-up', call => {
+    const row = need(call);
+    // The desk books it: nobody there reads what stands in the doctor's calendar.
+    if (!row.followUp)
+      for (const id of peopleWith(call, 'receptionist'))
+        notify(call, id, {
+          title: 'Follow-up suggested',
+          message: `${accountName(call.user)} would like to see ${String(shown(call, row).patientName)} again. Book the next appointment.`,
+          type: 'appointment',
+          patientId: row.patientId,
+        });
+    return shown(call, table(call).update(row._id, { followUp: call.body }));
+  });
   ehr.patch('/appointments/:id/assign', call => {
     const staff = call.table<StaffMember>('staff');
     const wanted = call.body.providerId ?? call.body.doctorId;

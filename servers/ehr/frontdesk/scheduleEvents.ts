@@ -1,6 +1,6 @@
 import { addDays } from '#core/kit/dates';
 import { dateTest, paged, type Query, select } from '#servers/kit/query';
-import { type Call, changesIn, routes } from '#servers/kit/routes';
+import { type Call, changesIn, named, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { tasks } from '#servers/sample/care';
 import { doctorEvents } from '#servers/sample/doctorDay';
@@ -74,6 +74,7 @@ function timeline(call: Call): Fields {
       patientName: nameOf(row),
       location: row.department,
       isWalkIn: row.isWalkIn,
+      ...named(row, ['reasonForVisit', 'condition', 'treatmentAdvised']),
     })),
     ...mine('clinical-tasks', 'assigneeId', 'dueAt').map(row => ({
       id: row._id,
@@ -81,6 +82,7 @@ function timeline(call: Call): Fields {
       type: row.type,
       status: row.status,
       title: row.title,
+      description: row.description,
       startTime: row.dueAt,
       patientId: row.patientId,
       patientName: nameOf(row),

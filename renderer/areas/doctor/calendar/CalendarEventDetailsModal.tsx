@@ -45,6 +45,7 @@ export function CalendarEventDetailsModal(props: CalendarEventDetailsModalProps)
     ['Day', formatDay(event.start)],
     ['Time', `${formatTime(event.start)} to ${formatTime(event.end)}`],
     ['Location', event.location || '--'],
+    ...event.notes,
   ];
   const finish = () => {
     onActionSuccess();

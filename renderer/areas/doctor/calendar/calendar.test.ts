@@ -18,9 +18,13 @@ test.each([
 });
 
 test('a day is read out of its hours, and an unreadable one is no free day', () => {
-  const items = [{ _id: 'a', startTime: '2026-03-10T08:00', type: 'on_call', source: 'schedule_event' }];
+  const written = { holdReason: 'Theatre runs late', description: '' };
+  const items = [
+    { _id: 'a', startTime: '2026-03-10T08:00', type: 'on_call', source: 'schedule_event', ...written },
+  ];
   const [event] = timelineEvents({ data: { days: [{ timeline: [{ items }, { items: [{ _id: 'b' }] }] }] } });
   expect(event).toMatchObject({ id: 'a', title: 'No Title', video: true });
+  expect(event?.notes.filter(([, text]) => text)).toEqual([['On hold because', 'Theatre runs late']]);
   expect(() => timelineEvents({ message: 'Gateway' })).toThrow();
 });
 

@@ -182,9 +182,12 @@ const APPOINTMENT_ACTIONS: Record<string, StatusAction<CalendarEvent>> = {
     done: 'Noted as no show',
     send: event => worded('no_show', appointmentsService.noShow(event.id, {}, asShown(event))),
   }),
-  suggest_follow_up: appointmentStep('suggest_follow_up', 'Suggest Follow Up', id =>
-    appointmentsService.suggestFollowUp(id),
-  ),
+  suggest_follow_up: asked({
+    label: 'Suggest Follow Up',
+    warn: false,
+    done: 'Follow-up suggested',
+    send: ({ id }) => worded('suggest_follow_up', appointmentsService.suggestFollowUp(id)),
+  }),
   check_in: appointmentStep('check_in', 'Check In', id => appointmentsService.checkIn(id), 'main'),
 };
 

@@ -10,7 +10,7 @@ import {
   isRecord,
   recordsIn,
 } from '#core/kit/answers';
-import { type DateValue, endOfDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import { type DateValue, endOfDay, formatDateTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { monthOf } from '#core/kit/periods';
 import { inWords } from '#core/kit/words';
 import type { ScheduleEntry, ScheduleView } from '#ui/schedule/scheduleRules';
@@ -28,6 +28,24 @@ export interface CalendarEvent extends ScheduleEntry {
   patientName: string;
   patientId: string;
   status: string;
+  /** Why somebody comes, and what was written down at each step. */
+  notes: [label: string, text: string][];
+}
+
+const NOTES: Readonly<Record<string, string>> = {
+  reasonForVisit: 'Reason for visit',
+  description: 'Details',
+  holdReason: 'On hold because',
+  reason: 'Reason',
+  note: 'Note',
+  completionNotes: 'Completion notes',
+  condition: 'Condition',
+  treatmentAdvised: 'Treatment advised',
+};
+
+function notesOf(item: Fields): CalendarEvent['notes'] {
+  const written = Object.entries(NOTES).map(([name, label]): [string, string] => [label, asText(item[name])]);
+  return [...written, ['Snoozed until', formatDateTime(item.snoozeUntil as DateValue, 'short', '')]];
 }
 
 /** Few enough to be told apart at a glance. */
@@ -95,6 +113,7 @@ function eventOf(item: Fields): CalendarEvent | undefined {
     patientName,
     patientId: asText(item.patientId),
     status,
+    notes: notesOf(item),
   };
 }
 
