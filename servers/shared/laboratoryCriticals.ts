@@ -220,6 +220,8 @@ export interface NotedCritical {
   value: string;
   notedAt: string;
   notedBy: string;
+  /** What they do about it, in their own words. */
+  note: string;
 }
 
 const DAY = 86_400_000;
@@ -237,6 +239,11 @@ const notedBy = (call: Call, { acknowledgedByName, acknowledgedBy }: Fields): st
   const account = accountsOf(call.world).get(acknowledgedBy);
   return String(acknowledgedByName ?? (account ? accountName(account) : ''));
 };
+
+const noteIn = ({ note }: Fields): string =>
+  String(note ?? '')
+    .replace(/\s+/g, ' ')
+    .trim();
 
 /** When the blood was taken that a dangerous value speaks of: its own report leaves the laboratory later. */
 const takenOf = (call: Call, row: Row) => String(takenFor(call, row._id) ?? row.resultedAt);
@@ -279,6 +286,7 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
           value: foundText(value),
           notedAt: String(row.acknowledgedAt),
           notedBy: notedBy(call, row),
+          note: noteIn(row),
         }))
         .filter(
           ({ testName }) =>
@@ -290,10 +298,11 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
     });
 }
 
-/** "Potassium 6.9 mmol/L, noted 09:12 by Anna Wari" */
-export function notedText(call: Call, { testName, value, notedAt, notedBy }: NotedCritical): string {
+/** "Potassium 6.9 mmol/L, noted 09:12 by Anna Wari: calcium gluconate given" */
+export function notedText(call: Call, { testName, value, notedAt, notedBy, note }: NotedCritical): string {
   const at = momentText(onTheWall(call, new Date(notedAt)), onTheWall(call));
-  return `${alarmText({ testName, value })}, noted ${[at, notedBy].filter(Boolean).join(' by ')}`;
+  const noted = [at, notedBy].filter(Boolean).join(' by ');
+  return `${alarmText({ testName, value })}, noted ${[noted, note].filter(Boolean).join(': ')}`;
 }
 
 /**
@@ -389,7 +398,12 @@ export function tellNoted(
   call: Call,
   { patientId, doctorId, facilityId }: Fields,
   text: string,
-  { title, type, by = accountName(call.user) }: { title: string; type: string; by?: string },
+  {
+    title,
+    type,
+    by = accountName(call.user),
+    note,
+  }: { title: string; type: string; by?: string; note?: string },
 ): void {
   // The laboratory, which notes it for a ward, is another place.
   const { responsibleDoctorId, patientName } = patientNow(call, patientId, facilityId);
@@ -399,7 +413,7 @@ export function tellNoted(
     if (doctor !== call.user._id)
       notify(call, doctor, {
         title,
-        message: `${String(patientName)}: ${text}. Noted by ${by}.`,
+        message: `${String(patientName)}: ${text}. Noted by ${[by, note].filter(Boolean).join(': ')}.`,
         patientId,
         facilityId,
         type,
@@ -434,7 +448,7 @@ export function takeNote(
       notifiedAt: result.notifiedAt ?? now,
       notifiedTo: result.notifiedTo ?? name,
     });
-  const told = { title: 'Critical result noted', type: 'critical_result', by: name };
+  const told = { title: 'Critical result noted', type: 'critical_result', by: name, note: noteIn(fields) };
   tellNoted(call, row, `${String(what(row))} ${foundText(row)}`, told);
   const hearer = heard && { acknowledgedByName: name };
   return table.update(id, { ...fields, ...hearer, [at]: now, [by]: call.user._id });

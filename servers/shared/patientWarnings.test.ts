@@ -598,13 +598,16 @@ test('what somebody has noted stays a danger until it was measured again, in the
   const by = { acknowledgedByName: 'Paul Ravu' };
   await world.put('ehr', 'critical-results', [
     { ...found, ...by, _id: 'k', testName: 'Potassium', value: '6.9 mmol/L' },
-    { ...found, ...by, _id: 's', testName: 'Glucose', value: '2.1 mmol/L' },
+    { ...found, ...by, _id: 's', testName: 'Glucose', value: '2.1 mmol/L', note: 'Dextrose\ngiven' },
     // Treated for days, and never measured again.
     { ...found, ...by, _id: 'c', testName: 'Blood culture', value: 'Klebsiella', acknowledgedAt: hour(30) },
   ]);
-  const noted = (value: string) =>
-    expect.stringMatching(RegExp(`^${value}, noted .*\\d\\d:\\d\\d by Paul Ravu$`));
-  expect(await told()).toEqual([noted('Potassium 6.9 mmol/L'), noted('Glucose 2.1 mmol/L')]);
+  const noted = (value: string, note = '') =>
+    expect.stringMatching(RegExp(`^${value}, noted .*\\d\\d:\\d\\d by Paul Ravu${note}$`));
+  expect(await told()).toEqual([
+    noted('Potassium 6.9 mmol/L'),
+    noted('Glucose 2.1 mmol/L', ': Dextrose given'),
+  ]);
 
   const reading = { patientId: _id, facilityId, kind: 'glucose', unit: 'mg/dL' };
   await world.put('ehr', 'patient-vitals', [{ ...reading, _id: 'v1', value: 41.26, recordedAt: hour(2) }]);

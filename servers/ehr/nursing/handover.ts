@@ -358,7 +358,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
     ...atBed.map(text => `Critical: ${text}.`),
     // Somebody knows of it, but not the next shift.
     ...notedCriticals(call, patient._id).map(
-      ({ testName, value }) => `Critical, noted, and not measured again: ${testName} ${value}.`,
+      ({ testName, value, note }) =>
+        `Critical, noted, and not measured again: ${testName} ${value}${note && `. Noted: ${note}`}.`,
     ),
   ];
   const diet = dietNow(call, patient._id, stay?._id);
