@@ -54,8 +54,12 @@ test('a baby with critical values stands first, in red, also when somebody has j
     ['SpO₂ 97 %', false],
   ]);
   const late = stay('late', { recordedAt: '2026-01-01T08:00:00Z' });
-  const order = byNeed([stay('well', { heartRateBpm: 140 }), late, ill]);
-  expect(order.map(({ _id }) => _id)).toEqual(['ill', 'late', 'well']);
+  const well = stay('well', { heartRateBpm: 140 });
+  // Nothing was measured yet, and the laboratory calls.
+  const called = { ...stay('called', {}), criticalResults: ['Bilirubin 380 µmol/L'] };
+  const sooner = stay('sooner', { recordedAt: new Date(Date.now() - 3_600_000).toISOString() });
+  const order = byNeed([well, sooner, late, called, ill]);
+  expect(order.map(({ _id }) => _id)).toEqual(['ill', 'called', 'late', 'sooner', 'well']);
 });
 
 test('a reading that waits on this device counts: the baby is not due again at once', async () => {

@@ -143,13 +143,15 @@ export const criticalNicuValues = (reading: Fields, ageDays?: number, weightKg?:
 
 const STATES = ['overdue', 'unknown', 'due', 'ok'];
 
-/** Who needs somebody most stands first: critical values, then who should have been looked at already. */
+/** Who needs somebody most stands first: whatever is critical, then who has to be looked at soonest. */
 export function byNeed(stays: readonly NicuAdmission[], now?: number): NicuAdmission[] {
-  const rank = (stay: NicuAdmission) => {
-    const critical = nicuValues(stay).filter(({ isCritical }) => isCritical).length;
-    return critical > 0 ? -critical : STATES.indexOf(nicuVitalsDue(stay, now).state);
-  };
-  return stays.toSorted((a, b) => rank(a) - rank(b));
+  const ranked = stays.map(stay => {
+    const values = nicuValues(stay).filter(({ isCritical }) => isCritical).length;
+    const critical = values + stay.criticalResults.length + Number(stay.judged === 'critical');
+    const { state, dueAt = 0 } = nicuVitalsDue(stay, now);
+    return { stay, rank: critical > 0 ? -critical : STATES.indexOf(state), dueAt };
+  });
+  return ranked.sort((a, b) => a.rank - b.rank || a.dueAt - b.dueAt).map(({ stay }) => stay);
 }
 
 export function checkNicuVitals(texts: MeasureTexts): Record<string, string> {

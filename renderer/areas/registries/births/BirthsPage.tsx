@@ -265,6 +265,7 @@ export function BirthsPage({ desk, user, initialOptions, onNavigate, onLogout }:
                   name: each.patient.name,
                   birthId: each.birthRegistryId,
                   birth: isUnsentStay(each) ? birthOf(inside(each._birth)) : undefined,
+                  part: each.patientId ? 'vitals' : undefined,
                 })
               }
             />

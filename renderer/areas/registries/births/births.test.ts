@@ -70,8 +70,10 @@ test('the register is narrowed by what the server does not know', () => {
       { apgarScore5: 6 },
       { apgarScore5: 7, apgarReassessmentRequired: true },
       { apgarReassessmentRequired: true },
+      { apgarScore5: 6, dateOfBirth: new Date().toISOString() },
+      { apgarScore5: 6, dateOfBirth: '2026-01-01T08:00:00Z' },
     ].map(each => needsReassessment(birth(each))),
-  ).toEqual([true, false, true]);
+  ).toEqual([true, false, true, true, false]);
 });
 
 test('a baby is called as its own record calls it by now, and newborns are no mothers', async () => {

@@ -40,6 +40,7 @@ import {
   type PlanFilter,
   planFigures,
   planGroups,
+  wasGiven,
 } from '../vaccines/planRows';
 import { ReactionDialog } from '../vaccines/ReactionDialog';
 import { RemoveEntryDialog } from '../vaccines/RemoveEntryDialog';
@@ -102,10 +103,11 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
     changes: ['immunization'],
   });
   const changes = useWaitingWrites(['immunization'], { withRefused: true });
-  const { plan, waiting } = useMemo(
-    () => withWaitingDoses(loaded.data ?? [], changes, patientId),
-    [loaded.data, changes, patientId],
-  );
+  const { plan, waiting } = useMemo(() => {
+    const known = withWaitingDoses(loaded.data ?? [], changes, patientId);
+    // Nothing is due any more to a child who has died.
+    return isAlive ? known : { ...known, plan: known.plan.filter(wasGiven) };
+  }, [loaded.data, changes, patientId, isAlive]);
   const [filter, setFilter] = useState<PlanFilter>();
   const [hidesGiven, setHidesGiven] = useState(false);
   const [opened, open] = useState<Opened>();
@@ -201,8 +203,8 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
         flush
         title={
           <span className="vx-title">
-            Vaccine plan
-            {plan.length > 0 && (
+            {isAlive ? 'Vaccine plan' : 'Vaccines given'}
+            {isAlive && plan.length > 0 && (
               <>
                 <Progress value={figures.percent} w={120} color="good" aria-label="Given" />
                 <small>
@@ -242,7 +244,7 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
                   + Add a dose
                 </Button>
               )}
-              {!filter && givenCount > 0 && (
+              {isAlive && !filter && givenCount > 0 && (
                 <Checkbox
                   label={`Hide given doses (${givenCount})`}
                   checked={hidesGiven}
@@ -265,8 +267,12 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
           empty={
             <EmptyState
               size="small"
-              title="No vaccine plan yet."
-              description="Babies registered before plans existed don’t have one. Create it from the hospital schedule."
+              title={isAlive ? 'No vaccine plan yet.' : 'No vaccine was given.'}
+              description={
+                isAlive
+                  ? 'Babies registered before plans existed don’t have one. Create it from the hospital schedule.'
+                  : undefined
+              }
               action={
                 mayGive
                   ? {
@@ -280,7 +286,7 @@ function PlanOfChild(props: VaccinePlanPanelProps) {
         >
           {() => (
             <>
-              {plan.length === 0 && (
+              {isAlive && plan.length === 0 && (
                 <p className="vx-note">
                   No vaccine plan yet. Below is what has been given.{' '}
                   {mayGive && (

@@ -15,15 +15,15 @@ export type PlanFilter = keyof typeof PLAN_STATUS_FILTERS;
 
 const ADDED = 'Added for this child';
 
-const isGiven = (dose: PlannedDose) => dose.status === 'complete' || dose.immunizationRecordId !== '';
+export const wasGiven = (dose: PlannedDose) => dose.status === 'complete' || dose.immunizationRecordId !== '';
 const isOfSchedule = (dose: PlannedDose) =>
   dose.ageInDays !== undefined && !dose.isCustom && !dose.prescriptionReason;
 
 /** How far a plan is. A dose that can't be given any more is no part of the whole. */
 export function planFigures(plan: readonly PlannedDose[]) {
   const count = (test: (dose: PlannedDose) => boolean) => plan.filter(test).length;
-  const total = count(dose => !dose.windowClosed || isGiven(dose));
-  const given = count(isGiven);
+  const total = count(dose => !dose.windowClosed || wasGiven(dose));
+  const given = count(wasGiven);
   return {
     total,
     given,
@@ -53,7 +53,7 @@ export function planGroups(
     .map(({ label, doses }) => ({
       label,
       doses: doses
-        .filter(dose => !(hidesGiven && isGiven(dose)) && (!filter || PLAN_STATUS_FILTERS[filter](dose)))
+        .filter(dose => !(hidesGiven && wasGiven(dose)) && (!filter || PLAN_STATUS_FILTERS[filter](dose)))
         .sort((a, b) => (a.sortOrder ?? 0) - (b.sortOrder ?? 0) || a.dueDate.localeCompare(b.dueDate)),
     }))
     .filter(({ doses }) => doses.length > 0);

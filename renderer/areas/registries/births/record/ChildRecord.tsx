@@ -40,6 +40,8 @@ export interface OpenedChild {
   name: string;
   birth?: Birth;
   birthId?: string;
+  /** What the list was about; else the vaccines. */
+  part?: Part;
 }
 
 interface ChildRecordProps {
@@ -103,7 +105,7 @@ export function ChildRecord({ desk, child, stays, onBack }: ChildRecordProps) {
   const rights = useBirthRights(desk);
   const { patientId } = child;
   const showsVaccines = useImmunizationVisible() && patientId !== '';
-  const [part, setPart] = useState<Part>(showsVaccines ? 'vaccines' : 'birth');
+  const [part, setPart] = useState<Part>(child.part ?? (showsVaccines ? 'vaccines' : 'birth'));
   const [isCotOpen, setCotOpen] = useState(false);
   const [paper, setPaper] = useState<BirthPaper>();
   const registration = useLoaded({

@@ -1,5 +1,5 @@
 import { readAllPages } from '#core/kit/allPages';
-import { dateOnly } from '#core/kit/dates';
+import { dateOnly, parseMoment, timeNow } from '#core/kit/dates';
 import type { RegisterQuery } from '#ui/table/useRegister';
 import type { Birth } from '../../services/birth';
 import { BIRTH_CONDITION_FILTERS, type BirthPage } from '../../services/birthRegister';
@@ -81,6 +81,10 @@ export async function loadRegister(
 export const apgarText = ({ apgar1, apgar5 }: Pick<Birth, 'apgar1' | 'apgar5'>): string =>
   apgar1 === undefined && apgar5 === undefined ? '' : `${apgar1 ?? '–'} / ${apgar5 ?? '–'}`;
 
-/** Low after five minutes: it is scored once more at ten. */
-export const needsReassessment = ({ apgar5, needsApgarAgain }: Birth): boolean =>
-  apgar5 === undefined ? needsApgarAgain : apgar5 < 7;
+const DAY = 86_400_000;
+
+/** Low after five minutes: it is scored once more at ten. On the next day nobody can any more. */
+export const needsReassessment = ({ apgar5, needsApgarAgain, bornAt }: Birth): boolean => {
+  const isPast = timeNow().getTime() - (parseMoment(bornAt)?.getTime() ?? Infinity) > DAY;
+  return !isPast && (apgar5 === undefined ? needsApgarAgain : apgar5 < 7);
+};
