@@ -31,7 +31,12 @@ export function JustDispensedNotice({
     waiting.some(entry => entry.dispensingId === dispensingId),
   );
   const collectAll = async () => {
-    for (const entry of left) if (!(await collecting.collect(entry))) return;
+    for (const entry of left) {
+      const { patient, medications: medication, dispensedAt } = entry;
+      const orderId = taken[entries.indexOf(entry)]?.line.orderId ?? '';
+      const bag = { orderId, patientId: row.patientId, patient, medication, dispensedAt };
+      if (!(await collecting.collect({ ...entry, bag }))) return;
+    }
     onClose();
   };
   const notice = useRef<HTMLDivElement>(null);

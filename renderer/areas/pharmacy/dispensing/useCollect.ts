@@ -16,9 +16,10 @@ interface Collected {
   dispensingId: string;
   rxId: string;
   patient: string;
-  /** What has lain ready for a while: something may have become known that speaks against it. */
-  bag?: HandedOut;
+  /** While it lay ready, something may have become known that speaks against it. */
+  bag: Bag;
 }
+type Bag = Pick<HandedOut, 'orderId' | 'patientId' | 'patient' | 'medication' | 'dispensedAt'>;
 
 const LOOK_MS = 3_000;
 
@@ -36,7 +37,7 @@ function isCollectedAlready(error: unknown): boolean {
 /** The patient takes a medicine along, or is told that it is ready. */
 export function useCollect(user: StoredSessionUser, reload: Lists = []) {
   const prompt = usePrompt();
-  const askAbout = async ({ patientId, patient, medication, dispensedAt, orderId }: HandedOut) => {
+  const askAbout = async ({ patientId, patient, medication, dispensedAt, orderId }: Bag) => {
     const allergies = await readAllergies(patientId, undefined, AbortSignal.timeout(LOOK_MS));
     const found = allergicSince(medication, dispensedAt, allergies);
     if (found.length === 0) return;
@@ -55,7 +56,7 @@ export function useCollect(user: StoredSessionUser, reload: Lists = []) {
   };
   const collect = useAction(
     async ({ dispensingId, rxId, patient, bag }: Collected) => {
-      if (bag?.patientId) await askAbout(bag);
+      if (bag.patientId) await askAbout(bag);
       try {
         await pharmacyService.collectMedication({ dispensingId, collectedBy: user.id || (user._id ?? '') });
       } catch (error) {

@@ -102,7 +102,7 @@ const MORE: Partial<
         .filter(severity => isRecord(groups[severity]))
         .map(severity => {
           const { alerts, overridden, overrideRate } = groupIn(groups, severity);
-          const text = `${count(alerts)} alerts · ${count(overridden)} overridden · ${percent(overrideRate)}`;
+          const text = `${count(alerts)} ${alerts === 1 ? 'alert' : 'alerts'} · ${count(overridden)} overridden · ${percent(overrideRate)}`;
           return [CDS_SEVERITY_STYLES.label(severity), text, `${CDS_SEVERITY_STYLES.color(severity)}.8`];
         });
     },
