@@ -8,10 +8,16 @@ import { isOfSexualHealth } from './referrals/scope';
 const CODED = new Map(ICD10.map(entry => [entry.display.toLowerCase(), entry]));
 
 /** In a text of several illnesses a name's own commas are slashes. */
-function illnessNamed(told: string): Fields {
+function illnessNamed(told: string): { condition: string; icdCode?: string } {
   const entry = CODED.get(told.toLowerCase().replace(/\s*\/\s*/g, ', '));
   return entry ? { condition: entry.display, icdCode: entry.code } : { condition: told };
 }
+
+const illnessesIn = (told: unknown) =>
+  (Array.isArray(told) ? told : String(told ?? '').split(','))
+    .map(name => String(name).trim())
+    .filter(Boolean)
+    .map(illnessNamed);
 
 /** A confidential one whose name alone does not tell so would be read at every desk. */
 const isTold = ({ condition: diagnosis, icdCode }: Fields): boolean =>
@@ -31,22 +37,22 @@ export function followIllnesses(call: Call, patientId: unknown, removed: readonl
   patients.update(patient._id, { chronicConditions: names.join(', ') });
 }
 
-/** Each illness that somebody is registered with gets an entry: it can be coded, taken back and sent along. */
-export function listIllnesses(call: Call, { _id: patientId, chronicConditions }: Patient): void {
-  const told = Array.isArray(chronicConditions)
-    ? chronicConditions
-    : String(chronicConditions ?? '').split(',');
-  const illnesses = told.map(name => String(name).trim()).filter(Boolean);
-  if (illnesses.length === 0) return;
-  for (const name of illnesses)
+/** Each lasting illness that somebody is registered with gets an entry: it can be coded, taken back and sent along. */
+export function listIllnesses(
+  call: Call,
+  { _id: patientId, chronicConditions, acuteConditions }: Patient,
+): void {
+  for (const illness of illnessesIn(chronicConditions))
     call.table('conditions').add({
-      ...illnessNamed(name),
+      ...illness,
       patientId,
       type: 'chronic',
       status: 'active',
       facilityId: call.facilityId,
       createdBy: call.user._id,
     });
-  call.table<Patient>('patients').update(patientId, { chronicConditions: '' });
+  const acute = illnessesIn(acuteConditions).map(({ condition }) => condition);
+  const named = { chronicConditions: '', acuteConditions: acute.join(', ') || undefined };
+  call.table<Patient>('patients').update(patientId, named);
   followIllnesses(call, patientId);
 }

@@ -33,6 +33,7 @@ const columns: Column<Reading>[] = [
         </Tag>
       ),
   },
+  { id: 'note', title: 'Note', value: reading => reading.note },
   { id: 'by', title: 'By', value: reading => reading.by },
 ];
 

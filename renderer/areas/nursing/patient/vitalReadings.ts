@@ -1,5 +1,11 @@
 import type { Patient } from '#areas/patients/services/patient';
-import { pointsOf, pointText, VITAL_CARDS, type VitalCard } from '#areas/patients/shared/trends/vitalChart';
+import {
+  pointNote,
+  pointsOf,
+  pointText,
+  VITAL_CARDS,
+  type VitalCard,
+} from '#areas/patients/shared/trends/vitalChart';
 import { vitalHistories } from '#areas/patients/shared/vitals/latestVitals';
 import { contextOf, judgeVital, type VitalJudgement } from '#core/clinical/vitalLimits';
 import { timeNow, toIsoDay } from '#core/kit/dates';
@@ -14,6 +20,8 @@ export interface Reading {
   day: string;
   text: string;
   judged: VitalJudgement | undefined;
+  /** How it was measured, and what was written beside it. */
+  note: string;
   by: string;
 }
 
@@ -41,6 +49,7 @@ export function readingsOf(
           card.id === 'bp'
             ? judgeVital('bp', { systolic: value, diastolic: secondaryValue }, context)
             : judgeVital(card.id, value, context),
+        note: pointNote(point),
         by: by ?? '',
       };
     }),

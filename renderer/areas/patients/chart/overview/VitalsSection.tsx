@@ -10,6 +10,7 @@ import { ChartTrouble } from '../../shared/record/ChartTrouble';
 import { VitalTrendCard } from '../../shared/trends/VitalTrendCard';
 import {
   CHART_HEIGHT,
+  howMeasured,
   pointStatus,
   pointsOf,
   pointText,
@@ -87,7 +88,7 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
                   {status}
                 </Tag>
               )}
-              {day && <small>{vital?.measurementType === 'laboratory' ? `Laboratory, ${day}` : day}</small>}
+              {day && <small>{[vital && howMeasured(vital), day].filter(Boolean).join(', ')}</small>}
             </button>
           );
         })}

@@ -91,7 +91,10 @@ test('a paper of somebody else is only assigned by a person’s decision', async
   await button('Same person — assign').click();
   await expect.element(button('Done')).toBeVisible();
   const [noted] = (await rows('activity-log')).filter(row => row.resourceId === documentId);
-  expect(noted).toMatchObject({ user: { name: 'Grace Kila' }, reason: expect.stringContaining('the same person') });
+  expect(noted).toMatchObject({
+    user: { name: 'Grace Kila' },
+    reason: expect.stringContaining('the same person'),
+  });
 });
 
 test('a document that is open in two windows is one draft', async () => {

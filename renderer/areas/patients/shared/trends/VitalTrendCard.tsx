@@ -14,7 +14,9 @@ import {
   buildVitalChart,
   CHART_HEIGHT,
   type ChartOwner,
+  howMeasured,
   pointDay,
+  pointNote,
   pointText,
   type VitalCard,
   type VitalChartGeometry,
@@ -97,7 +99,7 @@ export function VitalTrendCard(props: VitalTrendCardProps) {
       columns={[
         momentColumn('time', 'Time', (point: (typeof newestFirst)[number]) => point.time),
         { id: 'value', title: card.unit, value: point => pointText(card.id, point) },
-        { id: 'note', title: 'Note', value: point => point.note },
+        { id: 'note', title: 'Note', value: pointNote },
         { id: 'by', title: 'Measured by', value: point => point.by },
       ]}
       detail={
@@ -106,10 +108,12 @@ export function VitalTrendCard(props: VitalTrendCardProps) {
             {shown}
           </Text>{' '}
           {last && <Tag color={VITAL_STATUS_COLOURS[last.status]}>{last.status}</Tag>}
-          {last && readingDay(last.time) && (
+          {last && (
             <Text span size="sm" c="dimmed">
               {' '}
-              {formatDateTime(last.time, 'short')}
+              {[howMeasured(last), readingDay(last.time) && formatDateTime(last.time, 'short')]
+                .filter(Boolean)
+                .join(', ')}
             </Text>
           )}
           {last && ageDays === undefined && (
@@ -294,7 +298,7 @@ function Hovered({ card, chart, at }: ChartProps & { at: number }) {
   const point = chart.coords[at]!;
   const lines = [
     `${pointText(card.id, point)} ${card.unit}`,
-    `${formatDateTime(point.time, 'short')} · ${point.status}`,
+    [formatDateTime(point.time, 'short'), point.status, howMeasured(point)].filter(Boolean).join(' · '),
   ];
   const width = 5.6 * Math.max(...lines.map(line => line.length)) + 20;
   const x = Math.min(chart.plotR - width, Math.max(chart.plotL, point.x - width / 2));

@@ -7,6 +7,7 @@ import {
 } from '#core/clinical/vitalLimits';
 import { measureNumber, measureUnit } from '#core/display/measures';
 import { formatDay, formatTime, timeNow } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import type { VitalHistoryRow, VitalSeries } from '../vitals/latestVitals';
 import { readVital, readVitalValue, type VitalKey } from '../vitals/vitalReader';
 import { classifyVital, type VitalStatus } from './vitalStatus';
@@ -101,7 +102,7 @@ export function pointsOf(
       value: found.value,
       time,
       ...(second !== null && second >= 0 && { secondaryValue: second }),
-      ...(id === 'sugar' && found.measurementType && { measurementType: found.measurementType }),
+      ...(found.measurementType && { measurementType: found.measurementType }),
       ...(found.note && { note: found.note }),
       ...(row.recordedByName && { by: row.recordedByName }),
     });
@@ -257,6 +258,17 @@ export function pointText(id: VitalSeries, { value, secondaryValue }: VitalReadi
     ? pressureText({ systolic: rounded(value), diastolic: rounded(secondaryValue) })
     : numberText(id, value);
 }
+
+/** Said of every reading that somebody took as usual. */
+const AS_USUAL = ['clinical', 'resting'];
+
+/** "Before meal", "After activity": the same number means something else. */
+export const howMeasured = ({ measurementType = '' }: VitalReadingPoint): string =>
+  AS_USUAL.includes(measurementType.toLowerCase()) ? '' : capital(measurementType.replaceAll('_', ' '));
+
+/** How it was measured, and what was written beside it. */
+export const pointNote = (point: VitalReadingPoint): string =>
+  [howMeasured(point), point.note].filter(Boolean).join(' · ');
 
 /** "05 Mar", or "14:05" where all readings are of one day. */
 export const pointDay = ({ time }: VitalReadingPoint, isOneDay = false): string =>
