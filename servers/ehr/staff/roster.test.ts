@@ -131,6 +131,10 @@ describe('the way of a roster', () => {
     );
     await post('headnurse', at('changePeriodStatus'), [period], { status: 'draft', reason: 'New needs' });
     expect(await cover()).toEqual([]);
+    const told = (await world.records('ehr', 'notifications')).find(
+      ({ title }) => title === 'Your shifts may change',
+    );
+    expect(told?.message).toContain('New needs');
     await post('admin', at('publish'), [period], { allowGaps: true });
     expect(await cover()).toEqual([
       ['morning', [bed!._id]],
@@ -279,6 +283,8 @@ describe('the day of a nurse', () => {
       (await get('nurse', `${at('mine')}?from=${day}&to=${day}`)).map(({ _id }: Held) => _id);
     await post('headnurse', at('changePeriodStatus'), [period], { status: 'draft', reason: 'New needs' });
     expect(await mine()).toEqual([shift._id]);
+    const offered: Held[] = await get('nurse', at('myOffers'));
+    expect(offered.filter(each => (each.unitName as string) === 'Medical Ward')).toEqual([]);
     await world.put('ehr', 'roster-periods', [{ _id: period, status: 'draft', liveUntil: null }]);
     await post('headnurse', at('changePeriodStatus'), [period], { status: 'closed' });
     expect(await mine()).toEqual([]);

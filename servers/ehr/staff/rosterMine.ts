@@ -28,7 +28,7 @@ import {
 import { give, leaveImpact, type Offer, offersIn, shiftWords } from '#servers/shared/roster/cover';
 import type { Person, Place, PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
-import { daysBetween, shortDay } from '#servers/shared/roster/times';
+import { daysBetween, shortDay, shortDays } from '#servers/shared/roster/times';
 import { needStaff } from '#servers/shared/staffPerson';
 import { runsDepartmentOf } from '#servers/shared/staffRights';
 
@@ -184,6 +184,7 @@ const mayWork = (call: Call, person: Person & Row, offer: Offer): PlaceRow | und
   const place = placesIn(call).get(offer.slotId) as PlaceRow | undefined;
   // One that nobody came for is offered while it runs.
   if (!place || place.assignedNurseId || place.status === 'cancelled' || isOver(place)) return undefined;
+  if (!isLive(call, place)) return undefined;
   if (!fitsRole(person, place.roleRequired)) return undefined;
   return checkPerson(call, place, person).some(isBroken) ? undefined : place;
 };
@@ -265,7 +266,11 @@ function reportAbsence(call: Call) {
     });
   const resolution = goOnLeave(call, needStaff(call, person._id), { ...absence, shiftDefinitionIds });
   if (resolution.slotsVacated === 0)
-    tellManagers(call, 'Somebody is away', `${person.name}: ${startDate}${reason ? `. “${reason}”` : ''}`);
+    tellManagers(
+      call,
+      'Somebody is away',
+      `${person.name}: ${shortDays(absence)}${reason ? `. “${reason}”` : ''}`,
+    );
   announce(call);
   return answer({ success: true, data: { ...absence, resolution } }, 201);
 }

@@ -34,9 +34,9 @@ import {
 } from '#servers/shared/roster/generation';
 import type { Period, PlaceRow } from '#servers/shared/roster/records';
 import { isBroken } from '#servers/shared/roster/rules';
+import { shortDays } from '#servers/shared/roster/times';
 
 const made = (data: unknown) => answer({ success: true, data }, 201);
-const words = (period: Period) => `${period.startDate} to ${period.endDate}`;
 
 function needPeriod(call: Call<'id'>): Period & Row {
   const period = periodsIn(call).need(call.params.id);
@@ -89,7 +89,7 @@ function publish(call: Call<'id'>) {
   const assigned = places.filter(each => each.assignedNurseId && each.status !== 'cancelled');
   const bedless = assigned.reduce((sum, place) => sum + coverWard(call, place), 0);
   for (const staffId of new Set(assigned.map(each => each.assignedNurseId)))
-    tell(call, staffId, 'Your new shifts', `The roster of ${words(period)} was published.`);
+    tell(call, staffId, 'Your new shifts', `The roster of ${shortDays(period)} was published.`);
   announce(call);
   const warnings = bedless > 0 ? [withoutBeds(bedless)] : [];
   return { assignedSlots: assigned.length, gaps: open.length, warnings };
@@ -112,8 +112,16 @@ function changeStatus(call: Call<'id'>) {
   if (wasLive && status === 'draft') {
     if (!call.body.reason) refuse(400, ['reason should not be empty']);
     // Whoever is at work stays with their patients.
-    for (const place of placesOf(call, period))
-      if (Date.parse(place.shiftStart) > now) uncoverWard(call, place);
+    const coming = placesOf(call, period).filter(place => Date.parse(place.shiftStart) > now);
+    for (const place of coming) uncoverWard(call, place);
+    // Their shifts are gone from their own list: nobody may take that for days off.
+    for (const staffId of new Set(coming.map(place => place.assignedNurseId)))
+      tell(
+        call,
+        staffId,
+        'Your shifts may change',
+        `The roster of ${shortDays(period)} is being changed: “${call.body.reason}”. You are told once it is published again.`,
+      );
   }
   const seen = status === 'draft' ? new Date(now).toISOString() : null;
   const liveUntil = wasLive ? seen : (period.liveUntil ?? '');

@@ -58,6 +58,7 @@ export function RightsSection({ userId, onSet }: RightsSectionProps) {
                     .join(', ')}
                   {known.expiresAt &&
                     ` · ${expired ? 'ended' : 'until'} ${formatDay(known.expiresAt)}${daysLeft && !expired ? ` (${daysLeft} d)` : ''}`}
+                  {known.reason && ` · “${known.reason}”`}
                 </>
               );
             }}

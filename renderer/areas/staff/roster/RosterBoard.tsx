@@ -283,9 +283,10 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
               <p>
                 {isDraft && (
                   <b>
-                    {status === 'review'
-                      ? 'Ready for review, nobody has been told.'
-                      : 'Draft, nobody has been told.'}{' '}
+                    {status === 'review' ? 'Ready for review' : 'Draft'},{' '}
+                    {period?.statusReason
+                      ? `taken back: “${period.statusReason}”. `
+                      : 'nobody has been told. '}
                   </b>
                 )}
                 {next.text}

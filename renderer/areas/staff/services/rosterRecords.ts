@@ -63,6 +63,8 @@ export const rosterPeriodOf = recordReader('period', {
   endDate: day('endDate'),
   requestCutoffAt: text('requestCutoffAt'),
   status: code('status'), // draft, review, published, closed
+  /** Why a roster that people had seen was taken back. */
+  statusReason: text('statusReason'),
 });
 export type RosterPeriod = RecordBy<typeof rosterPeriodOf>;
 
