@@ -59,9 +59,7 @@ test('a critical result stays until the server has its answer, also where one so
   await sign.getByRole('button', { name: 'Acknowledge & Sign' }).click();
   await expect.poll(() => results().elements().length).toBe(1);
   const held = (await world.records('ehr', 'critical-results')).filter(row => row.acknowledgedAt);
-  expect(held).toMatchObject([
-    { signatureNote: 'Told the ward, repeat in one hour', acknowledgedBy: user.id },
-  ]);
+  expect(held).toMatchObject([{ note: 'Told the ward, repeat in one hour', acknowledgedBy: user.id }]);
 });
 
 test('a critical picture of the own department stays until the doctor has seen it', async () => {
