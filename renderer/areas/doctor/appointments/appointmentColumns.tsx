@@ -1,4 +1,5 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
+import { APPOINTMENT_TYPES } from '#areas/frontdesk/vocabulary';
 import type { Fields } from '#core/kit/answers';
 import { formatDay, formatTime, isToday, weekdayName } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -6,6 +7,7 @@ import { usualColor } from '#ui/badges/usualColors';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PatientCell } from '#ui/people/PatientCell';
+import { CellLines } from '#ui/table/CellLines';
 import type { Column } from '#ui/table/tableRules';
 import {
   APPOINTMENT_STATUS_LABELS,
@@ -61,10 +63,23 @@ function When({ of: row }: { of: Appointment }) {
   );
 }
 
+const reasonOf = ({ type, reasonForVisit }: Appointment): string =>
+  reasonForVisit || APPOINTMENT_TYPES.label(type);
+
 export const appointmentColumns = (user: Fields): Column<Appointment>[] => [
   { id: 'time', title: 'Time', value: momentOf, cell: row => <When of={row} /> },
   { id: 'patient', title: 'Patient', value: patientNameOf, cell: row => <Patient of={row} /> },
+  {
+    id: 'reason',
+    title: 'Reason, doctor',
+    value: reasonOf,
+    cell: row => (
+      <CellLines>
+        {reasonOf(row)}
+        <small>{doctorNameOf(row, user)}</small>
+      </CellLines>
+    ),
+  },
   { id: 'wait', title: 'Wait', value: waitOf, cell: row => <Wait of={row} />, align: 'left' },
-  { id: 'doctor', title: 'Doctor', value: row => doctorNameOf(row, user) },
   { id: 'status', title: 'Status', value: statusLabel, cell: row => <AppointmentState of={row} /> },
 ];
