@@ -145,7 +145,7 @@ export default routes('everybody', ehr => {
     );
     for (const each of more) table(call).remove(each._id);
     const granted = asked ? table(call).update(asked._id, fields) : table(call).add(fields);
-    if (asked) tellWhoAsked(call, granted, 'Leave granted');
+    tellWhoAsked(call, granted, asked ? 'Leave granted' : 'Leave was recorded for you');
     noteLeave(call, asked ? 'update' : 'create', granted);
     return { ...granted, rosterResolution };
   });

@@ -14,6 +14,7 @@ import { CallOffDialog } from './CallOffDialog';
 import { NextShift, NextShiftToCome, NoNextShift } from './NextShift';
 import { OnCallDays } from './OnCallDays';
 import { OpenShifts } from './OpenShifts';
+import { ComingLeave } from './OwnLeave';
 import { withReasons } from './rosterRefusals';
 import { ShiftActions } from './ShiftActions';
 import { ShiftHistory } from './ShiftHistory';
@@ -100,6 +101,7 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
                   <SwapAnswers mine={mine} />
                 </NoticeRoom>
                 <OnCallDays />
+                <ComingLeave user={user} />
                 <OpenShifts offers={mine.offers} reload={reload} />
                 <SwapHistory mine={mine} />
               </>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { absenceOutcome, checkAbsence } from './absenceRules';
+import { absenceOutcome, checkAbsence, leaveText } from './absenceRules';
 
 const TODAY = '2026-03-02';
 const absence = { type: 'sick', startDate: '2026-03-02', endDate: '2026-03-02', note: '' };
@@ -18,6 +18,16 @@ test.each([
   const found = checkAbsence({ ...absence, ...changes }, TODAY);
   expect(Object.keys(found)).toEqual(Object.keys(wrong));
   for (const [field, text] of Object.entries(wrong)) expect(found[field as 'note']).toMatch(text as RegExp);
+});
+
+test.each([
+  ['sick', '', 'Sick'],
+  ['sick', 'Can come from noon', 'Sick: Can come from noon'],
+  ['study', 'Study Leave — a course', 'Study Leave — a course'],
+  ['', 'Study leave: a course', 'Study leave: a course'],
+  ['', '', 'Annual leave'],
+])('leave of the kind "%s" with the reason "%s" reads "%s"', (leaveType, reason, text) => {
+  expect(leaveText({ leaveType, reason })).toBe(text);
 });
 
 test('the outcome counts what was freed', () => {

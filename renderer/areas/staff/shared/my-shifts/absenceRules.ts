@@ -1,4 +1,5 @@
-import { addDays, daysBetween, parseDay } from '#core/kit/dates';
+import { addDays, daysBetween, formatDay, parseDay } from '#core/kit/dates';
+import { LEAVE_REASONS } from '../../vocabularyOfRosters';
 
 /** Longer absences are leave, which somebody decides on. */
 const LONGEST = 31;
@@ -26,6 +27,18 @@ export function checkAbsence(
     return { endDate: 'Absences longer than 31 days need a leave request instead.' };
   if (type === 'other' && !note.trim()) return { note: 'Add a note saying why, for the reason "Other".' };
   return {};
+}
+
+/** "5 Mar 2026", or both ends. */
+export const shortRange = ({ startDate, endDate }: Pick<Absence, 'startDate' | 'endDate'>): string =>
+  startDate === endDate ? formatDay(startDate) : `${formatDay(startDate)} – ${formatDay(endDate)}`;
+
+/** Why somebody is away; what was asked for often begins with its kind. */
+export function leaveText({ leaveType, reason }: { leaveType: string; reason: string }): string {
+  const kind = leaveType ? LEAVE_REASONS.label(leaveType) : reason ? '' : 'Annual leave';
+  return reason.toLowerCase().startsWith(kind.toLowerCase())
+    ? reason
+    : [kind, reason].filter(Boolean).join(': ');
 }
 
 const NOT_TOLD = 'Nobody has been told yet: call whoever is in charge.';

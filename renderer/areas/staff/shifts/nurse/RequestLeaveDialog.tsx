@@ -10,6 +10,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type LeaveCheckResult, type LeaveType, rosterService } from '../../services/rosterService';
 import { staffService } from '../../services/staffService';
+import { shortRange } from '../../shared/my-shifts/absenceRules';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
 import {
   checkLeaveForm,
@@ -17,7 +18,6 @@ import {
   type LeaveForm,
   leaveReason,
   savedOffline,
-  shortRange,
   sickOutcome,
   startsAt,
   withStart,

@@ -1,6 +1,7 @@
 import { counted } from '#core/display/counts';
-import { addDays, formatDay, parseDay } from '#core/kit/dates';
+import { addDays, parseDay } from '#core/kit/dates';
 import type { LeaveType } from '../../services/rosterService';
+import { shortRange } from '../../shared/my-shifts/absenceRules';
 
 /** Offered where the server has no list of its own. */
 export const USUAL_LEAVE: readonly Pick<LeaveType, 'code' | 'name'>[] = [
@@ -71,10 +72,6 @@ export function leaveReason({ code, reason }: LeaveForm, types: readonly Pick<Le
   const name = types.find(type => type.code === code)?.name ?? code;
   return words ? `${name}: ${words}` : name;
 }
-
-/** "5 Mar 2026", or both ends. */
-export const shortRange = ({ startDate, endDate }: Pick<LeaveForm, 'startDate' | 'endDate'>): string =>
-  startDate === endDate ? formatDay(startDate) : `${formatDay(startDate)} – ${formatDay(endDate)}`;
 
 /** Somebody who is ill tonight must not rely on what only this device knows. */
 export const savedOffline = (code: string): string =>
