@@ -16,7 +16,7 @@ import { setFilters } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { BOOKINGS, operatingTheatresService, THEATRES } from '../services/operatingTheatresService';
-import type { TheatreBooking } from '../services/theatreBooking';
+import { type TheatreBooking, timesOf } from '../services/theatreBooking';
 import { patientColumn, procedureColumn } from '../shared/bookingColumns';
 import { NotAlone, OpenCounts, StartCell } from '../shared/Operation';
 import { TheatreCaseRecord } from '../shared/theatreDialogs';
@@ -57,7 +57,7 @@ const columns: Column<TheatreBooking>[] = [
     value: row => parseMoment(row.scheduledStart),
     cell: row => <StartCell at={row.scheduledStart} />,
   },
-  { id: 'duration', title: 'Duration', value: row => `${row.durationMinutes ?? '--'} min` },
+  { id: 'duration', title: 'Duration', value: row => `${timesOf(row).minutes ?? '--'} min` },
   {
     id: 'status',
     title: 'Status',

@@ -11,7 +11,7 @@ import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { formatRequestRequirements } from '../administration/requestRules';
 import { operatingTheatresService } from '../services/operatingTheatresService';
-import type { TheatreBooking } from '../services/theatreBooking';
+import { type TheatreBooking, timesOf } from '../services/theatreBooking';
 import { aboutOperation, blockerTexts, startText } from '../shared/caseRules';
 import { useStateMachine } from '../shared/useStateMachine';
 import {
@@ -102,6 +102,7 @@ function useMajorCase({ isMajorCase, status, plannedPostOpBedId }: TheatreBookin
 export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverviewProps) {
   const machine = useStateMachine();
   const { requirements } = booking;
+  const { minutes } = timesOf(booking);
   const wentTo = useWhereTo(booking);
   const majorCase = useMajorCase(booking);
   return (
@@ -142,7 +143,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
           facts={[
             ['Booking', booking.bookingNumber],
             ['Planned', startText(booking.scheduledStart)],
-            ['Duration', booking.durationMinutes !== undefined && hoursAndMinutes(booking.durationMinutes)],
+            ['Duration', minutes !== undefined && hoursAndMinutes(minutes)],
             ['Theatre', booking.theatreName || 'To be assigned'],
             ['Urgency', BOOKING_URGENCIES.label(booking.urgency)],
             ['Major case', majorCase],
