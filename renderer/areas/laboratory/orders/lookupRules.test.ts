@@ -11,6 +11,7 @@ import {
   mergeMatches,
   partedName,
   patientBody,
+  recordBody,
 } from './lookupRules';
 
 const known = (fields: object): EhrPatientMatch => ({
@@ -65,6 +66,8 @@ test('a new patient as the server takes one: no place on the equator by mistake,
     lat: 0,
     long: 147.1,
   });
+  const ill = patientBody({ ...form, allergies: ['Penicillin'], chronicConditions: 'Gout' });
+  expect(recordBody(ill)).toMatchObject({ allergies: ['Penicillin'], chronicConditions: 'Gout' });
   // An empty text is no day of birth.
   expect(copyOfMatch(known({ gender: 'unknown' }))).toEqual({ firstName: '', lastName: '', gender: 'other' });
   expect(matchAge({ dateOfBirth: '1820-01-01' })).toBe('N/A');

@@ -110,10 +110,19 @@ export function patientBody(form: PatientForm): Fields {
   };
 }
 
-/** What the health records are told of a new patient. */
+/** What the health records are told of a new patient: those who treat them read the allergies there. */
 export function recordBody(body: Fields): Fields {
-  const { firstName, lastName, gender, dateOfBirth, phoneNumber, nationalId, village } = body;
-  return { firstName, lastName, gender, dateOfBirth, phoneNumber, ...filled({ nationalId, village }) };
+  const { firstName, lastName, gender, dateOfBirth, phoneNumber, ...more } = body;
+  const { nationalId, village, allergies, chronicConditions } = more;
+  return {
+    firstName,
+    lastName,
+    gender,
+    dateOfBirth,
+    phoneNumber,
+    ...filled({ nationalId, village, chronicConditions }),
+    ...(Array.isArray(allergies) && { allergies }),
+  };
 }
 
 /** The laboratory's copy of somebody whom only the health records know. */
