@@ -5,7 +5,7 @@ const STATUSES = {
   arrived: ['Needs Triage'],
   triaged: ['Triaged', 'info'],
   treatment_in_progress: ['Treating', 'info'],
-  observation: ['Observation', 'info'],
+  observation: ['Observation'],
   admitted: ['Admitted'],
   discharged: ['Discharged'],
 } as const;

@@ -63,7 +63,12 @@ const columns: Column<EmergencyVisit>[] = [
     id: 'complaint',
     title: 'Complaint',
     value: visit => visit.chiefComplaint,
-    cell: visit => <span className="em-complaint">{visit.chiefComplaint || '—'}</span>,
+    cell: visit => (
+      <>
+        <span className="em-complaint">{visit.chiefComplaint || '—'}</span>
+        {visit.meantFor && <small className="em-second">For {visit.meantFor}</small>}
+      </>
+    ),
   },
   {
     id: 'status',

@@ -31,6 +31,12 @@ test('what was written down at the door stands behind what was chosen', () => {
     'Chest pain',
     'Chest pain: Crushing, sweating',
   ]);
+  const notes = 'Surgery: Crushing, sweating';
+  expect([chosen, typed, { ...typed, notes }].map(each => emergencyVisitOf(each).meantFor)).toEqual([
+    '',
+    '',
+    'Surgery',
+  ]);
 });
 
 test('somebody whom nobody knows is not nameless in the list', () => {

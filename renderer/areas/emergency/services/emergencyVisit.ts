@@ -38,6 +38,14 @@ const [complaint, symptoms] = [text('chiefComplaint'), text('presentingSymptoms'
 export const complaintOf = (visit: Fields): string =>
   [complaint(visit), symptoms(visit)].filter(Boolean).join(': ');
 
+const notes = text('notes');
+/** For which department somebody was registered: it stands before what they came with, and has no field of its own. */
+export function meantFor(visit: Fields): string {
+  const [written, end] = [notes(visit), `: ${symptoms(visit)}`];
+  const department = end.length > 2 && written.endsWith(end) ? written.slice(0, -end.length) : '';
+  return department === 'Emergency' ? '' : department;
+}
+
 /** What triage saw and still holds, as the server judges it; nothing after a triage that waits on this device. */
 export const triageSignsIn = ({ triageSigns }: Fields): string[] | undefined =>
   Array.isArray(triageSigns) ? triageSigns.map(String) : undefined;
@@ -62,6 +70,7 @@ export const emergencyVisitOf = recordReader('visit', {
   arrivalDate: text('arrivalDate', 'arrivalTime', 'createdAt', '_createdAt'),
   endedAt: text('endedAt', 'closedAt'),
   chiefComplaint: complaintOf,
+  meantFor,
   /** A key of `TRIAGE_LEVELS`; a quick registration carries it under the name that the server asks for. */
   priority: code('priority', 'triageLevel'),
   bedNumber: text('bedNumber', 'bed.bedNumber'),

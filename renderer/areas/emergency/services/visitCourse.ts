@@ -13,6 +13,7 @@ import {
   TRAUMA_SITES,
   TRAUMA_TYPES,
 } from './departureWords';
+import { meantFor } from './emergencyVisit';
 
 const said = (...values: unknown[]): string => values.flat().map(asText).filter(Boolean).join(' · ');
 const labelIn = (choices: readonly Choice[], code: unknown) =>
@@ -37,6 +38,7 @@ export function courseOfVisit(visit: Fields): [label: string, text: string][] {
   const left = inside(visit.dispositionDetails);
   return [
     ['Came by', said(came.modeOfArrival, came.visitationType === 'review' ? 'Review' : '')],
+    ['Registered for', meantFor(visit)],
     ['Presented', at(came.presentationDateTime)],
     ['Referred by', said(came.referringPersonType, came.referralFacility, at(came.referralDateTime))],
     ['Referred for', said(came.indicationsForReferral)],
