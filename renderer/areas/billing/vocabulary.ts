@@ -19,7 +19,7 @@ export const INVOICE_STATUSES = vocabulary({
   cancelled: ['Cancelled'],
   superseded: ['Superseded'],
   inactive: ['Inactive'],
-  deleted: ['Deleted', 'neutral'],
+  deleted: ['Deleted'],
 });
 
 /** Where an invoice was written. */

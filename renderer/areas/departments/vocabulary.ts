@@ -22,7 +22,7 @@ export const TAB_ACCESS_LEVELS = vocabulary({ none: ['None'], view: ['View'], ed
 /** A read-only department goes on caring for its patients and takes no new ones. */
 export const DEPARTMENT_MODULE_STATES = vocabulary({
   enabled: ['On', 'good'],
-  read_only: ['Read-only', 'warning'],
+  read_only: ['Read-only'],
   locked_on: ['Locked on', 'info'],
   disabled: ['Off'],
   locked_off: ['Locked off'],
@@ -57,7 +57,7 @@ export const ENROLMENT_STATUSES = vocabulary({
   discharged: ['Discharged'],
   transferred: ['Transferred'],
   deceased: ['Deceased'],
-  lost_to_follow_up: ['Lost to follow-up', 'urgent'],
+  lost_to_follow_up: ['Lost to follow-up'],
   completed: ['Completed'],
 });
 

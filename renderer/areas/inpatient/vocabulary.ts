@@ -41,10 +41,10 @@ export const bedTone = vocabulary({
   stable: ['Stable'],
   available: ['Available'],
   cleaning: ['Cleaning', 'neutral'],
-  maintenance: ['Maintenance', 'neutral'],
+  maintenance: ['Maintenance'],
   reserved: ['Reserved'],
   in_theatre: ['In Theatre', 'info'],
-  blocked: ['Blocked', 'neutral'],
+  blocked: ['Blocked'],
 });
 export type BedTone = (typeof bedTone.codes)[number];
 

@@ -115,7 +115,7 @@ export const POSTMORTEM_PRIORITIES = vocabulary({
 export const MORGUE_BAY_STATUSES = vocabulary({
   available: ['Available', 'good'],
   occupied: ['Occupied', 'info'],
-  maintenance: ['Maintenance', 'warning'],
+  maintenance: ['Maintenance'],
 });
 
 export const KIN_RELATIONS = vocabulary({

@@ -11,7 +11,7 @@ export const WORKFORCE_PERIODS = [
 export const FEATURE_STATE_LABELS = vocabulary({
   enabled: ['On', 'good'],
   locked_on: ['On (locked)', 'good'],
-  read_only: ['Read-only', 'warning'],
+  read_only: ['Read-only'],
   disabled: ['Off', 'neutral'],
   locked_off: ['Off (locked)', 'neutral'],
 });

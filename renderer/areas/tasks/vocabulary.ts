@@ -30,7 +30,7 @@ export const TASK_STATUSES = vocabulary({
   on_hold: ['On hold'],
   missed: ['Missed'],
   declined: ['Declined'],
-  skipped: ['Skipped', 'neutral'],
+  skipped: ['Skipped'],
   noted: ['Noted', 'neutral'],
   completed: ['Completed'],
   cancelled: ['Cancelled'],

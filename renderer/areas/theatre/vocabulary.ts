@@ -61,7 +61,7 @@ export function sectionOf(category: string): BoardSection {
 /** Whether a theatre can be booked at all. */
 export const THEATRE_STATUSES = vocabulary({
   active: ['Active'],
-  maintenance: ['Maintenance', 'warning'],
+  maintenance: ['Maintenance'],
   closed: ['Closed'],
 });
 
@@ -166,7 +166,7 @@ export const POST_OP_ORDER_TYPES = vocabulary({
 export const POST_OP_ORDER_STATES = vocabulary({
   pending: ['Pending'],
   completed: ['Completed'],
-  complete: ['Complete', 'neutral'],
+  complete: ['Complete'],
   cancelled: ['Cancelled'],
 });
 

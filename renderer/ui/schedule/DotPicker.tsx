@@ -46,7 +46,6 @@ export function DotPicker(props: DotPickerProps) {
       ariaLabels={calendarLabels}
       firstDayOfWeek={firstWeekday}
       maxLevel="month"
-      weekendDays={[]}
     />
   );
 }

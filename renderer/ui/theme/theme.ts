@@ -103,6 +103,8 @@ export const theme = createTheme({
     Button: { defaultProps: { size: 'sm' }, styles: { label: { fontWeight: 600 } } },
     ActionIcon: { defaultProps: { variant: 'subtle', color: 'gray' } },
     Checkbox: { defaultProps: { radius: 'xs' } },
+    // A Sunday is no danger: red stays for what is.
+    DatePicker: { defaultProps: { weekendDays: [] } },
     FileButton: {
       defaultProps: {
         // Else a file that failed could not be chosen a second time.

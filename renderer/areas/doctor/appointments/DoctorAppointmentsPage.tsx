@@ -310,13 +310,16 @@ function Doctor({ of: doctor }: { of: DoctorAvailability }) {
   return (
     <Row
       icon={<PersonAvatar name={name} />}
-      title={/^dr\./i.test(name) ? name : `Dr. ${name}`}
+      title={
+        <>
+          {/^dr\./i.test(name) ? name : `Dr. ${name}`}{' '}
+          <Tag color={state === 'Active' || state === 'Available' ? 'good' : undefined}>{state}</Tag>
+        </>
+      }
       detail={[doctor.specialization || 'General', count !== undefined && `${count} patients today`]
         .filter(Boolean)
         .join(' · ')}
-    >
-      <Tag color={state === 'Active' || state === 'Available' ? 'good' : undefined}>{state}</Tag>
-    </Row>
+    />
   );
 }
 

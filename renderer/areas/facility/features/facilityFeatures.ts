@@ -7,7 +7,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 
 export const FEATURE_STATE_LABELS = vocabulary({
   enabled: ['Enabled', 'good'],
-  read_only: ['Read-only', 'warning'],
+  read_only: ['Read-only'],
   disabled: ['Off', 'neutral'],
   /** The Level Authority has decided: nothing can be chosen here. */
   locked_on: ['On (locked)', 'good'],

@@ -114,7 +114,7 @@ const columns: Column<DirectoryRow>[] = [
       const status = patientRowStatus(row);
       if (row.isSketch || !status) return '—';
       return (
-        <Tag dot className={patientStatusBadgeClass(status)}>
+        <Tag dot color={row.isDeceased ? 'neutral' : undefined} className={patientStatusBadgeClass(status)}>
           {inCapitals(status)}
         </Tag>
       );

@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { ActivePatient } from '#areas/patients/services/activePatient';
+import { AllergyTags } from '#areas/patients/shared/AllergyTags';
 import { ConditionTag, dangerOf, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
@@ -37,18 +38,6 @@ const ownerOf = (row: ActivePatient) => ({
   stayBegan: row.visit.began,
 });
 
-/** "None" is only what somebody asked about; an empty list does not say that. */
-function AllergyTags({ flags }: { flags: unknown }) {
-  const state = allergyState({ listed: flags });
-  if (state.kind === 'notAsked') return 'Not asked';
-  if (state.kind !== 'named') return state.kind === 'none' ? 'None' : '—';
-  return state.allergies.map(({ substance }) => (
-    <Tag key={substance} color="critical">
-      {substance}
-    </Tag>
-  ));
-}
-
 const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePatient>[] => [
   patientColumn(row => row, {
     mark: row => isInDanger(row) && <span title="Critical">{'\u26A0\uFE0F'}</span>,
@@ -61,7 +50,7 @@ const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePati
     cell: row => (
       <>
         <Tag color={usualColor(row.type || 'OPD')}>{row.type || 'OPD'}</Tag>
-        <Text span display="block" size="xs" c="gray.7">
+        <Text span display="block" size="xs" c="gray.7" className="ui-whole">
           {placeOf(row)}
         </Text>
       </>
@@ -70,6 +59,7 @@ const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePati
   {
     id: 'vitals',
     title: 'Vitals',
+    width: 196,
     cell: row => (
       <VitalsChips snapshot={snapshotOf(row)} owner={ownerOf(row)} onMore={() => showVitals(row)} />
     ),
@@ -78,7 +68,7 @@ const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePati
     id: 'allergies',
     title: 'Allergies',
     value: row => [row.allergyFlags].flat().map(asText).join(', '),
-    cell: row => <AllergyTags flags={row.allergyFlags} />,
+    cell: row => <AllergyTags of={allergyState({ listed: row.allergyFlags })} />,
   },
   {
     id: 'next',

@@ -36,7 +36,7 @@ export const STAGE_WORDS = {
 /** Of requests, inspections and jobs. */
 export const STATUS_WORDS = {
   pending: ['Pending'],
-  open: ['Open', 'info'],
+  open: ['Open'],
   in_progress: ['In progress'],
   waiting_parts: ['Waiting for parts', 'warning'],
   completed: ['Completed'],

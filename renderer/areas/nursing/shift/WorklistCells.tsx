@@ -1,7 +1,8 @@
 import { UnstyledButton } from '@mantine/core';
-import { IconAlertTriangle, IconClipboardCheck, IconHeartbeat, IconPill } from '@tabler/icons-react';
+import { IconClipboardCheck, IconHeartbeat, IconPill } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
+import { AllergyTags } from '#areas/patients/shared/AllergyTags';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import {
@@ -10,7 +11,7 @@ import {
   type VitalsSnapshot,
   type VitalTile,
 } from '#areas/patients/shared/vitals/vitalSeverity';
-import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
+import { allergyState } from '#core/clinical/allergyState';
 import { counted } from '#core/display/counts';
 import { asText, isRecord, listOf } from '#core/kit/answers';
 import { momentText } from '#core/kit/dates';
@@ -131,23 +132,7 @@ export function AllergiesOfRow({ row }: { row: NurseRow }) {
   const listed = row.allergies ?? undefined;
   // With their reactions the gravest stands first; some lists hold no more than names.
   const entries = listOf(listed).filter(isRecord);
-  const state = allergyState({ listed, ...(entries.length > 0 && { entries }) });
-  if (state.kind === 'notAsked') return <span className="ns-asked">Not asked</span>;
-  if (state.kind !== 'named')
-    return (
-      <span className="ns-allergies ns-quiet">
-        {state.kind === 'failed' ? 'Not known here' : allergiesInWords(state)}
-      </span>
-    );
-  return (
-    <span className="ns-allergies">
-      {state.allergies.map(allergy => (
-        <Tag key={allergy.substance}>
-          <IconAlertTriangle size={12} aria-hidden /> {allergyText(allergy)}
-        </Tag>
-      ))}
-    </span>
-  );
+  return <AllergyTags of={allergyState({ listed, ...(entries.length > 0 && { entries }) })} />;
 }
 
 const ICONS: Record<WorkKind, typeof IconPill> = {

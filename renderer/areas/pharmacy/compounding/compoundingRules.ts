@@ -6,7 +6,7 @@ import type { StockResult } from '../ward-supply/stockResults';
 
 export const COMPOUNDING_BATCH_STATUSES = vocabulary({
   in_progress: ['In Progress'],
-  awaiting_check: ['Awaiting Check', 'info'],
+  awaiting_check: ['Awaiting Check'],
   released: ['Released', 'good'],
   rejected: ['Rejected'],
 });

@@ -44,7 +44,7 @@ const investigationOf = (row: Fields): Investigation => ({
   closedBy: asText(row.closedByName),
 });
 
-const STATUSES = vocabulary({ open: ['Open', 'critical'], closed: ['Closed'] });
+const STATUSES = vocabulary({ open: ['Open'], closed: ['Closed'] });
 const OUTCOMES = [
   { value: 'explained', label: 'Explained: the register stands' },
   { value: 'adjusted', label: 'Confirmed: the register takes over what was counted' },
@@ -146,7 +146,7 @@ export function Investigations() {
         label="Investigations"
         columns={columns}
         search="Drug or finding"
-        marked={row => row.status === 'open' && 'Open'}
+        marked={row => row.status === 'open' && 'Discrepancy'}
         next={row => {
           if (row.status !== 'open') return undefined;
           const [step] = steps.rowActions(row, [close]);

@@ -51,8 +51,8 @@ export function PharmacyTaskCard({ task, reload }: PharmacyTaskCardProps) {
     >
       <div>
         <p>
-          <Tag>{taskTypeLabel(task.taskType).toUpperCase()}</Tag>
-          {isLate && <Tag color="critical">OVERDUE</Tag>}
+          <Tag>{taskTypeLabel(task.taskType)}</Tag>
+          {isLate && <Tag color="critical">Overdue</Tag>}
           <Tag color={usualColor(task.status)}>{inCapitals(task.status)}</Tag>
           <SyncPendingBadge item={task} />
         </p>

@@ -12,7 +12,7 @@ export const PHARMACY_BILLING_STATUSES = vocabulary({
   partial: ['Partially paid'],
   paid: ['Paid'],
   refunded: ['Refunded'],
-  deleted: ['Deleted', 'critical'],
+  deleted: ['Deleted'],
 });
 export type PharmacyBillingStatus = (typeof PHARMACY_BILLING_STATUSES.codes)[number];
 

@@ -24,7 +24,7 @@ import { MedicineName } from '../stock/stockColumns';
 import { RaiseRecallDialog } from './RaiseRecallDialog';
 import { batchesText, dispensedText, exposureCsv, exposureFileName } from './recallRules';
 
-const RECALL_STATES = vocabulary({ open: ['Open', 'critical'], closed: ['Closed'] });
+const RECALL_STATES = vocabulary({ open: ['Open'], closed: ['Closed'] });
 const stateOf = ({ status }: StockRecall) => asText(status).toLowerCase() || 'open';
 
 const columns: Column<StockRecall>[] = [

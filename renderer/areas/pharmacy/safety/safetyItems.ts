@@ -18,7 +18,7 @@ export const SAFETY_SEVERITIES = vocabulary({
 type SafetySeverity = Exclude<(typeof SAFETY_SEVERITIES.codes)[number], 'contraindicated'>;
 
 export const SAFETY_STATUSES = vocabulary({
-  open: ['Open', 'warning'],
+  open: ['Open'],
   reviewing: ['Reviewing', 'info'],
   resolved: ['Resolved'],
 });

@@ -31,7 +31,7 @@ const DENTAL_STATUSES = vocabulary({
   needs_treatment: ['Needs treatment', 'warning'],
   recall_due: ['Recall due', 'urgent'],
   not_charted: ['Not charted yet', 'neutral'],
-  complete: ['Complete', 'good'],
+  complete: ['Complete'],
 });
 
 const rowOf = recordReader('patient', {

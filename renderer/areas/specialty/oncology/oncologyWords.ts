@@ -36,7 +36,7 @@ export const CYCLE_STATUSES = vocabulary({
 export const DISEASE_STATUSES = vocabulary({
   active: ['Active disease', 'info'],
   remission: ['Remission', 'good'],
-  stable: ['Stable', 'good'],
+  stable: ['Stable'],
   progression: ['Progression', 'critical'],
   recurrence: ['Recurrence', 'critical'],
   unknown: ['Unknown', 'neutral'],

@@ -6,7 +6,7 @@ import { artSite, CLINIC_REFERRALS } from '../services/referralPresets';
 export const STI_EPISODE_OUTCOMES = vocabulary({
   resolved_discharged: ['Resolved and discharged'],
   referred_out: ['Referred out'],
-  lost_to_follow_up: ['Lost to follow-up', 'warning'],
+  lost_to_follow_up: ['Lost to follow-up'],
   transferred: ['Transferred'],
   died: ['Died'],
 });

@@ -68,7 +68,7 @@ export const LIVE_DEPARTMENT_STATES: readonly string[] = ['enabled', 'read_only'
 
 const STATES = vocabulary({
   enabled: ['On', 'good'],
-  read_only: ['Read-only', 'urgent'],
+  read_only: ['Read-only'],
   locked_on: ['Locked on', 'info'],
   disabled: ['Off', 'neutral'],
   locked_off: ['Locked off', 'critical'],

@@ -64,8 +64,8 @@ export const walkInEntries = (rows: readonly Appointment[], now = timeNow().getT
 const ROOM_STATUSES = vocabulary({
   in_use: ['In use', 'info'],
   free: ['Free'],
-  maintenance: ['Maintenance', 'warning'],
-  blocked: ['Blocked', 'critical'],
+  maintenance: ['Maintenance'],
+  blocked: ['Blocked'],
 });
 
 export interface Room {

@@ -5,7 +5,7 @@ import type { CatalogItem } from '../../services/externalDiagnosticsService';
 import type { CatalogRow } from '../../services/providerCatalogService';
 
 export const CATALOG_MAPPING_STATUSES = vocabulary({
-  unmapped: ['Unmapped', 'critical'],
+  unmapped: ['Unmapped', 'warning'],
   review: ['Review', 'warning'],
   mapped: ['Mapped', 'good'],
 });

@@ -1,4 +1,4 @@
-import type { MouseEvent } from 'react';
+import { Fragment, type MouseEvent } from 'react';
 import { timeNow } from '#core/kit/dates';
 import {
   tilesOfRow,
@@ -30,17 +30,24 @@ export function VitalChip({ of: { chip, label, shown, day, severity, judgement }
   );
 }
 
-/** Some vitals side by side. A day that all of them share stands there once: just after midnight that is every row. */
+/**
+ * Some vitals side by side. The time that most of them share stands once, behind the last of those: the row stays low,
+ * and a value of another day still names its own.
+ */
 export function VitalChipLine({ of: tiles }: { of: readonly VitalTile[] }) {
-  const [day = '', ...others] = new Set(tiles.map(tile => tile.day));
-  const isShared = day !== '' && others.length === 0;
-  return (
-    <>
-      {tiles.map(tile => (
-        <VitalChip key={tile.key} of={isShared ? { ...tile, day: '' } : tile} />
-      ))}
-      {isShared && <small className="vitals-day">{withoutThisYear(day)}</small>}
-    </>
+  const lastOf = new Map(tiles.map(tile => [tile.day, tile.key]));
+  const times = (day: string) => tiles.filter(tile => tile.day === day).length;
+  const [shared = ''] = [...lastOf.keys()].sort((a, b) => times(b) - times(a));
+  const isShared = shared !== '' && (times(shared) > 1 || tiles.length === 1);
+  return tiles.map(tile =>
+    isShared && tile.day === shared ? (
+      <Fragment key={tile.key}>
+        <VitalChip of={{ ...tile, day: '' }} />
+        {lastOf.get(shared) === tile.key && <small className="vitals-day">{withoutThisYear(shared)}</small>}
+      </Fragment>
+    ) : (
+      <VitalChip key={tile.key} of={tile} />
+    ),
   );
 }
 

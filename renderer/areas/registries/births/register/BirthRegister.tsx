@@ -31,7 +31,7 @@ import {
 const CONDITIONS: Readonly<Record<string, [label: string, color: string]>> = {
   nicu: ['NICU', 'info'],
   stillbirth: ['Stillbirth', 'neutral'],
-  observation: ['Observation', 'warning'],
+  observation: ['Observation', 'info'],
   discharged: ['Discharged', 'neutral'],
 };
 
