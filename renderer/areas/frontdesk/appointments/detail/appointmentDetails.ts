@@ -1,5 +1,6 @@
 import { formatDay, formatTime, weekdayName } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
+import { getFacilityName } from '#core/session/sessionStore';
 import type { Fact } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
 import { type AppointmentActions, movedText } from '../../shared/appointmentRules';
@@ -15,7 +16,8 @@ export function dateAndTime(appointment: Appointment): string {
 
 /** What is known of an appointment; what is not has an empty value. */
 export function appointmentDetails(appointment: Appointment, { notAvailable }: AppointmentActions): Fact[] {
-  const { type, bookingType, mode, department, room, durationMinutes, assignedBed, requeuedAt } = appointment;
+  const { type, bookingType, mode, department, clinic, room, durationMinutes, assignedBed, requeuedAt } =
+    appointment;
   const facts: Fact[] = [
     ['Doctor', shownDoctor(appointment)],
     ['Date & Time', dateAndTime(appointment)],
@@ -23,6 +25,8 @@ export function appointmentDetails(appointment: Appointment, { notAvailable }: A
     ['Booking', bookingType === 'timed' ? 'Timed (VIP)' : 'Queue (FCFS)'],
     ['Department', department || '—'],
     ['Mode', inCapitals(mode || 'in_person')],
+    // Most are booked for the hospital itself, which says nothing more.
+    ['Clinic', clinic === getFacilityName() ? '' : clinic],
     ['Room', room],
     ['Duration', durationMinutes ? `${durationMinutes} min` : ''],
     ['Bed', formatBedLabel(assignedBed)],
