@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { begin, button } from './kit';
+import { begin, button, seeOnReturn } from './kit';
 
 const settings = (page: Page) => page.getByRole('region', { name: 'Settings' });
 const box = (page: Page, name: string) => settings(page).getByRole('textbox', { name, exact: true });
@@ -125,7 +125,7 @@ test('a pain assessment is built, approved, filled in on the ward, and renamed w
   await button(first, 'Close').first().click();
 
   // The administrator's editor follows the approval; a new wording keeps the code.
-  await page.getByText('Version 1 is live.').waitFor();
+  await seeOnReturn(page, page.getByText('Version 1 is live.'));
   await page
     .locator('.fe-outline')
     .getByRole('button', { name: /^Pain at rest \*/ })

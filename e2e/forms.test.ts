@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { begin, button, registerPatient } from './kit';
+import { begin, button, registerPatient, seeOnReturn } from './kit';
 
 async function openForms(page: Page, name: string): Promise<void> {
   await page.getByRole('row').filter({ hasText: name }).click();
@@ -93,7 +93,7 @@ test('an admission is assessed, signed, corrected and printed; without a connect
   await button(page, 'Patients').click();
   await page.getByRole('row').filter({ hasText: 'Sina Faletau' }).waitFor();
   await world.fail({ mode: 'down' });
-  await page.getByTitle(/^Offline Mode\./).waitFor();
+  await seeOnReturn(page, page.getByTitle(/^Offline Mode\./));
   await registerPatient(page, 'Lela', 'Masi', '79990002');
   await openForms(page, 'Lela Masi');
   const waiting = await fillAdmission(page);

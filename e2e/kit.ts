@@ -95,6 +95,18 @@ export async function press(wanted: Locator, isDone: () => boolean | Promise<boo
   await expect.poll(done).toBe(true);
 }
 
+/** Comes back to a window until it shows what has happened meanwhile; left alone, it looks only every now and then. */
+export const seeOnReturn = (page: Page, wanted: Locator): Promise<void> =>
+  expect
+    .poll(
+      async () => {
+        await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+        return wanted.isVisible();
+      },
+      { interval: 500 },
+    )
+    .toBe(true);
+
 /** Registers somebody who stands at the desk, without a doctor. */
 export async function registerPatient(
   page: Page,
