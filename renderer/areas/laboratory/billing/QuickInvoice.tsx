@@ -108,6 +108,7 @@ export function QuickInvoice({ billable, invoices }: QuickInvoiceProps) {
           />
           <Button
             disabled={chosen.length === 0}
+            title={chosen.length === 0 ? 'Choose a patient and completed requests first' : undefined}
             loading={create.busy}
             onClick={() => patient && chosen.length > 0 && create.run()}
           >

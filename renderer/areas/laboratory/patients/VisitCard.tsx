@@ -48,6 +48,7 @@ export function VisitCard(props: VisitCardProps) {
   const results = report?.results ?? [];
   const processed = results.map(each => each.verifiedByName).find(Boolean) || visit.processedBy;
   const waiting = pendingTests(visit);
+  const hasReport = Boolean(report) || mayHaveResults(visit);
   const isOpen = !visit.dispatchedAt && !['completed', 'rejected', 'cancelled'].includes(visit.status);
   return (
     <article className="lab-visit">
@@ -104,7 +105,8 @@ export function VisitCard(props: VisitCardProps) {
         <Button
           size="compact-sm"
           variant="default"
-          disabled={fetching || !(report || mayHaveResults(visit))}
+          disabled={fetching || !hasReport}
+          title={hasReport ? undefined : 'No results yet'}
           onClick={onReport}
         >
           {fetching ? 'Loading…' : 'Download Report'}

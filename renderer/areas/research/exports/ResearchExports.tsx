@@ -264,6 +264,7 @@ function Dataset({ trial, choice, reload }: DatasetProps) {
       onDone: sent => setPurpose(now => (now === sent ? '' : now)),
     },
   );
+  const missing = !trial ? 'Choose a trial first' : groups.length === 0 ? 'Choose a kind of data first' : '';
   return (
     <PageCard title="Deidentified dataset">
       <ActionErrors of={[request]} />
@@ -301,7 +302,12 @@ function Dataset({ trial, choice, reload }: DatasetProps) {
         value={purpose}
         onChange={event => setPurpose(event.currentTarget.value)}
       />
-      <Button loading={request.busy} disabled={!trial || groups.length === 0} onClick={() => request.run()}>
+      <Button
+        loading={request.busy}
+        disabled={Boolean(missing)}
+        title={missing || undefined}
+        onClick={() => request.run()}
+      >
         Request PI approval
       </Button>
     </PageCard>

@@ -63,7 +63,13 @@ export function LateSync({ onDone }: { onDone: () => void }) {
             error={startDate && endDate && startDate > endDate ? 'Before the first day' : undefined}
             onChange={event => setDays({ ...days, endDate: event.target.value })}
           />
-          <Button variant="default" disabled={!isReady} loading={reprocess.busy} onClick={() => void ask()}>
+          <Button
+            variant="default"
+            disabled={!isReady}
+            title={isReady ? undefined : 'Choose the first and the last day'}
+            loading={reprocess.busy}
+            onClick={() => void ask()}
+          >
             Reprocess
           </Button>
           {result && (

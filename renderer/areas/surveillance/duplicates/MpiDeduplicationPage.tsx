@@ -75,6 +75,7 @@ const columnsWith = (review: (pair: PatientIdentityPair) => void): Column<Patien
         size="compact-sm"
         variant="default"
         disabled={isPairDecided(pair)}
+        title={isPairDecided(pair) ? 'Already decided' : undefined}
         aria-label={`${isPairDecided(pair) ? 'View' : 'Review'} ${sideName(pair.patientA)}`}
         onClick={() => review(pair)}
       >

@@ -56,7 +56,7 @@ export function ReportFiles({ title, disabled, onExport }: ReportFilesProps) {
     <Button
       variant="default"
       size="compact-sm"
-      title={hint}
+      title={disabled ? 'The report is not ready yet' : hint}
       aria-label={`${label} of ${title}`}
       disabled={disabled || save.busy}
       onClick={() => save.run(format)}

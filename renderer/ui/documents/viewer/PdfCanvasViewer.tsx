@@ -50,7 +50,13 @@ export function PdfCanvasViewer({ blob, title = 'PDF', height = '78vh' }: PdfCan
             +
           </Button>
         </Button.Group>
-        <Button variant="default" size="xs" disabled={zoom === 1} onClick={() => setZoom(1)}>
+        <Button
+          variant="default"
+          size="xs"
+          disabled={zoom === 1}
+          title={zoom === 1 ? 'The page is as wide as this window' : undefined}
+          onClick={() => setZoom(1)}
+        >
           Fit width
         </Button>
       </Group>
