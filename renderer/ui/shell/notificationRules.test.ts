@@ -23,6 +23,8 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   const nurse = { myShifts: {}, rosterBoard: {} };
   expect(notifiedView({ type: 'shift' }, nurse)).toBe('myShifts');
   expect(notifiedView({ type: 'staffing' }, nurse)).toBe('rosterBoard');
+  const leave = { type: 'staffing', data: { subtype: 'leave' } };
+  expect(notifiedView(leave, { staff: {}, rosterBoard: {} })).toBe('staff');
   expect(notifiedView({ type: 'alert' }, nurse)).toBeUndefined();
   const onLeave = [{ type: 'leave' }, { type: 'staffing', data: { subtype: 'leave' } }, { type: 'staffing' }];
   expect(onLeave.map(notifiedPart)).toEqual([{ part: 'leave' }, { part: 'leave' }, undefined]);

@@ -61,6 +61,7 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   catering: ['facility-requests', 'departmentWorkspace'],
   'catering kitchen': ['requests'],
   staffing: ['commandCentre', 'rosterBoard'],
+  'staffing leave': ['commandCentre', 'staff'],
   meals: ['wardMeals', 'today'],
   maintenance: ['facility-requests', 'departmentWorkspace'],
   'maintenance workshop': ['requests'],

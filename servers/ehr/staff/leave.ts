@@ -88,8 +88,11 @@ export default routes('everybody', ehr => {
           each.status !== 'rejected' && each.startDate <= asked.endDate && each.endDate >= asked.startDate,
       );
     if (overlaps) refuse(409, 'You have leave or a request on some of these days', { code: 'LEAVE_OVERLAP' });
-    tellManagers(call, 'Somebody asks for leave', `${asked.staffName}: ${shortDays(asked)}`, 'leave');
-    const cutoffMissed = missedCutoff(call, needPerson(call, asked.staffId), asked);
+    const person = needPerson(call, asked.staffId);
+    // Head nurses know who else can nurse; of all others an administrator does.
+    const tellWhoDecides = /nurse|midwi/i.test(person.role) ? tellManagers : tellAdministrators;
+    tellWhoDecides(call, 'Somebody asks for leave', `${asked.staffName}: ${shortDays(asked)}`, 'leave');
+    const cutoffMissed = missedCutoff(call, person, asked);
     return table(call).add({ ...asked, cutoffMissed, status: 'pending', facilityId: call.facilityId });
   });
   ehr.patch('/staff/leave-requests/:id/review', call => {
@@ -106,7 +109,12 @@ export default routes('everybody', ehr => {
     const status = String(decision);
     // In a small place nobody else may be there to grant it.
     if (person.userId === call.user._id && status !== 'rejected')
-      tellAdministrators(call, 'Somebody granted their own leave', `${person.name}: ${shortDays(leave)}`);
+      tellAdministrators(
+        call,
+        'Somebody granted their own leave',
+        `${person.name}: ${shortDays(leave)}`,
+        'leave',
+      );
     tellWhoAsked(call, leave, status === 'rejected' ? 'Leave not granted' : 'Leave granted', reviewNotes);
     const decided = table(call).update(leave._id, {
       status,

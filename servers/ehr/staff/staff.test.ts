@@ -75,6 +75,16 @@ test('a doctor with a morning round and an evening clinic can be booked in both,
     return data[0].sessions.map((each: { startTime: string }) => each.startTime);
   };
   expect([await on('2030-02-04'), await on('2030-02-05')]).toEqual([['08:00', '18:00'], []]);
+
+  // A time that the doctor has opened for one day is one of that day, and joins the hours that it touches.
+  const slot = { startTime: '10:00', endTime: '12:00', department: 'Surgery' };
+  for (const date of ['2030-02-04', '2030-02-05'])
+    await ask('frontdesk', 'POST', `/doctors/${doctor._id}/availability/slots`, { ...slot, date });
+  expect([await on('2030-02-04'), await on('2030-02-05'), await on('2030-02-12')]).toEqual([
+    ['08:00', '18:00'],
+    ['10:00'],
+    [],
+  ]);
 });
 
 test('a new nurse can sign in, belongs to her department, and can no longer once she has left', async () => {

@@ -107,10 +107,10 @@ export function tellManagers(call: Call, title: string, message: string, subtype
 }
 
 /** Whoever publishes rosters and grants more people. */
-export function tellAdministrators(call: Call, title: string, message: string): void {
+export function tellAdministrators(call: Call, title: string, message: string, subtype?: string): void {
   for (const person of call.table<Person>('staff').all())
     if (/^(super )?admin/i.test(person.role) && person.facilityIds.includes(call.facilityId))
-      tell(call, person._id, title, message, 'staffing');
+      tell(call, person._id, title, message, 'staffing', subtype);
 }
 
 const LATELY = 16;

@@ -41,6 +41,7 @@ export interface StaffOptions {
   department?: string;
   departmentFilter?: string;
   returnTo?: ViewName;
+  part?: 'leave';
 }
 
 interface StaffManagementPageProps extends ScreenProps {
@@ -56,7 +57,7 @@ export function StaffManagementPage(props: StaffManagementPageProps) {
   const { user, onNavigate, onLogout, initialOptions } = props;
   const rights = useStaffRights(user);
   const roster = useRosterAbilities();
-  const [view, setView] = useKept<View>('staff.view', 'staff');
+  const [view, setView] = useKept<View>('staff.view', 'staff', initialOptions?.part && 'requests');
   const [text, setText] = useState('');
   const [isLinking, setLinking] = useState(false);
   const staff = useStaff();

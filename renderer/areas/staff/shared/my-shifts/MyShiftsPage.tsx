@@ -101,9 +101,9 @@ export function MyShiftsPage({ user, onShowDay, onClockedOut }: MyShiftsPageProp
                   <SwapAnswers mine={mine} />
                 </NoticeRoom>
                 <OnCallDays />
-                <ComingLeave user={user} />
                 <OpenShifts offers={mine.offers} reload={reload} />
                 <SwapHistory mine={mine} />
+                <ComingLeave user={user} />
               </>
             ) : (
               <SkeletonRows rows={4} />

@@ -6,6 +6,7 @@ import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
+import { SteadyList } from '#ui/table/SteadyList';
 import { onCallDay } from '../../services/onCallDay';
 import { ROSTERS, rosterService, staffingLiveUpdates } from '../../services/rosterService';
 import { useRosterClock } from '../../services/useRosterClock';
@@ -41,7 +42,7 @@ export function OnCallDays() {
       ) : null}
       {days.data && days.data.length > 0 && (
         <PageCard title="On call" count={days.data.length} flush>
-          <ul className="mys-list" aria-label="On call">
+          <SteadyList className="mys-list" aria-label="On call" pageSize={7}>
             {days.data.map(entry => (
               <ShiftLine
                 key={entry._id}
@@ -53,7 +54,7 @@ export function OnCallDays() {
                 {entry.onCallDate === from && <Tag color="info">{until}</Tag>}
               </ShiftLine>
             ))}
-          </ul>
+          </SteadyList>
         </PageCard>
       )}
     </NoticeRoom>

@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { idOf } from '#core/kit/answers';
 import { newestFirst } from '#core/kit/words';
@@ -7,13 +8,13 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { type LeaveRequest, leaveRequestOf } from '../../services/leaveRequest';
 import { staffService } from '../../services/staffService';
 import { LEAVE_REQUEST_STATUS_LABELS } from '../../vocabulary';
 import { leaveText, shortRange } from './absenceRules';
+import { RequestLeaveButton } from './RequestLeaveButton';
 
 export const ABSENCES = ['leave-requests', 'absences', 'staff'];
 
@@ -57,16 +58,25 @@ export function ComingLeave({ user }: { user: StoredSessionUser }) {
   const today = useToday();
   const leave = useOwnLeave(user);
   const coming = leave.data?.filter(({ endDate }) => endDate >= today).toReversed() ?? [];
-  const hasFailed = Boolean(leave.error) && !leave.data;
   return (
-    <NoticeRoom name="Own leave" awaited={leave.loading}>
-      {(coming.length > 0 || hasFailed) && (
-        <PageCard title="Leave and absences" count={coming.length || undefined} flush>
-          <Loaded from={leave} failed="Your leave could not be loaded.">
-            {() => <OwnLeaveRows label="Leave and absences" rows={coming} />}
-          </Loaded>
-        </PageCard>
-      )}
-    </NoticeRoom>
+    <PageCard
+      title="My leave requests"
+      count={coming.length || undefined}
+      flush
+      tools={<RequestLeaveButton withSick={false} onDone={leave.reload} />}
+    >
+      <Loaded
+        from={leave}
+        failed="Your leave could not be loaded."
+        isEmpty={() => coming.length === 0}
+        empty={
+          <Text size="sm" c="gray.7" p="md">
+            No leave ahead.
+          </Text>
+        }
+      >
+        {() => <OwnLeaveRows label="My leave requests" rows={coming} />}
+      </Loaded>
+    </PageCard>
   );
 }

@@ -1,13 +1,10 @@
-import { Button } from '@mantine/core';
-import { useState } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type LeaveBalance, rosterService } from '../../services/rosterService';
 import { ABSENCES, OwnLeaveRows, useOwnLeave } from '../../shared/my-shifts/OwnLeave';
-import { USUAL_LEAVE } from './leaveRules';
-import { RequestLeaveDialog } from './RequestLeaveDialog';
+import { RequestLeaveButton } from '../../shared/my-shifts/RequestLeaveButton';
 import './nurse-shifts.css';
 
 interface MyLeavePanelProps {
@@ -21,9 +18,7 @@ const loadTracked = async (signal: AbortSignal): Promise<LeaveBalance[]> =>
 
 /** What a nurse has left of her leave, what she has asked for, and the way to ask for more. */
 export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
-  const [isAsking, setAsking] = useState(false);
   const balances = useLoaded({ load: loadTracked, changes: ABSENCES });
-  const types = useLoaded({ load: rosterService.getLeaveTypes });
   const requests = useOwnLeave(user);
   const reload = async () => {
     await Promise.all([balances.reload(), requests.reload(), onChanged()]);
@@ -42,15 +37,7 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
         </PageCard>
       </div>
       <div className="mys-aside">
-        <PageCard
-          title="My leave"
-          flush
-          tools={
-            <Button size="xs" loading={types.loading} onClick={() => setAsking(true)}>
-              Request leave
-            </Button>
-          }
-        >
+        <PageCard title="My leave" flush tools={<RequestLeaveButton onDone={reload} />}>
           <Loaded
             from={balances}
             failed="Could not load your leave"
@@ -71,13 +58,6 @@ export function MyLeavePanel({ user, onChanged }: MyLeavePanelProps) {
           </Loaded>
         </PageCard>
       </div>
-      {isAsking && (
-        <RequestLeaveDialog
-          types={types.data?.length ? types.data : USUAL_LEAVE}
-          onDone={reload}
-          onClose={() => setAsking(false)}
-        />
-      )}
     </div>
   );
 }

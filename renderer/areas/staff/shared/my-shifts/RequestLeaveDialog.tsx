@@ -10,8 +10,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { DateInput } from '#ui/inputs/DateInput';
 import { type LeaveCheckResult, type LeaveType, rosterService } from '../../services/rosterService';
 import { staffService } from '../../services/staffService';
-import { shortRange } from '../../shared/my-shifts/absenceRules';
-import { withReasons } from '../../shared/my-shifts/rosterRefusals';
+import { shortRange } from './absenceRules';
 import {
   checkLeaveForm,
   earliestStart,
@@ -23,6 +22,7 @@ import {
   withStart,
   withType,
 } from './leaveRules';
+import { withReasons } from './rosterRefusals';
 
 interface RequestLeaveDialogProps {
   types: readonly Pick<LeaveType, 'code' | 'name'>[];

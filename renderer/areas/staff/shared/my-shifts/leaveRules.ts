@@ -1,7 +1,7 @@
 import { counted } from '#core/display/counts';
 import { addDays, parseDay } from '#core/kit/dates';
 import type { LeaveType } from '../../services/rosterService';
-import { shortRange } from '../../shared/my-shifts/absenceRules';
+import { shortRange } from './absenceRules';
 
 /** Offered where the server has no list of its own. */
 export const USUAL_LEAVE: readonly Pick<LeaveType, 'code' | 'name'>[] = [
