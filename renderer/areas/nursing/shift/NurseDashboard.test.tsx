@@ -68,6 +68,8 @@ test('a patient who is moved out of her beds leaves her list at once, not with t
   const patient = (await world.records('ehr', 'patients')).find(each => each._id === bed.patientId)!;
   const row = screen.getByRole('row').filter({ hasText: String(patient.mrn) });
   await expect.element(row).toBeVisible();
+  // Under a pointer that rests on them, rows keep their places for a while.
+  await screen.getByRole('heading', { name: 'Medical Ward' }).hover();
   const { token } = await world.signIn('headnurse');
   const move = { admissionId: bed.encounterId, toWardId: free.wardId, toBedId: free._id, reason: 'Bone' };
   await fetch(`${world.settings.apiBaseUrl}/inpatient/transfers`, {
