@@ -333,6 +333,28 @@ function bookableOn(call: Call, doctor: DoctorHours & { userId: string }, weekda
   return resolveDayShift(undefined, { ...doctor, startTime, endTime }, weekday).blocks;
 }
 
+interface Hours {
+  startTime: string;
+  endTime: string;
+}
+
+/** With the times that the doctor has opened for this day alone; what touches is one stretch. */
+function withOwnSlots(call: Call, doctorId: string, date: string, hours: readonly Hours[] = []): Hours[] {
+  const own = call
+    .table<Hours & { doctorId: string; date?: string }>('availability')
+    .by('doctorId', doctorId)
+    .filter(slot => String(slot.date ?? '').slice(0, 10) === date);
+  const stretches: Hours[] = [];
+  for (const { startTime, endTime } of [...hours, ...own].sort((a, b) =>
+    a.startTime.localeCompare(b.startTime),
+  )) {
+    const last = stretches.at(-1);
+    if (!last || startTime > last.endTime) stretches.push({ startTime, endTime });
+    else if (endTime > last.endTime) last.endTime = endTime;
+  }
+  return stretches;
+}
+
 /** Doctors with their day: when they work, whether they are away, and how much is booked. */
 function availability(call: Call) {
   const { tz = 'UTC' } = call.query;
@@ -345,18 +367,19 @@ function availability(call: Call) {
     .filter(each => !call.query.providerId || each.userId === call.query.providerId);
   return doctors.map(row => {
     const { workingDays, startTime, endTime, availability: week, ...doctor } = row;
-    const hours = bookableOn(call, row, weekday);
+    const usual = bookableOn(call, row, weekday);
+    const hours = withOwnSlots(call, doctor.userId, date, usual);
     const leave = leaveOn(call, doctor, date);
     const booked = rowsFor(call, { providerId: doctor.userId }, { date, tz }).length;
     const day = {
       date,
-      isWorkingDay: hours !== undefined && hours.length > 0,
-      hasSchedule: hours !== undefined,
+      isWorkingDay: hours.length > 0,
+      hasSchedule: usual !== undefined || hours.length > 0,
       isOnLeave: leave !== undefined,
       leaveReason: leave && leaveAsRead(call, leave).reason,
       sessions: leave
         ? []
-        : (hours ?? []).flatMap(each => sessionsOf(`${doctor._id} ${date}`, each.startTime, each.endTime)),
+        : hours.flatMap(each => sessionsOf(`${doctor._id} ${date}`, each.startTime, each.endTime)),
       booked,
     };
     return { ...doctor, id: doctor.userId, doctorId: doctor.userId, ...day };

@@ -26,6 +26,7 @@ import { AvailabilitySlotDialog } from './AvailabilitySlotDialog';
 import {
   figuresOf,
   isUsable,
+  loadOwnSlots,
   loadProfile,
   loadTodaysAppointments,
   profileFileName,
@@ -63,6 +64,11 @@ export function DoctorProfilePage({ user, onNavigate, onUserUpdate }: DoctorProf
   const performance = useLoaded({ choice, load: signal => doctorsService.getPerformance(doctorId, signal) });
   const feedback = useLoaded({ choice, load: signal => doctorsService.getFeedback(doctorId, signal) });
   const appointments = useLoaded({ choice, load: loadTodaysAppointments, changes: ['appointments'] });
+  const slots = useLoaded({
+    choice,
+    load: signal => loadOwnSlots(doctorId, signal),
+    changes: ['availability'],
+  });
   const upload = useAction((file: File) => changePhoto(file, doctorId), {
     done: 'Photo updated.',
     failed: 'Could not update the photo.',
@@ -186,6 +192,25 @@ export function DoctorProfilePage({ user, onNavigate, onUserUpdate }: DoctorProf
           <PageCard title="Figures">
             <Loaded from={stats} failed="Your figures could not be loaded.">
               {data => <FactList facts={figuresOf(data)} />}
+            </Loaded>
+          </PageCard>
+          <PageCard title="Availability slots" count={slots.data?.length} flush>
+            <Loaded
+              from={slots}
+              failed="Your slots could not be loaded."
+              empty="None besides your usual week"
+            >
+              {rows => (
+                <Rows label="Availability slots" rows={rows} pageSize={4}>
+                  {slot => (
+                    <Row
+                      key={idOf(slot)}
+                      title={`${formatDay(slot.date)}, ${slot.startTime} to ${slot.endTime}`}
+                      detail={slot.department}
+                    />
+                  )}
+                </Rows>
+              )}
             </Loaded>
           </PageCard>
           <PageCard title="Performance, last 30 days">

@@ -1,7 +1,13 @@
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
-import { type DoctorPerformance, type DoctorProfile, doctorsService } from '../services/doctorsService';
+import {
+  type AvailabilitySlot,
+  type DoctorPerformance,
+  type DoctorProfile,
+  doctorsService,
+} from '../services/doctorsService';
 
 const MISSING = '--';
 const shown = (value: unknown) => asText(value).trim() || MISSING;
@@ -82,6 +88,12 @@ export const loadProfile = async (doctorId: string, signal?: AbortSignal): Promi
 
 export const loadTodaysAppointments = async (signal?: AbortSignal): Promise<Appointment[]> =>
   (await appointmentsService.getDoctorList({ dateFilter: 'today' }, signal)).rows;
+
+/** The times of today and later that the doctor has opened for booking, besides the usual week. */
+export const loadOwnSlots = async (doctorId: string, signal?: AbortSignal): Promise<AvailabilitySlot[]> =>
+  (await doctorsService.listAvailabilitySlots(doctorId, signal))
+    .filter(({ date }) => asText(date).slice(0, 10) >= today())
+    .sort((a, b) => `${a.date} ${a.startTime}`.localeCompare(`${b.date} ${b.startTime}`));
 
 /** Figures with names that people can read: "activePatients" is "Active patients". */
 export const figuresOf = (stats: Fields): [label: string, value: string][] =>
