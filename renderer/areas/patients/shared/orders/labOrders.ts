@@ -104,9 +104,13 @@ export async function loadLabReports(
   return new Map(found.filter(each => each !== undefined));
 }
 
-/** What was ordered, by name. */
-export function labOrderName(order: LabOrder, names: TestNames): string {
+/** The tests of an order, by name. */
+export function testsOfOrder(order: LabOrder, names: TestNames): string[] {
   // A code in place of a name is looked up like any other.
   const tests = order.tests.map(test => (test.name === test.code ? { ...test, name: '' } : test));
-  return orderedTestNames({ tests }, names).join(', ') || 'Lab Request';
+  return orderedTestNames({ tests }, names);
 }
+
+/** What was ordered, by name. */
+export const labOrderName = (order: LabOrder, names: TestNames): string =>
+  testsOfOrder(order, names).join(', ') || 'Lab Request';
