@@ -25,7 +25,7 @@ export const REFERRAL_PRIORITY_LABELS = vocabulary({
 
 export const INCOMING_REFERRAL_STATUS_LABELS = vocabulary({
   pending: ['Pending'],
-  sent: ['New', 'info'],
+  sent: ['New'],
   received: ['Received', 'info'],
   seen: ['Seen', 'info'],
   info_requested: ['Question asked', 'warning'],
