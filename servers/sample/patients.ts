@@ -100,6 +100,7 @@ function newborns(sample: Sample, first: number): Patient[] {
       allergies: [],
       chronicConditions: '',
       condition: index < 2 ? 'warning' : 'stable',
+      conditionAt: soFar(sample.time(0, 7, 40)),
       patientType: 'newborn',
       isActive: true,
       isDeceased: false,

@@ -105,6 +105,8 @@ function shown(call: Call, stay: NicuStay & Row): Fields {
       mrn: patient.mrn,
       gender: patient.gender,
       dateOfBirth: patient.dateOfBirth,
+      condition: patient.condition,
+      conditionAt: patient.conditionAt,
       // Twins share all else.
       birthOrderInSet: patient.birthOrderInSet,
       numberOfBirths: patient.numberOfBirths,

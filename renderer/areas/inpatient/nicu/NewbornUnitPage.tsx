@@ -68,7 +68,7 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
       const known = await withoutEnding('nicu-admissions', rows);
       return withWaitingReadings([...(await waitingAdmissions()), ...known]);
     },
-    changes: ['nicu-admissions', 'nicu-vitals', 'beds', 'births'],
+    changes: ['nicu-admissions', 'nicu-vitals', 'beds', 'births', 'patients'],
   });
   const roles = normalizeUserRoles(user);
   const { mayAssignTeam, mayDischarge, mayMeasure } = useBirthRights(

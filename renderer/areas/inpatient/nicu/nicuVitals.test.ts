@@ -58,8 +58,9 @@ test('a baby with critical values stands first, in red, also when somebody has j
   // Nothing was measured yet, and the laboratory calls.
   const called = { ...stay('called', {}), criticalResults: ['Bilirubin 380 µmol/L'] };
   const sooner = stay('sooner', { recordedAt: new Date(Date.now() - 3_600_000).toISOString() });
-  const order = byNeed([well, sooner, late, called, ill]);
-  expect(order.map(({ _id }) => _id)).toEqual(['ill', 'called', 'late', 'sooner', 'well']);
+  const worrying = { ...well, _id: 'worrying', judged: 'warning' as const };
+  const order = byNeed([well, sooner, worrying, late, called, ill]);
+  expect(order.map(({ _id }) => _id)).toEqual(['ill', 'called', 'late', 'worrying', 'sooner', 'well']);
 });
 
 test('a reading that waits on this device counts: the baby is not due again at once', async () => {

@@ -149,7 +149,8 @@ export function byNeed(stays: readonly NicuAdmission[], now?: number): NicuAdmis
     const values = nicuValues(stay).filter(({ isCritical }) => isCritical).length;
     const critical = values + stay.criticalResults.length + Number(stay.judged === 'critical');
     const { state, dueAt = 0 } = nicuVitalsDue(stay, now);
-    return { stay, rank: critical > 0 ? -critical : STATES.indexOf(state), dueAt };
+    const waits = STATES.indexOf(state) - (stay.judged === 'warning' ? 0.5 : 0);
+    return { stay, rank: critical > 0 ? -critical : waits, dueAt };
   });
   return ranked.sort((a, b) => a.rank - b.rank || a.dueAt - b.dueAt).map(({ stay }) => stay);
 }

@@ -53,11 +53,13 @@ export const nicuAdmissionOf = recordReader(
     birthRegistryId: reference('birthRegistryId', 'birthRegistry', 'birth._id', 'birth.id'),
     /** As the server has it, since a discharge is compared with that: `isActiveNicuAdmission` reads it. */
     status: text('status'),
-    /** How the unit has judged the baby; nothing where nobody has. */
-    judged: ({ severity, nicuStatus, status }): NewbornLevel | undefined => {
-      const words = [severity, nicuStatus, status].map(word => asText(word).trim().toLowerCase());
-      return words.flatMap(word => LEVELS.filter(level => level === word))[0];
+    /** How the baby was judged; nothing where nobody has. A patient has one condition, set in the chart or at the bed too. */
+    judged: (stay): NewbornLevel | undefined => {
+      const { condition, conditionAt } = babyIn(stay);
+      const words = [conditionAt && condition, stay.severity, stay.nicuStatus, stay.status];
+      return words.flatMap(word => LEVELS.filter(level => level === asText(word).trim().toLowerCase()))[0];
     },
+    judgedAt: stay => asText(babyIn(stay).conditionAt),
     /** What was found and nobody has answered yet: "Glucose 1.4 mmol/L". */
     criticalResults: texts('criticalResults'),
     admissionDate: text('admittedAt', 'nicuAdmissionDate', 'admissionDate', 'createdAt', '_createdAt'),

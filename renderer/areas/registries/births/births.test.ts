@@ -14,6 +14,13 @@ test.each([
   [{ status: 'active', nicuStatus: 'warning', apgarScore5: 9 }, 'Warning', 'warning'],
   [{ status: 'active', apgarScore1: 3, apgarScore5: 8 }, 'Stable at birth', 'stable'],
   [{ status: 'active' }, 'Not judged yet', undefined],
+  [
+    { apgarScore5: 9, patient: { condition: 'critical', conditionAt: '2026-03-05T04:00:00Z' } },
+    'Critical',
+    'critical',
+  ],
+  // Nobody has set it: servers begin with "stable".
+  [{ apgarScore5: 5, patient: { condition: 'stable' } }, 'Warning at birth', 'warning'],
   [{ severity: 'stable', criticalResults: ['Glucose 1.4 mmol/L'] }, 'Critical result', 'critical'],
   [
     {

@@ -37,7 +37,10 @@ export function newbornState(stay: NicuAdmission): NewbornState {
     const before = judged && `; judged ${judged} by the unit`;
     return { level: 'critical', text: 'Critical values', from: `${critical[0]!.text}, ${at}${before ?? ''}` };
   }
-  if (judged) return { level: judged, text: WORDS[judged], from: 'As the unit has judged it' };
+  if (judged) {
+    const from = stay.judgedAt ? `Judged ${formatDateTime(stay.judgedAt)}` : 'As the unit has judged it';
+    return { level: judged, text: WORDS[judged], from };
+  }
   const level = getApgarStatus(scores);
   if (!level) return { text: 'Not judged yet', from: 'Nobody has judged this baby in the unit' };
   const shown = [scores.one, scores.five].map(score => score ?? '–').join(' / ');

@@ -23,6 +23,6 @@ export const useNewborns = (scope: BirthScope, when = true) =>
       const known = await withoutEnding('nicu-admissions', rows);
       return presentStays(await withWaitingReadings([...(await waitingAdmissions()), ...known]));
     },
-    changes: ['nicu-admissions', 'nicu-vitals', 'beds', 'births', 'deaths'],
+    changes: ['nicu-admissions', 'nicu-vitals', 'beds', 'births', 'deaths', 'patients'],
   });
 export type Newborns = ReturnType<typeof useNewborns>;
