@@ -260,8 +260,37 @@ test('a medicine that a colleague has left out is not approved by whoever had th
   // What is left of it is reviewed anew.
   await expect.element(page.getByRole('row').getByText(/^Cetirizine/)).not.toBeInTheDocument();
   await button('Review RX-TWO').click();
-  await expect.element(page.getByRole('checkbox', { name: 'Approve Loratadine' })).toBeVisible();
-  await expect.element(page.getByRole('checkbox', { name: 'Approve Cetirizine' })).not.toBeInTheDocument();
+  await expect.element(page.getByRole('checkbox', { name: 'Loratadine' })).toBeVisible();
+  await expect.element(page.getByRole('checkbox', { name: 'Cetirizine' })).not.toBeInTheDocument();
+});
+
+test('of a prescription only the medicines that are ticked go back to the prescriber', async () => {
+  const { world, show } = await work('pharmacist');
+  const model = (await world.records('ehr', 'orders')).find(
+    each => each.prescriptionId && each.status === 'confirmed',
+  )!;
+  const lines = ['Aspirin', 'Morphine'].map(medicationName => ({
+    ...model,
+    _id: medicationName,
+    id: medicationName,
+    medicationName,
+    orderNumber: 'RX-PART',
+    prescriptionId: 'part',
+    status: 'pending',
+  }));
+  await world.put('ehr', 'orders', lines);
+  await show(PrescriptionsPage);
+  await page.getByRole('searchbox').fill('RX-PART');
+  await button('Review RX-PART').click();
+  await page.getByRole('checkbox', { name: 'Morphine' }).click();
+  await button('Return 1 of 2').click();
+  await page.getByRole('textbox', { name: 'Reason' }).fill('Allergy');
+  await button('Return').last().click();
+  const statuses = async () =>
+    (await world.records('ehr', 'orders'))
+      .filter(each => each.prescriptionId === 'part')
+      .map(({ _id, status }) => `${_id} ${status}`);
+  await expect.poll(statuses).toEqual(['Aspirin returned', 'Morphine pending']);
 });
 
 test('an approval that waited for a connection does not approve what a colleague has left out meanwhile', async () => {

@@ -20,7 +20,7 @@ interface PrescriptionReviewProps {
   now: PharmacyPrescriptionRow;
   busy: boolean;
   onApprove: (orderIds: string[]) => void;
-  onReturn: () => void;
+  onReturn: (orderIds: string[]) => void;
   onClose: () => void;
 }
 
@@ -47,6 +47,8 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
   const isCleared = cleared !== undefined && issues.every(({ detail }) => cleared.has(detail));
   // Nobody has reviewed it before its allergies are there.
   const mayApprove = allergies.kind !== 'loading' && chosen.length > 0 && (!blocks || isCleared);
+  const chosenIds = chosen.map(line => line.orderId);
+  const howMany = chosen.length === row.lines.length ? '' : ` ${chosen.length} of ${row.lines.length}`;
   const tick = (orderId: string, on: boolean) =>
     setLeft(on ? left.filter(each => each !== orderId) : [...left, orderId]);
   return (
@@ -55,19 +57,21 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
       size={720}
       busy={busy}
       onClose={onClose}
-      onSubmit={() => mayApprove && onApprove(chosen.map(line => line.orderId))}
+      onSubmit={() => mayApprove && onApprove(chosenIds)}
       foot={
         <>
           <Button variant="default" mr="auto" onClick={onClose} disabled={busy}>
             Close
           </Button>
-          <Button variant="default" onClick={onReturn} disabled={busy}>
-            Return
+          <Button
+            variant="default"
+            onClick={() => onReturn(chosenIds)}
+            disabled={busy || chosen.length === 0}
+          >
+            Return{howMany}
           </Button>
           <Button type="submit" loading={busy} disabled={!mayApprove}>
-            {chosen.length === row.lines.length
-              ? 'Approve'
-              : `Approve ${chosen.length} of ${row.lines.length}`}
+            Approve{howMany}
           </Button>
         </>
       }
@@ -100,7 +104,7 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
         {row.lines.map(line => (
           <div className="rx-line" key={line.orderId || line.name}>
             <Checkbox
-              aria-label={`Approve ${line.name}`}
+              aria-label={line.name}
               checked={chosen.includes(line)}
               disabled={!line.orderId || row.lines.length === 1}
               onChange={event => tick(line.orderId, event.currentTarget.checked)}

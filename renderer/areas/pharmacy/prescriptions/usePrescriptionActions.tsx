@@ -264,7 +264,10 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
             now={rows.find(({ id }) => id === first.id) ?? first}
             busy={approve.busy}
             onApprove={orderIds => approve.run(first, orderIds)}
-            onReturn={() => setOpen({ kind: 'return', rows: [first] })}
+            onReturn={orderIds => {
+              const lines = first.lines.filter(line => orderIds.includes(line.orderId));
+              setOpen({ kind: 'return', rows: [{ ...first, lines }] });
+            }}
             onClose={close}
           />
         )}
