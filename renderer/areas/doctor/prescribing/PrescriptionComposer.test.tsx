@@ -58,6 +58,9 @@ async function write(search: string, row: RegExp, dose: string, frequency: strin
   await page.getByRole('radiogroup', { name: 'Frequency' }).getByText(frequency).click();
 }
 
+const countOfCurrent = () =>
+  Number(/(\d+) current medicine/.exec(page.getByText(/^Checked for/).element().textContent ?? '')?.[1] ?? 0);
+
 const ordered = async () =>
   (await world.records('ehr', 'orders')).filter(
     order => order.patientId === patient._id && order.prescribedAt && order.dosageUnit,
@@ -66,6 +69,7 @@ const ordered = async () =>
 test('two medicines are ordered and signed, one of them after its approval was asked for', async () => {
   await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
   expect(await seriousFindings()).toEqual([]);
+  const before = countOfCurrent();
   await button('Add In Rx').click();
   await expect
     .element(page.getByRole('list', { name: 'Medicines on the prescription' }))
@@ -88,6 +92,7 @@ test('two medicines are ordered and signed, one of them after its approval was a
     'Metformin 500 mg',
   ]);
   expect(orders.every(({ signature }) => signature)).toBe(true);
+  await expect.poll(countOfCurrent).toBe(before + 2);
   const asked = await world.records('ehr', 'formulary-approvals');
   expect(asked.filter(({ patientId, orderId }) => orderId && patientId === patient._id)).toMatchObject([
     { clinicalJustification: 'Restricted medicine (approval: Cardiology): Fast atrial fibrillation' },

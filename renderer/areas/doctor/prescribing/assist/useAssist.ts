@@ -7,6 +7,7 @@ import {
   medicationOrdersService,
   type PrescribingAvailability,
 } from '#areas/pharmacy/services/medicationOrdersService';
+import { useDataChanged } from '#core/events/useDataChanged';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionDraft } from '../prescriptionDraft';
 import type { DetectedDiagnosis } from './detectedDiagnoses';
@@ -19,8 +20,9 @@ import {
 import { availabilityQueryFor } from './stockStatus';
 
 /** Answers that were given once are given again, for as long as what they say holds. */
-function useMemory<T>(lastsMs = Number.POSITIVE_INFINITY) {
+function useMemory<T>(lastsMs = Number.POSITIVE_INFINITY, changes: string[] = []) {
   const answers = useRef(new Map<string, { answer: T; until: number }>()).current;
+  useDataChanged(changes, () => answers.clear(), { debounceMs: 0, throttleMs: 0 });
   return async (key: string, ask: () => Promise<T>): Promise<T> => {
     const known = answers.get(key);
     if (known && known.until > Date.now()) return known.answer;
@@ -58,6 +60,7 @@ interface ForDiagnosis {
 }
 
 const WHILE_TYPING = 15_000;
+const CHECKED_AGAINST = ['patients', 'patient-vitals', 'allergies', 'medications'];
 const NONE: MedicineSuggestions = { suggestions: [], notSuggested: [], patient: null };
 
 /** Medicines for the diagnoses of now, checked against this patient. Without diagnoses only whom they are checked for. */
@@ -68,12 +71,12 @@ export function useMedicineSuggestions(
   const key = JSON.stringify(diagnoses.map(({ label, icdCode }) => [label, icdCode ?? '']));
   const [settled] = useDebouncedValue(key, 300);
   // Meanwhile a nurse may weigh the child whom the doses are for, or hear of an allergy.
-  const remember = useMemory<DiagnosisSuggestions>(WHILE_TYPING);
+  const remember = useMemory<DiagnosisSuggestions>(WHILE_TYPING, CHECKED_AGAINST);
   const found = useLoaded({
     choice: [patientId],
     view: [settled],
     when: patientId !== '',
-    changes: ['patients', 'patient-vitals'],
+    changes: CHECKED_AGAINST,
     load: async signal => {
       const wanted = JSON.parse(settled) as [diagnosis: string, icdCode: string][];
       const asked = wanted.length > 0 ? wanted : [['', '']];
