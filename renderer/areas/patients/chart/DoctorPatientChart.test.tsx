@@ -272,3 +272,19 @@ test('whoever has to call the family at night finds whom, and adds somebody', as
   await button('Save').click();
   await expect.element(page.getByText('Other · 72345678')).toBeVisible();
 });
+
+test('a visit tells what was ordered then, and nothing of another one', async () => {
+  const patient = inpatients[0]!;
+  const [stay] = (await ofPatient('encounters', patient)).filter(each => each.status === 'active');
+  const request = { patientId: patient._id, facilityId: stay?.facilityId, status: 'requested' };
+  await world.put('ehr', 'imaging-requests', [
+    { ...request, _id: 'now', encounterId: stay?._id, studyDescription: 'Skull X-ray' },
+    { ...request, _id: 'before', encounterId: 'another', studyDescription: 'Ankle X-ray' },
+  ]);
+  await render(chartOf(patient));
+  await open('Visits');
+  await page.getByTitle('See everything from this visit').filter({ hasText: 'Inpatient' }).first().click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog.getByText(/Skull X-ray/)).toBeVisible();
+  await expect.element(dialog.getByText(/Ankle X-ray/)).not.toBeInTheDocument();
+});
