@@ -88,7 +88,8 @@ export const views = areaViews({
       const asked = given(context, 'rosterBoard');
       return `${asked?.unitId ?? ''} ${asked?.periodId ?? ''} ${asked?.slotId ?? ''}`;
     },
-    keep: options => (options?.unitId ? options : null),
+    keep: options => (options?.unitId || options?.part ? options : null),
+    afresh: options => options?.part !== undefined,
     but: {
       admin: {
         label: undefined,

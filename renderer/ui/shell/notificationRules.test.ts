@@ -26,6 +26,7 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   const leave = { type: 'staffing', data: { subtype: 'leave' } };
   expect(notifiedView(leave, { staff: {}, rosterBoard: {} })).toBe('staff');
   expect(notifiedView({ type: 'alert' }, nurse)).toBeUndefined();
+  expect(notifiedPart({ type: 'staffing', data: { subtype: 'attention' } })).toEqual({ part: 'attention' });
   const onLeave = [{ type: 'leave' }, { type: 'staffing', data: { subtype: 'leave' } }, { type: 'staffing' }];
   expect(onLeave.map(notifiedPart)).toEqual([{ part: 'leave' }, { part: 'leave' }, undefined]);
   const workshop = { dashboard: {}, requests: {}, procurement: {}, 'facility-requests': {} };

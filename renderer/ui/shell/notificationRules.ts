@@ -83,8 +83,11 @@ export const notifiedView = ({ type, data }: Fields, table: object): string | un
 };
 
 /** What that view opens with, where its first part says nothing of the notice. */
-export const notifiedPart = ({ type, data }: Fields): { part: 'leave' } | undefined =>
-  type === 'leave' || (isRecord(data) && data.subtype === 'leave') ? { part: 'leave' } : undefined;
+export function notifiedPart({ type, data }: Fields) {
+  const subtype = isRecord(data) ? data.subtype : '';
+  const part = (['leave', 'attention'] as const).find(each => each === type || each === subtype);
+  return part && { part };
+}
 
 /** The number of unread ones as the server counts them, where it does. */
 export function serverUnread(answer: unknown): number | undefined {

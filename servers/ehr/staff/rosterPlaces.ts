@@ -300,6 +300,7 @@ export default routes('everybody', ehr => {
       call,
       'A ward asks for extra nurses',
       `${ward}, ${shortDay(String(asked.shiftDate))}: ${asked.reason}`,
+      'attention',
     );
     announce(call);
     return answer({ success: true, data: asked }, 201);

@@ -4,19 +4,27 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { rosterService, type ShiftDefinition } from '../../services/rosterService';
+import { firstToCome } from './wardRosterRules';
 
 interface ExtraNurseRequestDialogProps {
   unitId: string;
   shiftDefs: readonly ShiftDefinition[];
+  /** By the clock of the facility. */
+  now: Date;
   reload: () => Promise<void>;
   onClose: () => void;
 }
 
 /** Asks for more nurses on one shift than the roster has; an administrator decides. */
 export function ExtraNurseRequestDialog(props: ExtraNurseRequestDialogProps) {
-  const { unitId, shiftDefs, reload, onClose } = props;
+  const { unitId, shiftDefs, now, reload, onClose } = props;
   const draft = useDraft({
-    first: { shiftDate: today(), shiftDefinitionId: shiftDefs[0]?._id ?? '', extraCount: '1', reason: '' },
+    first: {
+      shiftDate: today(),
+      shiftDefinitionId: firstToCome(shiftDefs, now.toTimeString().slice(0, 5))?._id ?? '',
+      extraCount: '1',
+      reason: '',
+    },
     check: ({ shiftDate, reason }) => ({
       ...(!shiftDate && { shiftDate: 'Please choose a day.' }),
       ...(!reason.trim() && { reason: 'Please say why — an Admin has to be able to weigh it.' }),

@@ -167,6 +167,7 @@ export function WardRosterPanel({ unitId, unitName, ownIds }: WardRosterPanelPro
         <ExtraNurseRequestDialog
           unitId={unitId}
           shiftDefs={definitions.data}
+          now={clock.now}
           reload={uplifts.reload}
           onClose={() => setAsking(false)}
         />

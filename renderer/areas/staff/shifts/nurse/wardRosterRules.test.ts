@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { rosterShiftOf } from '../../services/rosterRecords';
-import { byDayAndShift, wardsOf } from './wardRosterRules';
+import { byDayAndShift, firstToCome, wardsOf } from './wardRosterRules';
 
 const slot = (day: string, label: string, from: string, assignedNurseId = '', more = {}) =>
   rosterShiftOf({
@@ -11,6 +11,19 @@ const slot = (day: string, label: string, from: string, assignedNurseId = '', mo
     assignedNurseId,
     ...more,
   });
+
+test.each([
+  ['05:00', 'AM'],
+  ['14:00', 'PM'],
+  ['23:00', 'N'],
+])('at %s more hands are asked for in the shift %s', (time, code) => {
+  const shifts = [
+    { code: 'AM', startTime: '06:00', endTime: '14:00' },
+    { code: 'PM', startTime: '14:00', endTime: '22:00' },
+    { code: 'N', startTime: '22:00', endTime: '06:00' },
+  ];
+  expect(firstToCome(shifts, time)?.code).toBe(code);
+});
 
 test('a ward reads day by day, with the places that nobody has', () => {
   const days = byDayAndShift([

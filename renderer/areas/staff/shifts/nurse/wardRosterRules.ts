@@ -45,3 +45,10 @@ export function wardsOf(shifts: readonly RosterShift[], lead: readonly NamedWard
   const all = [...own, ...lead];
   return all.filter(({ id }, at) => all.findIndex(other => other.id === id) === at);
 }
+
+/** The first shift of a day that is not over at "14:05": in the afternoon nobody asks for more hands this morning. */
+export const firstToCome = <Shift extends { startTime: string; endTime: string }>(
+  shifts: readonly Shift[],
+  time: string,
+): Shift | undefined =>
+  shifts.find(({ startTime, endTime }) => endTime <= startTime || endTime > time) ?? shifts[0];
