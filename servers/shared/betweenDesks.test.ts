@@ -534,6 +534,19 @@ test('the front desk hears whom a doctor would like to see again', async () => {
   expect(told).toMatchObject([{ patientId: row!.patientId }]);
 });
 
+test('whoever plans hears that a doctor will not be there, and why', async () => {
+  const [event] = (await held('schedule-events')).filter(
+    each => each.doctorId === people.doctor!.user.id && each.status === 'scheduled',
+  );
+  const reason = 'In theatre until noon';
+  await ask('doctor', 'PATCH', `/schedule-events/${event!._id}/request-reassignment`, { reason });
+  const told = (await world.records('ehr', 'notifications')).filter(
+    each => each.title === 'Somebody else is needed',
+  );
+  expect(told[0]?.message).toMatch(`Daniel Okuk can't take this: ${String(event!.title)}`);
+  expect(told[0]?.message).toMatch(reason);
+});
+
 test('a critical result of somebody at home stands on the list of whoever stands in for its doctor', async () => {
   const [facilityId, head] = [here(), people.headnurse!.user.id];
   await world.put('ehr', 'departments', [
