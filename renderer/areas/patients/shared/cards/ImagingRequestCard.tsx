@@ -5,6 +5,7 @@ import { formatDay } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { imagingColor, keyOf } from './cardVocabulary';
+import { imagingAppointment } from './recordFacts';
 import { PriorityTag, VisitCard } from './VisitCard';
 
 const WITH_REPORT = ['reported', 'completed', 'dispatched', 'verified', 'signed', 'final', 'delivered'];
@@ -20,6 +21,7 @@ export const imagingName = ({ studyDescription, bodyPart, modality, laterality }
 export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () => void }) {
   const { request, onOpen } = props;
   const isReady = hasImagingReport(request);
+  const isAwaited = ['requested', 'scheduled'].includes(keyOf(request.status));
   const ready = keyOf(request.status) === 'dispatched' ? 'Report dispatched — available' : 'Report available';
   const isCritical = isReady && keyOf(request.resultStatus) === 'critical';
   return (
@@ -40,6 +42,9 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
       }
       open={{ label: isReady ? 'View Report →' : 'View Details →', onClick: onOpen }}
     >
+      {isAwaited && imagingAppointment(request) && (
+        <p className="pc-line">Planned for {imagingAppointment(request)}</p>
+      )}
       <PriorityTag of={request.priority} status={request.status} critical={['stat', 'emergency']} />
     </VisitCard>
   );
