@@ -6,6 +6,7 @@ import { Tag } from '#ui/badges/Tag';
 import { InTurn } from '#ui/data/InTurn';
 import { Loaded } from '#ui/data/Loaded';
 import { type ActionOptions, useAction } from '#ui/data/useAction';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
@@ -112,6 +113,8 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
     load: signal => cateringService.today({ date: day }, signal),
     changes: CATERING_COLLECTIONS,
   });
+  // Who has not signed stands above the amendments, which must not move under somebody's pointer.
+  const isSideThere = useAllMixed(statements, today);
   const [view, setView] = useState('all');
   const [open, setOpen] = useState<Open>();
   const rows = statements.data?.rows ?? [];
@@ -166,49 +169,53 @@ export function BedStatementsPage({ onNavigate }: ScreenProps) {
             />
           ) : (
             <div className="ml-side ml-beside">
-              <InTurn ready={!statements.loading}>
-                {() =>
-                  unsigned.length > 0 && (
-                    <PageCard title="Not signed" count={unsigned.length}>
-                      {unsigned.map(row => (
-                        <div key={row.wardId} className="ml-open">
-                          <b>{row.wardName}</b>
-                          <small>Cut off {cutoff}</small>
-                          {isToday && <Remind ward={row} reload={reload} />}
-                          {isSupervisor && (
-                            <Button
-                              size="xs"
-                              variant="default"
-                              onClick={() => setOpen({ kind: 'paper', row })}
-                            >
-                              Record paper statement
-                            </Button>
-                          )}
-                        </div>
-                      ))}
-                    </PageCard>
-                  )
-                }
-              </InTurn>
-              <PageCard title="Amendments" count={today.data && pending.length}>
-                <Loaded from={today} failed="The amendments could not be loaded.">
-                  {() => (
-                    <>
-                      {pending.length === 0 && <p className="ml-quiet">Nothing to check.</p>}
-                      {pending.map(({ _id, wardName, summary, createdAt, createdByName }) => (
-                        <div key={_id} className="ml-open">
-                          <b>{wardName}</b>
-                          <small>{formatOpsTime(createdAt, tz)}</small>
-                          <p>
-                            {summary}. Changed by {createdByName}.
-                          </p>
-                          {isSupervisor && <Acknowledge amendmentId={_id} reload={reload} />}
-                        </div>
-                      ))}
-                    </>
-                  )}
-                </Loaded>
-              </PageCard>
+              {isSideThere && (
+                <>
+                  <InTurn ready={!statements.loading}>
+                    {() =>
+                      unsigned.length > 0 && (
+                        <PageCard title="Not signed" count={unsigned.length}>
+                          {unsigned.map(row => (
+                            <div key={row.wardId} className="ml-open">
+                              <b>{row.wardName}</b>
+                              <small>Cut off {cutoff}</small>
+                              {isToday && <Remind ward={row} reload={reload} />}
+                              {isSupervisor && (
+                                <Button
+                                  size="xs"
+                                  variant="default"
+                                  onClick={() => setOpen({ kind: 'paper', row })}
+                                >
+                                  Record paper statement
+                                </Button>
+                              )}
+                            </div>
+                          ))}
+                        </PageCard>
+                      )
+                    }
+                  </InTurn>
+                  <PageCard title="Amendments" count={today.data && pending.length}>
+                    <Loaded from={today} failed="The amendments could not be loaded.">
+                      {() => (
+                        <>
+                          {pending.length === 0 && <p className="ml-quiet">Nothing to check.</p>}
+                          {pending.map(({ _id, wardName, summary, createdAt, createdByName }) => (
+                            <div key={_id} className="ml-open">
+                              <b>{wardName}</b>
+                              <small>{formatOpsTime(createdAt, tz)}</small>
+                              <p>
+                                {summary}. Changed by {createdByName}.
+                              </p>
+                              {isSupervisor && <Acknowledge amendmentId={_id} reload={reload} />}
+                            </div>
+                          ))}
+                        </>
+                      )}
+                    </Loaded>
+                  </PageCard>
+                </>
+              )}
             </div>
           )
         }

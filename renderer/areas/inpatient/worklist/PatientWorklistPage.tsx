@@ -1,4 +1,4 @@
-import { Button, Text } from '@mantine/core';
+import { Box, Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { ActivePatient } from '#areas/patients/services/activePatient';
 import { AllergyTags } from '#areas/patients/shared/AllergyTags';
@@ -61,7 +61,10 @@ const columnsFor = (showVitals: (row: ActivePatient) => void): Column<ActivePati
     title: 'Vitals',
     width: 196,
     cell: row => (
-      <VitalsChips snapshot={snapshotOf(row)} owner={ownerOf(row)} onMore={() => showVitals(row)} />
+      // Two beside each other, or the rows of the gravest patients grow to a hand's breadth.
+      <Box miw={164}>
+        <VitalsChips snapshot={snapshotOf(row)} owner={ownerOf(row)} onMore={() => showVitals(row)} />
+      </Box>
     ),
   },
   {
