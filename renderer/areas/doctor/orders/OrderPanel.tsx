@@ -74,7 +74,7 @@ export function OrderPanel(props: OrderPanelProps) {
           ['To hand out', order.handedOut],
           ['Priority', order.priority],
           ['Visit type', order.visitType],
-          ['Sent to', order.orderTo],
+          ['Sent to', order.orderTo || order.stockAvailability?.pharmacyName],
           ['In stock there', asText(order.stockAvailability?.quantityOnHand)],
           ['Clinical notes', order.clinicalNotes, true],
         ]}
