@@ -1,21 +1,15 @@
-import { Button, Popover, Text, UnstyledButton } from '@mantine/core';
-import { MonthPicker } from '@mantine/dates';
+import { Button, Popover } from '@mantine/core';
 import { IconCalendar, IconChevronDown } from '@tabler/icons-react';
 import { useState } from 'react';
-import { today } from '#core/kit/dates';
 import {
-  chosenMonth,
-  customCode,
   type DayRange,
   daysOfPeriod,
   isCustom,
-  monthCode,
   PERIODS,
   type PeriodPreset,
   periodLabel,
 } from '#core/kit/periods';
-import { calendarLabels } from './calendarLabels';
-import { DateInput } from './DateInput';
+import { Awaited, screen } from '../shell/screen';
 import './period-picker.css';
 
 interface PeriodPickerProps {
@@ -32,6 +26,10 @@ interface PeriodPickerProps {
   text?: string;
 }
 
+/** With its calendar: many screens have a period, and few people choose another. */
+const PeriodMenu = screen(() => import('./PeriodMenu').then(m => m.PeriodMenu));
+const load = () => PeriodMenu.load().catch(() => {});
+
 /** Chooses the time that a screen speaks of: a usual period, a month, or any days. */
 export function PeriodPicker(props: PeriodPickerProps) {
   const { value, onChange, presets = PERIODS, months = true, range = true } = props;
@@ -45,8 +43,8 @@ export function PeriodPicker(props: PeriodPickerProps) {
     onChange(period);
     setOpened(false);
   };
-
-  const month = chosenMonth(value)?.start;
+  // Opened with nothing in it, it would have no place for the keyboard.
+  const open = () => void load().then(() => setOpened(true));
 
   return (
     <Popover opened={opened} onChange={setOpened} position="bottom-start" trapFocus withRoles>
@@ -56,71 +54,26 @@ export function PeriodPicker(props: PeriodPickerProps) {
           aria-label={`${label}: ${text}`}
           leftSection={<IconCalendar size={16} />}
           rightSection={<IconChevronDown size={14} />}
-          onClick={() => setOpened(!opened)}
+          onPointerEnter={load}
+          onFocus={load}
+          onClick={() => (opened ? setOpened(false) : open())}
         >
           {text}
         </Button>
       </Popover.Target>
       <Popover.Dropdown aria-label={label} className="ui-period">
-        <div className="ui-period-named">
-          {presets.map(each => (
-            <UnstyledButton
-              key={each.value}
-              aria-pressed={each.value === value}
-              onClick={() => choose(each.value)}
-            >
-              {each.label}
-            </UnstyledButton>
-          ))}
-        </div>
-        {(months || range) && (
-          <div>
-            {months && (
-              <MonthPicker
-                ariaLabels={calendarLabels}
-                value={month ?? null}
-                defaultDate={month ?? today()}
-                maxDate={today()}
-                onChange={day => day && choose(monthCode(day))}
-              />
-            )}
-            {range && <OwnDays days={days} setDays={setDays} choose={choose} />}
-          </div>
-        )}
+        <Awaited>
+          <PeriodMenu
+            value={value}
+            presets={presets}
+            months={months}
+            range={range}
+            days={days}
+            setDays={setDays}
+            choose={choose}
+          />
+        </Awaited>
       </Popover.Dropdown>
     </Popover>
-  );
-}
-
-interface OwnDaysProps {
-  days: DayRange;
-  setDays: (days: DayRange) => void;
-  choose: (period: string) => void;
-}
-
-function OwnDays({ days, setDays, choose }: OwnDaysProps) {
-  const { start, end } = days;
-  return (
-    <>
-      <Text size="xs" c="dimmed" mt="sm" mb={4}>
-        Custom date / range
-      </Text>
-      <div className="ui-period-range">
-        <DateInput
-          aria-label="From"
-          value={start}
-          onChange={event => setDays({ start: event.target.value, end })}
-        />
-        <DateInput
-          aria-label="To (optional)"
-          placeholder="To (optional)"
-          value={end}
-          onChange={event => setDays({ start, end: event.target.value })}
-        />
-        <Button variant="default" disabled={!start} onClick={() => choose(customCode(start, end))}>
-          {start && !end ? 'Apply date' : 'Apply range'}
-        </Button>
-      </div>
-    </>
   );
 }
