@@ -11,9 +11,9 @@ import type { ShiftDirectoryOptions } from './shift-directory/ShiftDirectoryPage
 declare module '#ui/shell/views' {
   interface Views {
     allStaff: AllStaffOptions;
-    commandCentre: { part?: 'leave' };
+    commandCentre: { part?: 'overview' | 'leave' };
     doctorProfile: DoctorProfileOptions;
-    myShifts: { part?: 'leave' };
+    myShifts: { part?: 'shifts' | 'leave' };
     /** With the unit, the period and the shift to open. */
     rosterBoard: RosterBoardOptions;
     'shift-directory': ShiftDirectoryOptions;

@@ -28,7 +28,8 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   expect(notifiedView({ type: 'alert' }, nurse)).toBeUndefined();
   expect(notifiedPart({ type: 'staffing', data: { subtype: 'attention' } })).toEqual({ part: 'attention' });
   const onLeave = [{ type: 'leave' }, { type: 'staffing', data: { subtype: 'leave' } }, { type: 'staffing' }];
-  expect(onLeave.map(notifiedPart)).toEqual([{ part: 'leave' }, { part: 'leave' }, undefined]);
+  expect(onLeave.map(notifiedPart)).toEqual([{ part: 'leave' }, { part: 'leave' }, { part: 'overview' }]);
+  expect(notifiedPart({ type: 'alert' })).toBeUndefined();
   const workshop = { dashboard: {}, requests: {}, procurement: {}, 'facility-requests': {} };
   const notice = (subtype: string) => notifiedView({ type: 'maintenance', data: { subtype } }, workshop);
   expect(['workshop', 'purchase', 'job', ''].map(notice)).toEqual([

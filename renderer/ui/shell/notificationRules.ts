@@ -82,11 +82,22 @@ export const notifiedView = ({ type, data }: Fields, table: object): string | un
   return (VIEWS[`${asText(type)} ${subtype}`] ?? VIEWS[asText(type)])?.find(name => name in table);
 };
 
-/** What that view opens with, where its first part says nothing of the notice. */
-export function notifiedPart({ type, data }: Fields) {
-  const subtype = isRecord(data) ? data.subtype : '';
-  const part = (['leave', 'attention'] as const).find(each => each === type || each === subtype);
-  return part && { part };
+const PARTS = {
+  shift: 'shifts',
+  leave: 'leave',
+  staffing: 'overview',
+  'staffing leave': 'leave',
+  'staffing attention': 'attention',
+} as const;
+/** Which part of that view tells more: people come back to the one that they had left. */
+export function notifiedPart({
+  type,
+  data,
+}: Fields): { part: (typeof PARTS)[keyof typeof PARTS] } | undefined {
+  const subtype = isRecord(data) ? asText(data.subtype) : '';
+  const names = [`${asText(type)} ${subtype}`, asText(type)];
+  const name = names.find(each => Object.hasOwn(PARTS, each)) as keyof typeof PARTS | undefined;
+  return name && { part: PARTS[name] };
 }
 
 /** The number of unread ones as the server counts them, where it does. */

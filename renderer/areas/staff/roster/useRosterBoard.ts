@@ -24,8 +24,8 @@ export interface RosterBoardOptions {
   periodId?: string;
   /** A shift that is to be opened as well. */
   slotId?: string;
-  /** The list of what needs somebody. */
-  part?: 'attention';
+  /** What needs somebody, instead of the roster itself. */
+  part?: 'overview' | 'attention';
 }
 export type BoardView = 'roster' | 'attention' | 'onCall' | 'setup';
 
@@ -76,7 +76,7 @@ export function useRosterBoard(options: RosterBoardOptions | null | undefined, a
     askedUnit(options ?? {}),
   );
   const [periodId, setPeriodId] = useState(options?.periodId);
-  const [view, setView] = useState<BoardView>(options?.part ?? 'roster');
+  const [view, setView] = useState<BoardView>(options?.part === 'attention' ? 'attention' : 'roster');
   const [openId, openSlot] = useState(options?.slotId);
 
   const unitId = chosen.id || units[chosen.type][0]?.id || '';
