@@ -239,3 +239,22 @@ test('what is typed into a filled list takes the place of the former choice, and
   await option('Mary Low').click();
   await expect.element(page.getByRole('status')).toHaveTextContent('Mary Low');
 });
+
+test('a list that was not in the page yet is chosen from with the first keys', async () => {
+  const onChange = vi.fn();
+  await render(
+    <VeltoProvider>
+      <Select
+        label="Doctor"
+        data={['Daniel Okuk', 'Mary Low']}
+        defaultValue="Daniel Okuk"
+        onChange={onChange}
+      />
+    </VeltoProvider>,
+  );
+  expect(document.querySelector('[role=listbox]')).toBeNull();
+  await userEvent.tab();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  await expect.element(page.getByRole('combobox', { name: 'Doctor' })).toHaveValue('Mary Low');
+  expect(onChange).toHaveBeenCalledOnce();
+});
