@@ -52,6 +52,8 @@ interface RowProps {
   icon?: ReactNode;
   /** At the right: a state, a button. */
   children?: ReactNode;
+  /** Under all of it, as wide as the row: what somebody has unfolded. */
+  below?: ReactNode;
   /** Makes the title a button that opens the row. */
   onOpen?: () => void;
   /** Shown beside the list. */
@@ -63,7 +65,7 @@ interface RowProps {
 }
 
 /** One entry of `Rows`. Its texts wrap, so that no name is cut. */
-export function Row({ title, detail, icon, children, onOpen, open, critical, done }: RowProps) {
+export function Row({ title, detail, icon, children, below, onOpen, open, critical, done }: RowProps) {
   const id = useId();
   return (
     <li
@@ -84,6 +86,7 @@ export function Row({ title, detail, icon, children, onOpen, open, critical, don
         {detail && <div id={id}>{kept(detail)}</div>}
       </div>
       {children}
+      {below && <div className="ui-row-below">{below}</div>}
     </li>
   );
 }

@@ -1,4 +1,4 @@
-import { Checkbox, Chip, Group, Text, TextInput } from '@mantine/core';
+import { Checkbox, Chip, Group, Text, Textarea } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { isOfflineError } from '#core/http/ApiError';
@@ -134,8 +134,9 @@ export function NurseScopePicker(props: NurseScopePickerProps) {
     ),
     facility: (
       <Group align="flex-start" gap="sm">
-        <TextInput
+        <Textarea
           flex={1}
+          autosize
           label="Why does she need this?"
           placeholder="e.g. night supervisor covering the whole hospital"
           disabled={disabled}

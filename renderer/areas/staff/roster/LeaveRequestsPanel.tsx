@@ -251,21 +251,17 @@ export function LeaveRequestsPanel({
                   key={request._id}
                   title={name}
                   critical={request.status === 'pending' && impact?.worstSeverity === 'critical'}
-                  detail={
-                    <>
-                      {[
-                        request.staffEmail !== name && request.staffEmail,
-                        leaveDates(request),
-                        request.reason,
-                        request.cutoffMissed &&
-                          `asked for after the cut-off of ${formatDay(request.cutoffMissed)}`,
-                        request.reviewNotes && `${request.reviewedBy || 'Decided'}: “${request.reviewNotes}”`,
-                      ]
-                        .filter(Boolean)
-                        .join(' · ')}
-                      {openId === request._id && impact && <AffectedShifts impact={impact} />}
-                    </>
-                  }
+                  detail={[
+                    request.staffEmail !== name && request.staffEmail,
+                    leaveDates(request),
+                    request.reason,
+                    request.cutoffMissed &&
+                      `asked for after the cut-off of ${formatDay(request.cutoffMissed)}`,
+                    request.reviewNotes && `${request.reviewedBy || 'Decided'}: “${request.reviewNotes}”`,
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
+                  below={openId === request._id && impact && <AffectedShifts impact={impact} />}
                 >
                   {cover(request)}
                   {canApprove && request.status === 'pending' && decisions(request)}
