@@ -566,6 +566,12 @@ test('maternity reads what is known of a mother: enrolled or treated once is not
   ]);
   const known = () => clinic.maternityHivStatus(maternity, String(mother!._id));
   expect(await known()).toMatchObject({ status: 'unknown' });
+  const collectedAt = new Date().toISOString();
+  const antibodies = { patientId, testName: 'HIV antibody', value: 'Positive', collectedAt };
+  await world.put('ehr', 'lab-results', [{ _id: 'antibodies', ...antibodies }]);
+  expect(await known()).toMatchObject({
+    note: expect.stringMatching(/^Laboratory: HIV antibody Positive, /),
+  });
   const tested = { test1Result: 'reactive', test2Result: 'reactive', test3Result: 'reactive' };
   await hctService.create({ patientId, fields: { entryPoint: 'anc', consentSigned: true, ...tested } });
   expect(await known()).toMatchObject({ status: 'positive', onArt: false, inPmtct: false });
