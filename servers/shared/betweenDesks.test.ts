@@ -90,6 +90,9 @@ test('"In theatre" stands at the bed of whoever is there, also after a move, and
   expect((await ask('headnurse', 'POST', '/inpatient/transfers', move)).status).toBeLessThan(300);
   expect(await bedOf(free._id)).toMatchObject({ patientId: stay.patientId, inTheatre: true });
   expect((await bedOf(stay.bedId)).inTheatre).toBeFalsy();
+  await world.put('ehr', 'encounters', [{ _id: stay._id, startedAt: new Date().toISOString() }]);
+  const { data: activity } = await ask('superadmin', 'GET', '/dashboard/activity-feed?limit=500');
+  expect(activity.find((each: Held) => each.id === `${stay._id} in`)).toMatchObject({ details: stay.ward });
 
   await become(operation, 'completed', { outcome: 'successful', keepSameBed: true });
   const back = async () => {
@@ -459,6 +462,24 @@ test('a critical result that nobody has answered stands on the board of the unit
     await ask('doctor', 'PATCH', `/dashboard/alerts/${encodeURIComponent(unit)}/acknowledge`);
     expect(await shown()).not.toContain('Potassium 7.1 mmol/L');
   }
+});
+
+test('readings that are dangerous together alarm on the board of intensive care as they do at the bed', async () => {
+  const stays = async () => (await ask('headnurse', 'GET', '/icu/admissions')).data as Held[];
+  const ids = new Set((await stays()).map(({ _id }) => _id));
+  const stay = (await held('encounters')).find(each => each.status === 'active' && ids.has(each._id))!;
+  const [patient] = await held('patients');
+  const patientId = 'together';
+  const who = { _id: patientId, id: patientId, dateOfBirth: '1947-03-12', isDeceased: false };
+  await world.put('ehr', 'patients', [{ ...patient, ...who }]);
+  await world.put('ehr', 'encounters', [{ ...stay, _id: 'after theatre', id: 'after theatre', patientId }]);
+  const measured = { heartRate: 112, respiratoryRate: 24, spo2: 93, systolicBP: 96, diastolicBP: 60 };
+  const recordedAt = new Date().toISOString();
+  await world.put('ehr', 'icu-vitals', [
+    { _id: 'together', icuAdmissionId: 'after theatre', ...measured, recordedAt },
+  ]);
+  const found = (await stays()).find(each => each._id === 'after theatre')!;
+  expect(found.criticalResults).toContainEqual(expect.stringContaining('NEWS2'));
 });
 
 test('intensive care, imaging and theatres say who must not be left alone; the ward hears who did not come', async () => {

@@ -70,6 +70,12 @@ function dangersByNearness(call: Call, patient: Patient & Row): string[][] {
 export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
   dangersByNearness(call, patient).flat();
 
+/** The same for a unit's board, which judges its own readings. */
+export function dangersBesideReadings(call: Call, patient: Patient & Row): string[] {
+  const readings = criticalVitalsOf(call, patient).map(({ text }) => text);
+  return dangersOf(call, patient).filter(text => !readings.includes(text));
+}
+
 /** Lists of several patients begin with 0, who has minutes left; 1 is nobody in danger. */
 export function nearnessOf(call: Call, patient: Patient & Row): number {
   const groups = dangersByNearness(call, patient);

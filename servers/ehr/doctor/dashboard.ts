@@ -13,6 +13,7 @@ import { died, discharged, presentStays } from '#servers/shared/census';
 import { dangersOf, flagsOf, nearnessOf } from '#servers/shared/dischargeReady';
 import { everyAllergyOf } from '#servers/shared/namesakes';
 import { latestOf, pregnancyNow, readingsOf } from '#servers/shared/patientNow';
+import { wardsOfStay } from '#servers/shared/wardsOfStay';
 import { awayNow } from '#servers/shared/whereNow';
 
 type Stay = Encounter & Row;
@@ -228,7 +229,8 @@ function activity(call: Call): Fields[] {
     .filter(stay => stay.facilityId === call.facilityId)
     .map(stay => {
       const [type, label] = ARRIVALS[stay.type];
-      const place = stay.ward ?? stay.department;
+      // Where they were brought then; they may have been in theatre and on another ward since.
+      const place = wardsOfStay(stay).find(({ ward }) => ward)?.ward ?? stay.department;
       return {
         ...event(`${stay._id} in`, type, label, stay.startedAt, patients.get(stay.patientId)),
         actor: stay.doctorName && `Dr. ${stay.doctorName}`,
@@ -243,7 +245,7 @@ function activity(call: Call): Fields[] {
       return {
         ...event(`${stay._id} out`, 'discharge', label, stay.endedAt, patients.get(stay.patientId)),
         actor: stay.doctorName && `Dr. ${stay.doctorName}`,
-        details: stay.ward ?? stay.department,
+        details: wardsOfStay(stay).at(-1)!.ward || stay.department,
       };
     });
   const registered = ([...patients.between('createdAt', since.slice(0, 10), '~')] as unknown as Patient[])

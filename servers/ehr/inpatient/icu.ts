@@ -11,16 +11,16 @@ import type { Patient } from '#servers/sample/patients';
 import { needReadable } from '#servers/shared/asRead';
 import { type FormerBed, leaveUnit, type Stay, takeBed } from '#servers/shared/beds';
 import { pressureContextOf, tellIfCritical } from '#servers/shared/criticalVitals';
-import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
+import { dangersBesideReadings } from '#servers/shared/dischargeReady';
 import { type LetterSection, letter } from '#servers/shared/letter';
 import { needOwnSlip } from '#servers/shared/ownSlips';
-import { suicideWarnings } from '#servers/shared/patientWarnings';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { INTENSIVE, inUnitsForm, LABORATORY, readingsOfStay, takenInUnit } from '#servers/shared/readings';
 import { stayNumber } from '#servers/shared/registerNumbers';
 import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
+import { awayNow } from '#servers/shared/whereNow';
 
 /** Readings are hourly. */
 const DAY = 24;
@@ -109,15 +109,12 @@ function shown(call: Call, stay: IcuEnd & Row): Fields {
       dateOfBirthEstimated: patient.dateOfBirthEstimated,
       condition: patient.condition,
       pregnancy: pregnancyNow(call, patient._id),
+      away: stay.status === 'active' ? awayNow(call, patient._id)?.name : undefined,
     },
     bed: { bedNumber: stay.bedNumber },
     ward: { name: stay.wardName },
     latestVitals,
-    criticalResults:
-      patient && stay.status === 'active'
-        ? // Whoever must not be left alone lies here too, and the unit's board has no other place that says it.
-          [...criticalResultsOf(call, patient._id), ...suicideWarnings(call, patient._id)]
-        : [],
+    criticalResults: patient && stay.status === 'active' ? dangersBesideReadings(call, patient) : [],
   };
 }
 

@@ -18,7 +18,8 @@ export const icuStayStatus = vocabulary({
 export const icuPerson = ({ patient, age }: IcuAdmission) => ({ ...patient, id: patient._id, age });
 
 export const bedOfStay = ({ bedNumber }: IcuAdmission): string => bedNumber || '—';
-export const wardOfStay = ({ wardName }: IcuAdmission): string => wardName || '—';
+/** Whoever is in theatre is looked for there; the bed stays theirs. */
+export const wardOfStay = ({ patient, wardName }: IcuAdmission): string => patient.away || wardName || '—';
 
 const LEFT = ['discharged', 'transferred'];
 export const hasLeft = ({ status }: IcuAdmission): boolean => LEFT.includes(status);
