@@ -376,7 +376,7 @@ test('what a nurse notes for the kitchen is told like a diet, and stands on the 
   expect(await labels.text()).toContain('Pureed only, chokes');
 });
 
-test('whoever still waits for an operation after its time is not taken for somebody who may eat', async () => {
+test('whoever still waits for an operation after its time, or lies on the table, is not taken for somebody who may eat', async () => {
   const nurse = await as('nurse');
   const wardId = await surgicalWard();
   const lines = async () => (await nurse('wardMeals', [wardId])).data.lines as unknown as Fields[];
@@ -387,10 +387,13 @@ test('whoever still waits for an operation after its time is not taken for someb
   const scheduledStart = new Date(Date.now() - 3_600_000).toISOString();
   const late = { _id: 'late', patientId, status: 'confirmed', scheduledStart, nursingStaff: [] };
   const cancelled = planned.map(each => ({ ...each, status: 'cancelled' }));
-  await world.put('ehr', 'theatre-bookings', [...cancelled, late]);
-  expect((await lines()).find(each => each.patientId === patientId)).toMatchObject({
-    theatreNeedsFasting: true,
-  });
+  await world.put('ehr', 'theatre-bookings', cancelled);
+  for (const status of ['confirmed', 'in_progress']) {
+    await world.put('ehr', 'theatre-bookings', [{ ...late, status, actualStartTime: scheduledStart }]);
+    expect((await lines()).find(each => each.patientId === patientId)).toMatchObject({
+      theatreNeedsFasting: true,
+    });
+  }
 });
 
 test('who waits for a bed gets a tray of their ward, and whoever carries it reads what to do there', async () => {

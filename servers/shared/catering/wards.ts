@@ -24,7 +24,7 @@ import { everyAllergyOf } from '../namesakes';
 import { notify } from '../notifications';
 import { type KnownAllergy, presentEncounter } from '../patientNow';
 import { wardsOfStay } from '../wardsOfStay';
-import { wardWithoutBed } from '../whereNow';
+import { awayNow, wardWithoutBed } from '../whereNow';
 import { approvedWithout, keepToldOfApproved, type Told, toldOfApproved } from './counts';
 import {
   clockOf,
@@ -238,8 +238,8 @@ export function linesOf(call: Call, ward: WardHere, meals: readonly Asked[]): Se
       const stored = dietOfStay(call, patient._id, stay._id);
       const diet = isFastOn(stored, Date.now()) ? stored : { ...stored, ...NO_FAST };
       const theatre = theatreOf(call, patient._id);
-      // Whoever has to wait for an emergency does not eat meanwhile.
-      const isAhead = theatre?.waits && theatre.at < soon;
+      // Whoever has to wait for an emergency does not eat meanwhile, nor whoever lies on the table.
+      const isAhead = (theatre?.waits && theatre.at < soon) || awayNow(call, patient._id)?.kind === 'theatre';
       const line = {
         ...diet,
         patientId: patient._id,

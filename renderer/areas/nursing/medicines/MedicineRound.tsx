@@ -103,7 +103,7 @@ export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
           isEmpty={({ roster }) => roster !== null && stops.length === 0}
           empty={
             <EmptyState
-              title="You have no patients in this shift"
+              title="You have no beds in this shift"
               action={{ label: 'Show all patients with medicines', onClick: onAll }}
             />
           }
