@@ -257,6 +257,6 @@ export const canReroute = (row: OrderRow): boolean =>
 /** The pharmacy has given it out: from then on the ward gives it, or the patient takes it. */
 export const isHandedOut = (row: OrderRow): boolean => ['dispensed', 'collected'].includes(state(row));
 
-const ENDED = [...RANKS[0]![1], 'stopped', 'referred_out'];
+const ENDED = [...RANKS[0]![1], 'stopped', 'returned', 'referred_out'];
 export const canDiscontinue = (row: OrderRow): boolean =>
   row.orderType === 'Rx' && !ENDED.includes(state(row));

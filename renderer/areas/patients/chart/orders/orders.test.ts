@@ -34,9 +34,10 @@ test('orders of all kinds stand in one list, the newest first', () => {
 });
 
 test('a status that is not known here is one under way', () => {
-  expect(['', 'Dispensed', 'entered-in-error', 'at_the_dock'].map(orderTabOf)).toEqual([
+  expect(['', 'Dispensed', 'entered-in-error', 'returned', 'at_the_dock'].map(orderTabOf)).toEqual([
     'pending',
     'completed',
+    'rejected',
     'rejected',
     'active',
   ]);

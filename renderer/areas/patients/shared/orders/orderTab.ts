@@ -9,7 +9,7 @@ const STATUSES: Partial<Record<OrderTab, string[]>> = {
     'completed resulted reported dispatched dispensed collected verified signed final delivered administered done',
   ),
   rejected: words(
-    'rejected cancelled canceled declined discontinued stopped refused expired entered_in_error referred_out',
+    'rejected returned revoked cancelled canceled declined discontinued stopped refused expired entered_in_error referred_out',
   ),
 };
 
