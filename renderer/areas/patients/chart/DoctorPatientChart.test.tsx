@@ -288,3 +288,21 @@ test('a visit tells what was ordered then, and nothing of another one', async ()
   await expect.element(dialog.getByText(/Skull X-ray/)).toBeVisible();
   await expect.element(dialog.getByText(/Ankle X-ray/)).not.toBeInTheDocument();
 });
+
+test('whoever waits for a report reads that its sample is spoiled, or that none will come', async () => {
+  const patient = inpatients[0]!;
+  const order = {
+    patientId: patient._id,
+    requestDate: new Date().toISOString(),
+    tests: [{ name: 'Lactate' }],
+  };
+  const spoiled = { status: 'approved', specimenRejected: true, specimenCondition: 'clotted' };
+  await world.put('lis', 'requests', [
+    { ...order, ...spoiled, _id: 'again' },
+    { ...order, _id: 'off', status: 'cancelled' },
+  ]);
+  await render(chartOf(patient));
+  await open('Laboratory');
+  await expect.element(page.getByText('The sample has to be taken again. Clotted')).toBeVisible();
+  await expect.element(page.getByText('Called off: there will be no report').first()).toBeVisible();
+});

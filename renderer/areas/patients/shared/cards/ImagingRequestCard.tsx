@@ -4,7 +4,7 @@ import { asText, firstOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
-import { imagingColor, keyOf } from './cardVocabulary';
+import { imagingColor, keyOf, withoutReport } from './cardVocabulary';
 import { imagingAppointment } from './recordFacts';
 import { PriorityTag, VisitCard } from './VisitCard';
 
@@ -37,7 +37,7 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
         ) : isReady ? (
           ready
         ) : (
-          'Report not yet available'
+          withoutReport(request.status, 'Report not yet available')
         )
       }
       open={{ label: isReady ? 'View Report →' : 'View Details →', onClick: onOpen }}

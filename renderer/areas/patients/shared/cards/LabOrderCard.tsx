@@ -2,11 +2,12 @@ import type { TestNames } from '#areas/laboratory/services/labCatalogService';
 import type { LabReport } from '#areas/laboratory/services/labReport';
 import type { LabResult } from '#areas/laboratory/services/labResult';
 import { formatDay } from '#core/kit/dates';
-import { inCapitals } from '#core/kit/words';
+import { inCapitals, inWords } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
 import { type ChartLabOrder, labOrderName } from '../orders/labOrders';
+import { isOver } from '../orders/orderTab';
 import { resultFlag, resultRank, resultValue } from '../results/resultTexts';
-import { labColor } from './cardVocabulary';
+import { labColor, withoutReport } from './cardVocabulary';
 import { PriorityTag, VisitCard } from './VisitCard';
 
 interface LabOrderCardProps {
@@ -41,7 +42,8 @@ export function LabOrderCard({ order, names, report, loading, onOpenReport }: La
     ? 'Looking for the report…'
     : report === null
       ? 'The report could not be loaded.'
-      : AWAITED;
+      : withoutReport(order.status, AWAITED);
+  const spoiled = order.isSampleRejected && !isOver(order.status) && !report;
   const isCritical = report?.hasCritical === true;
   const available = isCritical ? (
     <span className="pc-warning">⚠ Report available (critical)</span>
@@ -59,6 +61,13 @@ export function LabOrderCard({ order, names, report, loading, onOpenReport }: La
       open={report ? { label: 'View & Print →', onClick: () => onOpenReport(report, order) } : undefined}
     >
       <PriorityTag of={order.priority} status={order.status} critical={['stat']} />
+      {spoiled && (
+        <p className="pc-line pc-warning">
+          {['The sample has to be taken again', inWords(order.sampleCondition), order.rejectionReason]
+            .filter(Boolean)
+            .join('. ')}
+        </p>
+      )}
       {report && <Values of={report.results} />}
     </VisitCard>
   );

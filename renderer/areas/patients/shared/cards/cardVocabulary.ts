@@ -16,3 +16,9 @@ export const firstRaised = (text: unknown): string => capital(asText(text));
 
 export const imagingColor = (status: unknown): string => usualColor(asText(status)) ?? 'warning';
 export const labColor = (status: unknown): string => usualColor(asText(status)) ?? 'info';
+
+const CALLED_OFF = ['cancelled', 'canceled', 'rejected', 'declined', 'revoked', 'entered_in_error'];
+
+/** Said in place of a report; nobody should wait for one that will not come. */
+export const withoutReport = (status: unknown, awaited: string): string =>
+  CALLED_OFF.includes(keyOf(status)) ? 'Called off: there will be no report' : awaited;

@@ -17,6 +17,7 @@ export const imagingFacts = (request: ImagingRequest): Fact[] => [
   ['Priority', firstRaised(request.priority)],
   ['Requested', time(firstOf(request.requestedAt, request.createdAt))],
   ['Requested by', request.requestingClinicianName],
+  ['Called off', asText(request.cancelReason)],
   ['Planned for', imagingAppointment(request)],
   ['Transport', request.patientTransportRequired === true && 'The patient has to be brought'],
   ['Contrast medium', request.requiresContrast === true && 'Required'],
