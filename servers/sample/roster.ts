@@ -533,8 +533,11 @@ export function lineMembers(sample: Sample): object[] {
 
 /** Open shifts that are offered: one to whoever is first, one for a manager to choose. */
 export function openOffers(sample: Sample): object[] {
+  const periods = sample.rows<Period & { _id: string }>('ehr/roster-periods');
+  const live = periods.filter(({ status }) => status === 'published').map(({ _id }) => _id);
   const open = rosterOf(sample)
     .places.filter(each => !each.assignedNurseId && each.status !== 'cancelled')
+    .filter(each => live.includes(each.rosterPeriodId))
     .filter(each => each.shiftDate > sample.day(1) && each.shiftDate < sample.day(13))
     .slice(0, 4);
   return open.map((place, at) => {
