@@ -1,5 +1,19 @@
+import {
+  IconAdjustments,
+  IconArrowsLeftRight,
+  IconBed,
+  IconCalendarTime,
+  IconChartBar,
+  IconForms,
+  IconHistory,
+  IconHome,
+  IconId,
+  IconStethoscope,
+  IconUsers,
+} from '@tabler/icons-react';
 import type { MyDepartment } from '#areas/departments/services/workspace/access';
 import { departmentScreensFor } from '#areas/departments/vocabulary';
+import type { EntryIcon } from '#ui/shell/areaViews';
 import type { ShellNavItem } from '#ui/shell/navItems';
 
 /** Which screen of which department is open. */
@@ -21,6 +35,21 @@ export function placeOfNav(id: string): DepartmentPlace | undefined {
 export type Waiting = Readonly<
   Record<string, { count: number; title: string; critical?: boolean } | undefined>
 >;
+
+/** They stand for the screens in a folded sidebar. */
+const ICONS: Readonly<Record<string, EntryIcon>> = {
+  overview: IconHome,
+  patients: IconUsers,
+  queue: IconCalendarTime,
+  referrals: IconArrowsLeftRight,
+  staff: IconId,
+  beds: IconBed,
+  specialty: IconStethoscope,
+  forms: IconForms,
+  reports: IconChartBar,
+  audit: IconHistory,
+  settings: IconAdjustments,
+};
 
 /** The person's departments; the screens of the open one stand under it. */
 export function departmentEntries(
@@ -46,7 +75,7 @@ export function departmentEntries(
       ...(department._id === open ? departmentScreensFor(department) : []).map(({ key, label }) => ({
         id: navIdOf({ departmentId: department._id, screen: key }),
         label,
-        icon: '',
+        icon: ICONS[key] ?? '',
         sub: true,
         ungated: true,
         badge: waiting[key]?.count,

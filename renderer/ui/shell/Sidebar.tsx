@@ -145,7 +145,7 @@ function Entry({ entry, active, folded, onChoose }: EntryProps) {
       aria-current={active ? 'page' : undefined}
       onClick={() => onChoose(entry.id)}
     >
-      {entry.sub ? (
+      {entry.sub && (!folded || Icon === '') ? (
         <span className="sh-dot" />
       ) : Icon === '' ? (
         <span className="sh-letters" aria-hidden>

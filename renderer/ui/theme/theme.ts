@@ -120,11 +120,11 @@ export const theme = createTheme({
     Modal: {
       // Not in the middle: what comes late in it would push its upper half away from under somebody's pointer.
       defaultProps: { yOffset: '8dvh', radius: 'lg', padding: 'md', shadow: 'xl' },
-      styles: { title: { fontSize: 17, fontWeight: 600 } },
+      styles: { title: { fontSize: 17, fontWeight: 600, lineHeight: 1.3 } },
     },
     Drawer: {
       defaultProps: { padding: 'md', shadow: 'xl' },
-      styles: { title: { fontSize: 17, fontWeight: 600 } },
+      styles: { title: { fontSize: 17, fontWeight: 600, lineHeight: 1.3 } },
     },
     Menu: {
       // The placeholder is a focusable element without a role, which a menu must not hold.

@@ -56,10 +56,17 @@ const columns: Column<Handover>[] = [
   { id: 'number', title: 'Number', value: row => asText(row.handoverNumber) || '--' },
   { id: 'time', title: 'Date and time', value: handoverTimeText, sortable: false },
   { id: 'patient', title: 'Patient', value: handoverPatient, whole: true },
-  { id: 'nurse', title: 'Incoming nurse', value: incomingNurseOf, whole: true },
+  {
+    id: 'nurse',
+    title: 'Incoming nurse',
+    width: 120,
+    value: incomingNurseOf,
+    cell: row => <span style={{ whiteSpace: 'normal' }}>{incomingNurseOf(row)}</span>,
+  },
   {
     id: 'summary',
     title: 'Summary',
+    width: 260,
     value: handoverSummary,
     cell: row => (
       <Text size="sm" lineClamp={2} style={{ whiteSpace: 'normal' }} title={handoverSummary(row)}>
