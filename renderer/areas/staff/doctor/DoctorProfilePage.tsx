@@ -27,6 +27,7 @@ import { LicenceTag } from '../management/StaffList';
 import { licenceOf } from '../management/staffGroups';
 import { usePresence } from '../management/useStaff';
 import { useStaffRights } from '../management/useStaffRights';
+import { QualificationsPanel } from '../profile/QualificationsPanel';
 import { isAtWork, presenceOf } from '../services/onShift';
 import { accountOf, type StaffMember, staffMemberOf } from '../services/staffMember';
 import { classifyShiftBlock, isOnDutyNow } from '../services/weeklyHours';
@@ -38,6 +39,7 @@ import { DoctorAppointmentDetail } from './DoctorAppointmentDetail';
 import { loadAppointments, loadAvailability, loadPatients, loadSlots, utcTime } from './doctorFacts';
 import { SlotDialog } from './SlotDialog';
 import { SLOT_DAYS, type WeeklySlot } from './slotRules';
+import '../profile/staff-panel.css';
 import './doctor-profile.css';
 
 /** Which doctor, and the page that leads here. */
@@ -274,6 +276,13 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
             <div className="dpp-column">
               <WorkScheduleCard staff={hours} row={row} />
               <Slots slots={slots} onOpen={rights.canChange ? setSlot : undefined} />
+              {record.data && (
+                <PageCard>
+                  <div className="spn">
+                    <QualificationsPanel person={record.data} canChange={rights.canChange} />
+                  </div>
+                </PageCard>
+              )}
             </div>
           </div>
         </>
