@@ -16,7 +16,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { idsOf } from '../../services/patientReads';
 import { newestFirst } from '../../services/recordDates';
 import { keyOf } from '../../shared/cards/cardVocabulary';
-import { VisitCard } from '../../shared/cards/VisitCard';
+import { PriorityTag, VisitCard } from '../../shared/cards/VisitCard';
 import { PatientView } from '../../shared/patientParts';
 import { isOfPatient } from '../../shared/record/ownRecords';
 
@@ -58,6 +58,11 @@ export function BloodRequestCard({ request, onCancel }: BloodRequestCardProps) {
         )
       }
     >
+      <PriorityTag
+        of={request.urgency}
+        status={request.status}
+        critical={['emergency', 'stat', 'critical']}
+      />
       {request.indication && <p className="pc-line">{request.indication}</p>}
       {request.cancelReason && <p className="pc-line">Cancelled: {request.cancelReason}</p>}
     </VisitCard>
