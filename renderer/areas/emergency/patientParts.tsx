@@ -1,10 +1,18 @@
 import { IconAmbulance } from '@tabler/icons-react';
+import type { ComponentProps } from 'react';
 import type { PatientParts } from '#areas/patients/services/patientParts';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { mayTriage } from './services/emergencyRules';
-import { TriageAssessmentModal } from './shared/emergencyDialogs';
+import { TriageAssessmentModal, TriageHistoryTimeline } from './shared/emergencyDialogs';
+
+declare module '#areas/patients/services/patientParts' {
+  interface PatientViews {
+    triageHistory: ComponentProps<typeof TriageHistoryTimeline>;
+  }
+}
 
 export const parts: PatientParts = {
+  views: { triageHistory: TriageHistoryTimeline },
   actions: [
     {
       id: 'triage',

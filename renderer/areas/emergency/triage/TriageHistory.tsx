@@ -9,10 +9,12 @@ interface TriageHistoryTimelineProps {
   patientId: string;
   /** Said where the patient has no triage; without it nothing is shown then. */
   emptyText?: string;
+  /** Those of one visit alone, beside what else is known of it. */
+  visitId?: string;
 }
 
 /** Every triage of a patient, newest first, by emergency visit. */
-export function TriageHistoryTimeline({ patientId, emptyText }: TriageHistoryTimelineProps) {
+export function TriageHistoryTimeline({ patientId, emptyText, visitId }: TriageHistoryTimelineProps) {
   const history = useLoaded({
     choice: [patientId],
     when: patientId !== '',
@@ -20,24 +22,25 @@ export function TriageHistoryTimeline({ patientId, emptyText }: TriageHistoryTim
     changes: ['emergency'],
   });
   const { data, error } = history;
-  if (!data) {
+  const shown = data?.filter(entry => !visitId || entry.emergencyVisitId === visitId);
+  if (!shown) {
     if (history.loading) return <p>Loading triage history…</p>;
     if (!error) return null;
     const failed = 'Triage history could not be loaded.';
     return <p role="alert">{isFailureStatus(error, 403) ? apiErrorMessage(error, failed) : failed}</p>;
   }
-  if (data.length === 0) return emptyText ? <p>{emptyText}</p> : null;
+  if (shown.length === 0) return emptyText ? <p>{emptyText}</p> : null;
   return (
     <section aria-label="Triage history">
-      <h4>Triage history ({data.length})</h4>
-      {groupsOf(data).map(group => (
+      <h4>Triage history ({shown.length})</h4>
+      {groupsOf(shown).map(group => (
         <div key={group.key}>
-          <p className="em-limits">{visitTitle(group.entries[0]!)}</p>
+          {!visitId && <p className="em-limits">{visitTitle(group.entries[0]!)}</p>}
           {group.entries.map((entry, index) => (
             <TriageCard
               key={entry.id ?? `${entry.recordedAt} ${index}`}
               entry={entry}
-              isLatest={entry === data[0]}
+              isLatest={entry === data?.[0]}
             />
           ))}
         </div>

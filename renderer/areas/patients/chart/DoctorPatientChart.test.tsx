@@ -273,9 +273,10 @@ test('whoever has to call the family at night finds whom, and adds somebody', as
   await expect.element(page.getByText('Other · 72345678')).toBeVisible();
 });
 
-test('a visit tells what was ordered then, and nothing of another one', async () => {
+test('a visit tells what was found and ordered then, and nothing of another one', async () => {
   const patient = inpatients[0]!;
   const [stay] = (await ofPatient('encounters', patient)).filter(each => each.status === 'active');
+  await world.put('ehr', 'encounters', [{ ...(stay as Held), symptoms: [{ symptomName: 'Night sweats' }] }]);
   const request = { patientId: patient._id, facilityId: stay?.facilityId, status: 'requested' };
   await world.put('ehr', 'imaging-requests', [
     { ...request, _id: 'now', encounterId: stay?._id, studyDescription: 'Skull X-ray' },
@@ -286,6 +287,7 @@ test('a visit tells what was ordered then, and nothing of another one', async ()
   await page.getByTitle('See everything from this visit').filter({ hasText: 'Inpatient' }).first().click();
   const dialog = page.getByRole('dialog');
   await expect.element(dialog.getByText(/Skull X-ray/)).toBeVisible();
+  await expect.element(dialog.getByText('Night sweats')).toBeVisible();
   await expect.element(dialog.getByText(/Ankle X-ray/)).not.toBeInTheDocument();
 });
 

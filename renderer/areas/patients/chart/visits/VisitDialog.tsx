@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconFileText } from '@tabler/icons-react';
+import { courseOfConsultation } from '#areas/doctor/services/consultationWords';
 import { courseOfVisit } from '#areas/emergency/services/visitCourse';
 import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
 import { formatDateTime } from '#core/kit/dates';
@@ -9,6 +10,7 @@ import { distinctNames } from '../../services/healthLists';
 import { imagingName } from '../../shared/cards/ImagingRequestCard';
 import { RecordDialog } from '../../shared/cards/RecordDialog';
 import { loadLabOrders, testsOfOrder } from '../../shared/orders/labOrders';
+import { PatientView } from '../../shared/patientParts';
 import { placeOf } from '../../shared/presentVisit';
 import { latestVitalsText } from '../clinicalTexts';
 import { NoteSectionsView } from '../notes/NoteSectionsView';
@@ -58,6 +60,8 @@ interface VisitDialogProps {
   onClose: () => void;
 }
 
+const KINDS = { IPD: 'Inpatient', OPD: 'Outpatient', ED: 'Emergency' } as const;
+
 /** Everything that the record holds of one visit. */
 export function VisitDialog({ row, chart, onSummary, onClose }: VisitDialogProps) {
   const { visit } = row;
@@ -68,12 +72,13 @@ export function VisitDialog({ row, chart, onSummary, onClose }: VisitDialogProps
   const medicineNames = [...ordered.map(each => each.medicationName), ...visit.medicines];
   const vitals = latestVitalsText(currentVitals(visit.record));
   const facts: Fact[] = [
-    ['Kind', row.kind === 'ipd' ? 'Inpatient' : 'Outpatient'],
+    ['Kind', KINDS[visit.type]],
     ['Place', [row.location, visit.department].filter(Boolean).join(', ')],
     ['Ward', placeOf({ ward: visit.ward, bed: visit.bedNumber })],
     ['Clinician', row.clinician],
     ['Reason', row.title],
     ['Diagnosis', row.diagnosis || visit.diagnosis],
+    ...courseOfConsultation(visit.record),
     ['Vitals', vitals === 'N/A' ? '' : vitals],
     ['Medicines', distinctNames(medicineNames).join(', ') || notLoaded(medicines)],
     ...orders,
@@ -100,6 +105,9 @@ export function VisitDialog({ row, chart, onSummary, onClose }: VisitDialogProps
       facts={facts}
       onClose={onClose}
     >
+      {visit.type === 'ED' && !row.sharedFrom && (
+        <PatientView view="triageHistory" patientId={chart.patientId} visitId={visit._id} />
+      )}
       {/* Another hospital's server makes its own. */}
       {visit._id && !row.sharedFrom && (
         <Button mt="md" variant="default" leftSection={<IconFileText size={16} />} onClick={onSummary}>
