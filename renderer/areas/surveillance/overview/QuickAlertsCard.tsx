@@ -116,8 +116,7 @@ function Alert(props: AlertItem & { onOpen: () => void }) {
   );
 }
 
-/** The newest alerts of one state. What is done with them is done on their own page. */
-export function QuickAlertsCard({ onOpen }: { onOpen: () => void }) {
+export function useQuickAlerts() {
   const { countryCode } = useGeoScope();
   const [tab, setTab] = useState<AlertTab>('New');
   const alerts = useLoaded({
@@ -125,6 +124,16 @@ export function QuickAlertsCard({ onOpen }: { onOpen: () => void }) {
     load: signal => ask(tab, signal),
     changes: ALERT_CHANGES,
   });
+  return { tab, setTab, alerts };
+}
+
+interface QuickAlertsCardProps {
+  of: ReturnType<typeof useQuickAlerts>;
+  onOpen: () => void;
+}
+
+/** The newest alerts of one state. What is done with them is done on their own page. */
+export function QuickAlertsCard({ of: { tab, setTab, alerts }, onOpen }: QuickAlertsCardProps) {
   return (
     <PageCard
       title="Quick Alerts"

@@ -1,8 +1,8 @@
 import { Alert, Button, Select, Skeleton, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
-import { InTurn } from '#ui/data/InTurn';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
+import { useAllMixed } from '#ui/data/useAllThere';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
@@ -28,7 +28,7 @@ import {
 } from './overviewCards';
 import { activityBars } from './overviewRules';
 import { ProgrammePerformancePanel } from './ProgrammePerformancePanel';
-import { QuickAlertsCard } from './QuickAlertsCard';
+import { QuickAlertsCard, useQuickAlerts } from './QuickAlertsCard';
 import { RegionalComparisonTable } from './RegionalComparisonTable';
 import { OVERVIEW_PERIODS, useOverview } from './useOverview';
 import './overview.css';
@@ -38,22 +38,6 @@ interface SurveillanceOverviewPageProps {
   onViewProgrammes: (programme?: string) => void;
   onOpenAlerts: () => void;
 }
-
-/** Keeps the places of the map and the programmes until their turn. */
-const Waiting = () =>
-  ['GIS Layers', 'Programme Performance'].map(title => (
-    <InTurn
-      key={title}
-      ready={false}
-      placeholder={
-        <PageCard title={title}>
-          <div className="so-waiting" />
-        </PageCard>
-      }
-    >
-      {() => null}
-    </InTurn>
-  ));
 
 const AVERAGE_COLORS = { success: 'good', danger: 'critical', pending: 'warning' };
 
@@ -84,7 +68,11 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
   // The choices beside the title end at districts.
   const facility = isFacilityScope && asText(storedSurveillanceUser()?.facilityName);
   const page = useOverview();
-  const { area, parts, activity, places, isWhole } = page;
+  const quick = useQuickAlerts();
+  const { area, parts, activity, places } = page;
+  // What stands above it would push the map away from under somebody's pointer.
+  const isInPlace = useAllMixed(parts, quick.alerts, page.risks);
+  const isWhole = page.isWhole && isInPlace;
   const days = `${formatSurveillanceDate(page.from, 'short')} to ${formatSurveillanceDate(page.to, 'short')}`;
 
   const failed = (name: keyof NonNullable<typeof parts.data>, what: string) =>
@@ -255,7 +243,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
         <FacilityCoverageStrip coverage={page.coverage} />
       )}
       <div className="so-page">
-        <QuickAlertsCard onOpen={onOpenAlerts} />
+        <QuickAlertsCard of={quick} onOpen={onOpenAlerts} />
         <ListCard
           title="Outbreak Risk by District"
           from={page.risks}
@@ -263,7 +251,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
         >
           {rows => <OutbreakRiskByDistrictCard data={rows} />}
         </ListCard>
-        {isWhole ? further() : <Waiting />}
+        {isWhole && further()}
       </div>
       {isWhole && lower()}
     </div>
