@@ -31,7 +31,7 @@ export function TriageHistoryTimeline({ patientId, emptyText, visitId }: TriageH
   }
   if (shown.length === 0) return emptyText ? <p>{emptyText}</p> : null;
   return (
-    <section aria-label="Triage history">
+    <section aria-label="Triage history" className="em-history">
       <h4>Triage history ({shown.length})</h4>
       {groupsOf(shown).map(group => (
         <div key={group.key}>
