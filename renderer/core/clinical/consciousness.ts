@@ -93,6 +93,11 @@ const LEVELS: readonly [Level, RegExp][] = [
     'unresponsive',
     /^(?:(?:does|is) )?(?:no|not|non|doesn[’']t)\b(?!.*\b(?:fully|always)\b).*(?:respon|react)/,
   ],
+  // "Asleep, not woken" was left to sleep.
+  [
+    'unresponsive',
+    /\b(?:not|no longer) (?:rous|waking)|\b(?:can ?not|(?:can|could|does|did|wo)n?[’']?t|(?:could|does|did) not|unable to) (?:be )?(?:rouse|wake|woken)/,
+  ],
   ['unconscious', saying('(?<!semi-?)unconscious|(?:not|no longer) conscious')],
   ['voice', SLEEPY],
 ];
