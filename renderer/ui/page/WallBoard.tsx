@@ -207,13 +207,16 @@ export function WallBoard(props: WallBoardProps) {
   );
 }
 
+/** Two lines hold so many letters, three smaller ones the next. */
+const nameSize = ({ length }: string) => (length > 44 ? 'small' : length > 30 ? 'medium' : 'large');
+
 function Tile({ tile }: { tile: WallTile }) {
   const { icon: Icon, color, look, label } = tile.tone;
   return (
     <article
       className="ui-wall-tile"
       data-look={look}
-      data-name={tile.isName || undefined}
+      data-name={tile.isName ? nameSize(tile.label) : undefined}
       style={{ '--wall': `var(--mantine-color-${color}-7)` } as object}
     >
       <div className="ui-wall-tile-head">
