@@ -1,3 +1,4 @@
+import { asText, recordsIn } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { ChronicCondition } from '../sample/clinicsChronic';
 import { SITES, type Tumour } from '../sample/clinicsOncology';
@@ -70,6 +71,17 @@ export const moreIllnesses = (
       isActive && code !== '' && !listedCodes.some(each => String(each).startsWith(code.slice(0, 3))),
   );
 
+/** What a doctor has found at a visit besides its main diagnosis, without what is only suspected. */
+const othersAt = ({ diagnoses, icdCode, startedAt }: Encounter): KnownDiagnosis[] =>
+  recordsIn(diagnoses)
+    .filter(each => each.diagnosisType !== 'working' && each.icdCode !== icdCode)
+    .map(each => ({
+      code: asText(each.icdCode),
+      text: asText(each.diagnosisText),
+      at: startedAt,
+      isActive: false,
+    }));
+
 /** What somebody has or had: of the problem list, of their visits, and of the clinics that look after them. */
 export function diagnosesOf(call: Call, patientId: string): KnownDiagnosis[] {
   const listed = call
@@ -84,11 +96,9 @@ export function diagnosesOf(call: Call, patientId: string): KnownDiagnosis[] {
   const ofVisits = call
     .table<Encounter>('ehr:encounters')
     .by('patientId', patientId)
-    .map(each => ({
-      code: String(each.icdCode ?? ''),
-      text: each.diagnosis,
-      at: each.startedAt,
-      isActive: false,
-    }));
+    .flatMap(visit => [
+      { code: String(visit.icdCode ?? ''), text: visit.diagnosis, at: visit.startedAt, isActive: false },
+      ...othersAt(visit),
+    ]);
   return [...listed, ...ofVisits, ...ofClinics(call, patientId)].filter(({ code }) => code !== '');
 }

@@ -89,6 +89,19 @@ test('who goes into a magnet comes with what was put into them', async () => {
     { ...row, _id: 'coded', condition: 'Other device', icdCode: 'Z95.0' },
     { ...row, _id: 'lens', condition: 'Lens of the eye', icdCode: 'Z96.1' },
   ]);
+  const found = [
+    { diagnosisText: 'Cough', icdCode: 'R05' },
+    { diagnosisText: 'Heart valve of metal', icdCode: 'Z95.2' },
+    { diagnosisText: 'Stent', icdCode: 'Z95.5', diagnosisType: 'working' },
+  ];
+  const visit = {
+    type: 'OPD',
+    status: 'completed',
+    startedAt: '2026-01-01',
+    diagnosis: 'Cough',
+    icdCode: 'R05',
+  };
+  await world.put('ehr', 'encounters', [{ ...row, ...visit, diagnoses: found }]);
   await world.put('ehr', 'theatre-implants', [
     { ...row, implantName: 'Steel plate', bodySite: 'left femur' },
   ]);
@@ -98,6 +111,7 @@ test('who goes into a magnet comes with what was put into them', async () => {
     'Steel plate, left femur',
     'Pacemaker since 2019',
     'Other device',
+    'Heart valve of metal',
   ]);
 });
 
