@@ -9,7 +9,7 @@ import {
   Select,
   TextInput,
 } from '@mantine/core';
-import { IconDownload, IconFolderDown, IconPhotoPlus, IconTrash } from '@tabler/icons-react';
+import { IconDownload, IconFolderDown, IconPencil, IconPhotoPlus, IconTrash } from '@tabler/icons-react';
 import { useCallback, useRef, useState, useSyncExternalStore } from 'react';
 import { counted } from '#core/display/counts';
 import { paddedDateTime } from '#core/display/dates';
@@ -19,12 +19,13 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { DocumentViewerModal } from '#ui/documents/viewer/DocumentViewerModal';
 import { PageCard } from '#ui/page/PageCard';
 import { usePatientPhotos } from '../body-maps/usePatientPhotos';
-import { BODY_REGIONS, regionLabel } from '../services/bodyRegions';
+import { regionLabel } from '../services/bodyRegions';
 import {
   type ClinicalPhoto,
   clinicalPhotosService,
   type PhotoFields,
 } from '../services/clinicalPhotosService';
+import { PHOTO_REGIONS, PhotoDialog } from './PhotoDialog';
 import { changePhotoBatch, photoBatch, uploadPhotoBatch, watchPhotoBatches } from './photoBatches';
 import { canSaveToFolder, downloadPhoto, savePhotosToTarget } from './photoFiles';
 import { WaitingPhotos } from './WaitingPhotos';
@@ -38,8 +39,6 @@ export interface ClinicalPhotoGalleryProps {
   encounter?: Pick<PhotoFields, 'encounterType' | 'encounterId'>;
 }
 
-const REGIONS = BODY_REGIONS.map(({ id, label }) => ({ value: id, label }));
-
 /** Pictures of wounds, burns, rashes and operation sites. */
 export const ClinicalPhotoGallery = (props: ClinicalPhotoGalleryProps) => (
   <Gallery key={props.patientId} {...props} />
@@ -49,6 +48,7 @@ function Gallery({ patientId, patientName, readOnly = false, encounter }: Clinic
   const photos = usePatientPhotos(patientId);
   const [open, setOpen] = useState<ClinicalPhoto>();
   const [removing, setRemoving] = useState<ClinicalPhoto>();
+  const [corrected, setCorrected] = useState<ClinicalPhoto>();
   const [saving, setSaving] = useState('');
   const [message, setMessage] = useState('');
   const [error, setError] = useState('');
@@ -127,6 +127,7 @@ function Gallery({ patientId, patientName, readOnly = false, encounter }: Clinic
                 saving={saving}
                 onOpen={() => setOpen(photo)}
                 onSave={() => saveOne(photo)}
+                onCorrect={readOnly ? undefined : () => setCorrected(photo)}
                 onRemove={readOnly ? undefined : () => setRemoving(photo)}
               />
             ))}
@@ -137,6 +138,15 @@ function Gallery({ patientId, patientName, readOnly = false, encounter }: Clinic
         <DocumentViewerModal
           attachment={{ key: open.key ?? open.url, fileName: open.caption || 'Clinical photo' }}
           onClose={() => setOpen(undefined)}
+        />
+      )}
+      {corrected && (
+        <PhotoDialog
+          patientId={patientId}
+          patientName={patientName}
+          photo={corrected}
+          onClose={() => setCorrected(undefined)}
+          onSaved={photos.reload}
         />
       )}
       {removing && (
@@ -202,7 +212,7 @@ function PhotoUpload({ patientId, fields }: { patientId: string; fields?: PhotoF
             placeholder="Body region"
             searchable
             clearable
-            data={REGIONS}
+            data={PHOTO_REGIONS}
             value={batch.bodyRegion || null}
             disabled={busy}
             onChange={bodyRegion => change({ bodyRegion: bodyRegion ?? '' })}
@@ -242,10 +252,12 @@ interface PhotoCardProps {
   saving: string;
   onOpen: () => void;
   onSave: () => void;
+  /** Each left out where nothing may be changed. */
+  onCorrect?: () => void;
   onRemove?: () => void;
 }
 
-function PhotoCard({ photo, address, saving, onOpen, onSave, onRemove }: PhotoCardProps) {
+function PhotoCard({ photo, address, saving, onOpen, onSave, onCorrect, onRemove }: PhotoCardProps) {
   const { caption, bodyRegion, uploadedByName, uploadedByRole } = photo;
   const name = caption || 'Clinical photo';
   return (
@@ -275,6 +287,16 @@ function PhotoCard({ photo, address, saving, onOpen, onSave, onRemove }: PhotoCa
         >
           <IconDownload size={16} />
         </ActionIcon>
+        {onCorrect && (
+          <ActionIcon
+            variant="default"
+            title="Correct caption and region"
+            aria-label={`Correct caption and region: ${name}`}
+            onClick={onCorrect}
+          >
+            <IconPencil size={16} />
+          </ActionIcon>
+        )}
         {onRemove && (
           <ActionIcon
             variant="default"
