@@ -150,6 +150,31 @@ test('who comes from the emergency department is looked for in theatre and in re
   expect(await visit()).toEqual([['treatment_in_progress', undefined]]);
 });
 
+test('whom triage keeps apart is kept apart on the way to the ward and in its bed', async () => {
+  const [sample] = await held('patients');
+  const patientId = 'measles';
+  const who = { _id: patientId, id: patientId, isDeceased: false, linkedMotherId: undefined };
+  await world.put('ehr', 'patients', [{ ...sample, ...who }]);
+  const visit = (await ask('headnurse', 'POST', '/emergency', { patientId, chiefComplaint: 'Rash' })).data;
+  const told = async () =>
+    (await ask('headnurse', 'GET', `/patients/${patientId}`)).data.warnings
+      .filter((each: Held) => each.kind === 'isolation')
+      .map((each: Held) => each.text);
+  expect(await told()).toEqual([]);
+  const triage = (notes: string) =>
+    ask('headnurse', 'POST', `/emergency/${visit._id}/triage`, { vitals: { heartRate: 120 }, notes });
+  await triage('Suspected measles: airborne isolation');
+  // Whoever measures again writes nothing of it.
+  await triage('Sleeps');
+  expect(await told()).toEqual(['Airborne precautions']);
+  const bed = (await held('beds')).find(each => each.status === 'available')!;
+  const admission = { emergencyVisitId: visit._id, toBedId: bed._id };
+  expect((await ask('headnurse', 'POST', '/inpatient/admissions/from-emergency', admission)).status).toBe(
+    201,
+  );
+  expect(await told()).toEqual(['Airborne precautions']);
+});
+
 test('after a death in theatre no department is waited for, and none takes the patient on', async () => {
   const { _id: stayId, patientId } = await inpatient();
   const department = (await held('departments')).find(each => each.name === 'Surgery')!;

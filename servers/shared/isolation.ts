@@ -1,7 +1,9 @@
 import { capital } from '#core/kit/words';
 import type { Call } from '../kit/routes';
-import type { Fields } from '../kit/table';
+import type { Fields, Row } from '../kit/table';
 import type { Bed } from '../sample/beds';
+import type { Encounter } from '../sample/encounters';
+import type { EmergencyTriage } from '../sample/triages';
 import { encounterWhereServed, stayOfMother } from './patientNow';
 
 /** Ways in which a germ travels, and whom a room protects: never what somebody has. */
@@ -42,6 +44,20 @@ export function isolationIn(notes: unknown): string {
   return kinds.length > 0 ? capital(`${kinds.join(' and ')} precautions`) : 'Isolation';
 }
 
+const MENTIONS = /\b(isolat|precaution|barrier nurs)/i;
+export const speaksOfIsolation = (notes: unknown): boolean => MENTIONS.test(String(notes ?? ''));
+
+/** In the emergency department nobody writes beside a bed: what the last triage says of it counts, else whoever was at the door. */
+function notesOf(call: Call, stay: Encounter & Row): unknown {
+  if (stay.type !== 'ED' || speaksOfIsolation(stay.patientNotes)) return stay.patientNotes;
+  const triages = call
+    .table<EmergencyTriage>('ehr:emergency-triages')
+    .by('emergencyVisitId', stay._id)
+    .toSorted((a, b) => b.recordedAt.localeCompare(a.recordedAt))
+    .map(({ notes, triageAssessment }) => [triageAssessment?.presentingComplaint, notes].join('\n'));
+  return [...triages, stay.reasonForVisit].find(speaksOfIsolation);
+}
+
 interface Place {
   bed: Fields | undefined;
   notes: unknown;
@@ -58,6 +74,6 @@ export const isolationOf = ({ bed, notes }: Place): string =>
 export function isolationNow(call: Call, patientId: string): string {
   const stay = encounterWhereServed(call, patientId) ?? stayOfMother(call, patientId);
   return stay
-    ? isolationOf({ bed: call.table<Bed>('ehr:beds').get(stay.bedId), notes: stay.patientNotes })
+    ? isolationOf({ bed: call.table<Bed>('ehr:beds').get(stay.bedId), notes: notesOf(call, stay) })
     : '';
 }

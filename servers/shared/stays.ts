@@ -12,7 +12,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
 import { leavingBabies } from './babiesLeft';
-import { type FormerBed, leaveBed, type Stay, stateOf, takeBed } from './beds';
+import { type FormerBed, leaveBed, type Stay, stateOf, takeBed, withIsolation } from './beds';
 import { tellBloodBank } from './bloodUnits';
 import { changeDoctor } from './careTeam';
 import { finalDiagnosisOf } from './codeSets';
@@ -22,7 +22,7 @@ import { departmentNamed, departmentOfVisit, takesPatient } from './departmentFi
 import { type Endable, endingWith, giveBack, orderedWhatEnded } from './endings';
 import { enrolmentsOf, enrolOnce } from './enrolments';
 import { endTasks } from './followPatient';
-import { isolationIn } from './isolation';
+import { isolationIn, isolationNow, speaksOfIsolation } from './isolation';
 import { currentMedicinesOf, isEnded, medicinesOf } from './medicines';
 import { notify, peopleWith } from './notifications';
 import { carersNow, needAlive } from './patientNow';
@@ -64,7 +64,9 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   const department = departmentNamed(call, fields.department ?? visit?.department);
   const startedAt = asText(fields.admissionDate) ?? new Date().toISOString();
   const notes = asText(fields.admissionNotes) ?? asText(fields.notes);
-  const stay = staysOf(call).add({
+  // Who was kept apart in the emergency department is so on the way and in the ward, unless whoever admits them says otherwise.
+  const apart = speaksOfIsolation(notes) ? '' : isolationNow(call, patientId);
+  const begun = staysOf(call).add({
     _id: newStayId(staysOf(call)),
     patientId,
     type: 'IPD',
@@ -85,6 +87,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
     patientNotes: notes,
     facilityId: call.facilityId,
   });
+  const stay = withIsolation(call, begun, apart);
   // Whoever lies in a ward waits in no clinic and no emergency room any more.
   const others = staysOf(call)
     .by('patientId', patientId)
@@ -98,7 +101,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   for (const each of others) {
     const edStatus = each.type === 'ED' ? 'admitted' : undefined;
     const ended = { status: 'completed', endedAt: startedAt, ...(edStatus && { edStatus }) };
-    const left = leaveBed(call, each, { wasInfectious: isolationIn(notes) !== '' });
+    const left = leaveBed(call, each, { wasInfectious: isolationIn(stay.patientNotes) !== '' });
     staysOf(call).update(left._id, ended);
   }
   return doctor ? changeDoctor(call, stay, doctor) : stay;
