@@ -99,6 +99,15 @@ export function wardOf(record: Fields): Ward {
   };
 }
 
+/** Servers have named a ward's departments in four ways. */
+export function normalizeWardDepartmentIds(ward?: Fields): string[] {
+  const { departmentIds, departments, departmentId, department } = ward ?? {};
+  const lists = [departmentIds, departments].filter(Array.isArray).find(list => list.length > 0);
+  return (lists ?? [firstOf(departmentId, department)])
+    .map((each: unknown) => asText(isRecord(each) ? firstOf(each._id, each.id, each.value) : each))
+    .filter(Boolean);
+}
+
 export function allocationOf(record: Fields): BedAllocation {
   return {
     ...record,

@@ -22,6 +22,7 @@ export const stayOf = recordReader(
     /** How the patient is: that of their record, which everybody reads. */
     condition: text('patient.condition', 'condition'),
     department: text('department.name', 'department'),
+    departmentId: reference('departmentId', 'department._id', 'department.id'),
     ward: text('ward.name', 'wardName', 'ward'),
     wardId: reference('wardId', 'ward._id', 'ward.id'),
     bedNumber: text('bedNumber', 'bed.bedNumber', 'bed.number', 'bed'),

@@ -1,15 +1,7 @@
 import { expect, test } from 'vitest';
 import { bedOf } from '../services/bed';
-import { wardOf } from '../services/bedRecords';
-import {
-  bedCountText,
-  bedsOfBatch,
-  checkWard,
-  missingBeds,
-  normalizeWardDepartmentIds,
-  wardBody,
-  wardDraftOf,
-} from './wardRules';
+import { normalizeWardDepartmentIds, wardOf } from '../services/bedRecords';
+import { bedCountText, bedsOfBatch, checkWard, missingBeds, wardBody, wardDraftOf } from './wardRules';
 
 const ward = wardOf({ _id: 'w', name: "St. Mary's Ward 2", type: 'icu', capacity: 20, floor: 'Floor 1' });
 const beds = (...numbers: string[]) => numbers.map(bedNumber => bedOf({ _id: bedNumber, bedNumber }));

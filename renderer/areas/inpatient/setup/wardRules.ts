@@ -1,8 +1,9 @@
 import { counted } from '#core/display/counts';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { typedNumber } from '#core/kit/typedNumber';
 import { twoDigits } from '#core/kit/words';
 import type { Bed, Ward } from '../services/bedManagementService';
+import { normalizeWardDepartmentIds } from '../services/bedRecords';
 import { WARD_BED_TYPES } from '../shared/wardOptions';
 import type { BedEquipment } from '../vocabulary';
 
@@ -24,15 +25,6 @@ export function usualDepartmentOf(departments: readonly Fields[], ward?: Fields)
   const ofWard = normalizeWardDepartmentIds(ward);
   const named = departments.filter(({ name }) => name);
   return asText((named.find(each => ofWard.includes(idOf(each))) ?? named[0])?.name);
-}
-
-/** Servers have named a ward's departments in four ways. */
-export function normalizeWardDepartmentIds(ward?: Fields): string[] {
-  const { departmentIds, departments, departmentId, department } = ward ?? {};
-  const lists = [departmentIds, departments].filter(Array.isArray).find(list => list.length > 0);
-  return (lists ?? [firstOf(departmentId, department)])
-    .map((each: unknown) => asText(isRecord(each) ? firstOf(each._id, each.id, each.value) : each))
-    .filter(Boolean);
 }
 
 export const isActiveWard = (ward: Fields): boolean =>

@@ -62,6 +62,7 @@ export async function loadDoctorDirectory(signal?: AbortSignal): Promise<FlagCon
       name: person.name,
       specialization: person.specialization,
       department: person.department,
+      departmentId: person.departmentId,
       avatar: person.profilePicture,
       onCareTeam: false,
     });

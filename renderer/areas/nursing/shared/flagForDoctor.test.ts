@@ -78,11 +78,18 @@ test('at night the doctor of the own ward is rung first, and whoever rests after
         entry('of the house', { tier: 2 }),
         ...more,
       ],
-      ['ward'],
-      ['of theatre', 'of the house', 'of the ward'],
+      ['ward', 'medicine', 'surgery'],
+      [
+        { id: 'of theatre' },
+        { id: 'of the house' },
+        { id: 'of the ward' },
+        { id: 'surgeon', departmentId: 'surgery' },
+        { id: 'physician', departmentId: 'medicine' },
+      ],
     )[0]?.name;
   expect(first()).toBe('of the house');
   expect(first(entry('of the ward', { tier: 3, unitId: 'ward' }))).toBe('of the ward');
+  expect(first(entry('surgeon', { tier: 1 }), entry('physician', { tier: 2 }))).toBe('physician');
   const called = { tier: 1, unitId: 'ward', status: 'called_out', releasedAt: '2030-01-01T02:00:00Z' };
   expect(first(entry('of the ward', called))).toBe('of the house');
   expect(nearestFirst([entry('of the ward', called)], ['ward'], [])).toHaveLength(1);

@@ -1,3 +1,5 @@
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { normalizeWardDepartmentIds } from '#areas/inpatient/services/bedRecords';
 import { isActiveStay } from '#areas/inpatient/services/stay';
 import { useAdmissions } from '#areas/patients/shared/usePresentVisit';
 import { callNote, inLine, onCallDay } from '#areas/staff/services/onCallDay';
@@ -21,14 +23,21 @@ export const isAtWork = ({ status }: AvailabilityBadge): boolean =>
 export const useDoctorDirectory = (when = true) =>
   useLoaded({ shared: 'doctors of the facility', when, load: loadDoctorDirectory });
 
-/** Doctors of the patient's ward and departments first, then those of the whole house, then those of other units. */
+/**
+ * Doctors of the patient's ward and departments first, in the order of `places`, then the other ones of the whole house, then
+ * those of other units.
+ */
 export function nearestFirst(
   entries: readonly OnCallEntry[],
-  places: readonly string[],
-  doctors: readonly string[],
+  places: readonly (string | undefined)[],
+  doctors: readonly Pick<FlagContact, 'id' | 'departmentId'>[],
 ): OnCallEntry[] {
-  const distance = ({ unitId, userId }: OnCallEntry) =>
-    (doctors.includes(userId) ? 0 : 3) + (unitId === '' ? 1 : places.includes(unitId) ? 0 : 2);
+  const distance = ({ unitId, userId }: OnCallEntry) => {
+    const doctor = doctors.find(({ id }) => id === userId);
+    const near = places.indexOf(unitId || doctor?.departmentId || 'nowhere');
+    const away = near >= 0 ? near : places.length + Number(unitId !== '');
+    return away + (doctor ? 0 : places.length + 2);
+  };
   return inLine(entries).sort((a, b) => distance(a) - distance(b));
 }
 
@@ -55,16 +64,22 @@ export function useDoctorsNow(patientId: string) {
   });
   const directory = useDoctorDirectory(isAlone);
   const stays = useAdmissions(isAlone ? patientId : '');
-  const isSorted = !directory.loading && !stays.loading;
-  const places = [stays.data?.find(isActiveStay)?.wardId, ...team.map(doctor => doctor.departmentId)];
-  const line =
-    isSorted && ladder.data
-      ? nearestFirst(
-          ladder.data,
-          places.filter(id => id !== undefined),
-          (directory.data ?? []).map(({ id }) => id),
-        )
-      : undefined;
+  const stay = stays.data?.find(isActiveStay);
+  const wardId = stay?.wardId ?? '';
+  const ward = useLoaded({
+    choice: [wardId],
+    when: wardId !== '',
+    load: signal => bedManagementService.getWardById(wardId, signal),
+  });
+  const isSorted = !directory.loading && !stays.loading && !ward.loading;
+  // Whoever was admitted by another department still stands under its name.
+  const places = [
+    wardId,
+    stay?.departmentId,
+    ...normalizeWardDepartmentIds(ward.data),
+    ...team.map(({ departmentId }) => departmentId),
+  ];
+  const line = isSorted && ladder.data ? nearestFirst(ladder.data, places, directory.data ?? []) : undefined;
   return {
     treating,
     team,
