@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { bellItems, notifiedPart, notifiedView, unreadCount } from './notificationRules';
+import { openNotified } from './openNotified';
+import type { Navigate } from './views';
 
 const now = Date.parse('2026-03-04T12:00:00Z');
 
@@ -48,4 +50,13 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   const staffing = { type: 'department', data: { subtype: 'staff' } };
   expect(notifiedView(staffing, { departmentWorkspace: {}, staff: {} })).toBe('staff');
   expect(notifiedView(staffing, { departmentWorkspace: {} })).toBe('departmentWorkspace');
+});
+
+test('a notice about a referral opens it, where the dashboard has referrals', () => {
+  const opened: unknown[] = [];
+  const navigate = ((...place: unknown[]) => opened.push(place)) as unknown as Navigate;
+  const [notice] = bellItems([{ _id: 'n', type: 'referral', data: { referralId: 'r1' } }], []);
+  openNotified(notice!, { referrals: {}, patientDetails: {} }, navigate);
+  openNotified(notice!, { departmentWorkspace: {} }, navigate);
+  expect(opened).toEqual([['referrals', { referralId: 'r1' }], ['departmentWorkspace']]);
 });

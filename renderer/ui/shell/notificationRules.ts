@@ -48,11 +48,15 @@ export function notifiedPatient({ patientId, patientName, data }: Fields): Field
   return _id ? { _id, name: asText(firstOf(patientName, more.patientName)) } : undefined;
 }
 
+/** The referral that a notice opens. */
+export const notifiedReferral = ({ type, data }: Fields): string =>
+  type === 'referral' && isRecord(data) ? asText(data.referralId) : '';
+
 const VIEWS: Readonly<Record<string, readonly string[]>> = {
   task: ['tasks', 'pharmacy-tasks'],
   appointment: ['appointments'],
   critical_result: ['results-dispatch'],
-  referral: ['referrals'],
+  referral: ['referrals', 'departmentWorkspace'],
   pharmacy: ['stock'],
   'pharmacy wards': ['ward-stock'],
   shift: ['myShifts'],

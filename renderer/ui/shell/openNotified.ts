@@ -1,4 +1,10 @@
-import { type BellNotification, notifiedPart, notifiedPatient, notifiedView } from './notificationRules';
+import {
+  type BellNotification,
+  notifiedPart,
+  notifiedPatient,
+  notifiedReferral,
+  notifiedView,
+} from './notificationRules';
 import { facilityModules } from './shellSlots';
 import type { Navigate, ViewName } from './views';
 
@@ -6,10 +12,12 @@ import type { Navigate, ViewName } from './views';
 export function openNotified(item: BellNotification, views: object, navigate: Navigate): void {
   const postmortemId = facilityModules.postmortemOf(item);
   const patient = notifiedPatient(item);
+  const referralId = notifiedReferral(item);
   const name = notifiedView(item, views);
   const part = notifiedPart(item);
   if (postmortemId && 'postmortem' in views) navigate('postmortem', { postmortemId });
   else if (patient && 'patientDetails' in views) navigate('patientDetails', patient);
+  else if (referralId && 'referrals' in views) navigate('referrals', { referralId });
   else if (name && part) navigate(name as ViewName, part);
   else if (name) navigate(name as ViewName);
 }

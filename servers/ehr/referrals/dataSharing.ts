@@ -138,6 +138,7 @@ function decide(call: Call, row: Sharing, status: string, changes: Partial<Store
         .filter(Boolean)
         .join(' · '),
       type: 'data_sharing',
+      patientId: row.patientId,
       facilityId: requestingFacilityId,
     });
   return shown(call, requestsOf(call).update(row._id, { ...decided, ...changes }));

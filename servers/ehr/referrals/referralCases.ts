@@ -19,7 +19,6 @@ import {
   now,
   sidesOf,
   tell,
-  tellReferrer,
 } from '#servers/shared/referrals/cases';
 import {
   checkSensitive,
@@ -32,6 +31,7 @@ import {
   settingsAnswer,
   snapshotOf,
 } from '#servers/shared/referrals/history';
+import { tellDeciders, tellReferrer } from '#servers/shared/referrals/news';
 import { overseasOf, shownOverseas, takeOverseasStep } from '#servers/shared/referrals/overseas';
 import { repliesOf, saveReply, shownReply } from '#servers/shared/referrals/reply';
 import { categoriesFor, type Scope } from '#servers/shared/referrals/scope';
@@ -45,7 +45,6 @@ import {
   shownTransfer,
   transfersOf,
 } from '#servers/shared/referrals/transfers';
-import { tellAdministrators } from '#servers/shared/roster/book';
 
 /** The shared history as this facility sees it: the receiver gets what was sent, and new results while it is live. */
 function historyOf(call: Call, row: Case): Fields | null {
@@ -84,7 +83,7 @@ function changeScope(call: Call<'id'>): Fields | null {
   if (!isWaiting && needsApproval(call, scope, row.priority)) {
     lastingly(() => {
       askForMore(call, row, scope);
-      tellAdministrators(call, 'More of a history to approve', `Referral ${row.referralNumber}`);
+      tellDeciders(call, row, 'More of a history to approve');
     });
     refuse(403, 'This is more than clinicians share alone. It waits for an Admin to approve it here', {
       code: 'SHARE_NEEDS_APPROVAL',

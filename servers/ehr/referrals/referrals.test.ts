@@ -190,3 +190,61 @@ test('the other side hears what was decided about its request, and that nobody c
   expect(await told('their doctor')).toEqual(['A referral was cancelled']);
   expect(await told('their clerk')).toEqual(['Your records request was declined']);
 });
+
+test('whoever has to act on a referral hears of it, and opens it from the notice', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const ask = async (as: string, path: string, body: object, method = 'POST') => {
+    const { token } = await world.signIn(as);
+    const response = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    return ((await response.json()) as { data: Row }).data;
+  };
+  const { facilityId } = await world.signIn('doctor');
+  const records = (table: string) => world.records<Row>('ehr', table);
+  const { _id: patientId } = (await records('patients')).find(
+    each => each.facilityId === facilityId && !each.isDeceased,
+  )!;
+  const idOf = async (username: string) =>
+    (await records('accounts')).find(each => each.username === username)!._id;
+  const told = async (username: string, { _id }: Row) => {
+    const recipientUserId = await idOf(username);
+    return (await records('notifications'))
+      .filter(each => each.recipientUserId === recipientUserId)
+      .filter(each => (each.data as Row | undefined)?.referralId === _id)
+      .map(each => each.title);
+  };
+  const refer = (more: object) =>
+    ask('doctor', '/referrals', {
+      patientId,
+      reasonForReferral: 'Stroke',
+      referralDate: new Date().toISOString(),
+      referralToFacility: hilltop._id,
+      patientConsent: { history: true },
+      ...more,
+    });
+  const emergency = await refer({ priority: 'emergency' });
+  expect(await told('admin2', emergency)).toEqual(['An emergency is referred to you']);
+  await ask('admin2', `/referrals/${emergency._id}/delegate`, { doctorId: await idOf('doctor2') }, 'PATCH');
+  expect(await told('doctor2', emergency)).toEqual(['You look after a referral']);
+
+  await world.put('ehr', 'referral-settings', [{ _id: facilityId, approvalMode: 'always' }]);
+  const waiting = await refer({
+    historyScope: { preset: 'episode' },
+    referredToClinicianId: await idOf('doctor2'),
+  });
+  expect(await told('superadmin', waiting)).toEqual(['A referral waits for your approval']);
+  expect(await told('doctor2', waiting)).toEqual([]);
+  await ask('superadmin', `/referrals/${waiting._id}/actions`, { action: 'approve_share' });
+  expect(await told('doctor2', waiting)).toEqual(['A patient is referred to you']);
+
+  const abroad = await refer({ externalFacility: { name: 'Brisbane', isOverseas: true } });
+  expect(await told('superadmin', abroad)).toEqual(['Treatment abroad to decide']);
+  await ask('superadmin', `/referrals/${abroad._id}/overseas/decide`, { decision: 'approve' });
+  expect(await told('doctor', abroad)).toEqual(['Treatment abroad approved']);
+});

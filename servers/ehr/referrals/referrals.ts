@@ -41,9 +41,10 @@ import {
   scopeIn,
   shareWithReferral,
 } from '#servers/shared/referrals/history';
+import { tellDeciders, tellOf, tellOfNew } from '#servers/shared/referrals/news';
 import { openOverseasCase } from '#servers/shared/referrals/overseas';
 import type { Scope } from '#servers/shared/referrals/scope';
-import { STEP_TO, takeStep } from '#servers/shared/referrals/steps';
+import { ASSIGNED, STEP_TO, takeStep } from '#servers/shared/referrals/steps';
 import { saveTransfer } from '#servers/shared/referrals/transfers';
 import { holdsRight } from '#servers/shared/rights';
 
@@ -224,6 +225,8 @@ function create(call: Call): Fields {
     ...(!waits && { sentAt: now() }),
   });
   tell(call, row._id, 'created', { toStatus: status });
+  if (waits) tellDeciders(call, row, 'A referral waits for your approval');
+  else tellOfNew(call, row);
   if (transfer) saveTransfer(call, row, transfer as Fields);
   if (target.pathway === 'overseas') openOverseasCase(call, row);
   return shownCase(call, waits ? row : sendHistory(call, row));
@@ -320,6 +323,7 @@ export default routes({ read: 'referral:read', write: 'referral:update' }, ehr =
     const doctor = staff.first('userId', call.body.doctorId) ?? staff.need(call.body.doctorId);
     const change = { status: 'delegated', assignedToUserId: doctor.userId, assigneeName: doctor.name };
     tell(call, row._id, 'assign', { toStatus: 'delegated', notes: call.body.notes as string });
+    tellOf(call, row, [doctor.userId], ASSIGNED);
     return shownCase(call, casesOf(call).update(row._id, { ...change, delegateNotes: call.body.notes }));
   });
 

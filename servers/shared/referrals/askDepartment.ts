@@ -4,6 +4,7 @@ import type { Department } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import { type Case, casesOf, nextNumber, now, tell } from './cases';
 import { departmentsOf, placeOf } from './directory';
+import { tellOfNew } from './news';
 
 interface DepartmentRequest {
   patientId: string;
@@ -45,5 +46,6 @@ export function askDepartment(call: Call, request: DepartmentRequest): Case | un
     sentAt: moment,
   });
   tell(call, row._id, 'created', { toStatus: 'sent' });
+  tellOfNew(call, row);
   return row;
 }

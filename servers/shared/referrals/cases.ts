@@ -8,7 +8,6 @@ import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import { accessIn, decidesIn } from '../departmentAccess';
-import { notify } from '../notifications';
 import { directionOf } from './directory';
 import type { Scope } from './scope';
 
@@ -269,52 +268,6 @@ export const eventsOf = (call: Call) => call.table<StoredEvent>('referral-events
 export function tell(call: Call, referralId: string, action: string, more: Partial<StoredEvent> = {}): void {
   const { name = '' } = call.table<{ name: string }>('facilities').get(call.facilityId) ?? {};
   eventsOf(call).add({ referralId, action, actorName: accountName(call.user), facilityName: name, ...more });
-}
-
-const NEWS: Record<string, string> = {
-  accept: 'Referral accepted',
-  decline: 'Referral declined',
-  request_info: 'A question about your referral',
-  complete: 'A reply to your referral',
-  give_advice: 'Advice on your referral',
-  no_show: 'A referred patient did not come',
-  died: 'A referred patient died on the way',
-};
-
-/** Tells whoever referred the patient. */
-export function tellReferrer(call: Call, row: StoredReferral, action: string): void {
-  const title = NEWS[action];
-  const recipient = row.referringClinician?.id;
-  if (!title || !recipient || recipient === call.user._id) return;
-  const patient = call.table<Patient>('patients').get(row.patientId);
-  notify(call, recipient, {
-    title,
-    message: `${patient?.fullName ?? 'The patient'} · ${row.referralNumber}`,
-    type: 'referral',
-    facilityId: row.referredFromFacility,
-  });
-}
-
-const NEWS_OF_SENDER: Record<string, string> = {
-  cancel: 'A referral was cancelled',
-  answer_info: 'Your question about a referral was answered',
-};
-
-/** Tells whoever looks after it on the other side, before anybody does the head of the department. */
-export function tellReceiver(call: Call, row: StoredReferral, action: string): void {
-  const title = NEWS_OF_SENDER[action];
-  if (!title) return;
-  const people = [row.assignedToUserId, row.referredToClinicianId, row.acceptedBy].filter(Boolean);
-  const head = call.table<Department>('ehr:departments').get(row.referredToDepartmentId)?.headOfDepartmentId;
-  const patient = call.table<Patient>('patients').get(row.patientId);
-  for (const userId of new Set((people.length > 0 ? people : [head]).filter(Boolean).map(String)))
-    if (userId !== call.user._id)
-      notify(call, userId, {
-        title,
-        message: `${patient?.fullName ?? 'The patient'} · ${row.referralNumber}`,
-        type: 'referral',
-        facilityId: row.referredToFacility,
-      });
 }
 
 export function nextNumber(call: Call): string {

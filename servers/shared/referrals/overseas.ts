@@ -4,6 +4,7 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { StaffMember } from '#servers/sample/staff';
 import { type Case, now, tell } from './cases';
+import { tellDeciders, tellOf } from './news';
 
 /** Treatment abroad; its identifier is the referral's. */
 export interface OverseasRow extends Row {
@@ -27,13 +28,15 @@ const STEPS: Record<string, readonly string[]> = {
 
 export const overseasOf = (call: Call) => call.table<OverseasRow>('overseas-cases');
 
-export const openOverseasCase = (call: Call, row: Case): void =>
-  void overseasOf(call).add({
+export function openOverseasCase(call: Call, row: Case): void {
+  overseasOf(call).add({
     _id: row._id,
     stage: 'committee',
     destination: row.referredToFacilityName,
     destinationCountry: row.destinationCountry,
   });
+  if (row.status !== 'pending_share_approval') tellDeciders(call, row, 'Treatment abroad to decide');
+}
 
 /** The committee are the administrators of the referring facility; doctors arrange the rest. */
 function stepsFor(call: Call, row: Case, stage: string): string[] {
@@ -76,6 +79,12 @@ function changesOf(call: Call, found: OverseasRow, step: string, body: Fields): 
   }
 }
 
+const DECIDED: Record<string, string> = {
+  approve: 'Treatment abroad approved',
+  defer: 'The committee needs more about a treatment abroad',
+  decline: 'Treatment abroad declined',
+};
+
 export function takeOverseasStep(call: Call, row: Case, step: string): Fields | null {
   const found = overseasOf(call).need(row._id);
   if (!stepsFor(call, row, found.stage).includes(step)) refuse(422, 'This step is not open to you now');
@@ -84,5 +93,10 @@ export function takeOverseasStep(call: Call, row: Case, step: string): Fields | 
     notes: call.body.notes as string | undefined,
     metadata: { step, decision: call.body.decision },
   });
+  const { coordinatorUserId } = changed;
+  if (coordinatorUserId !== found.coordinatorUserId)
+    tellOf(call, row, [coordinatorUserId], 'You coordinate a treatment abroad');
+  const decided = step === 'decide' && DECIDED[String(call.body.decision)];
+  if (decided) tellOf(call, row, [row.referringClinician?.id], decided);
   return shownOverseas(call, row, changed);
 }

@@ -19,19 +19,22 @@ import {
   type StoredReferral,
   shownCase,
   tell,
-  tellReceiver,
-  tellReferrer,
 } from './cases';
 import { endShare, shareWithReferral } from './history';
+import { tellOf, tellOfNew, tellReceiver, tellReferrer } from './news';
 import { saveReply } from './reply';
 import type { Scope } from './scope';
 import { letBedGo, mayTravel, moveTransfer } from './transfers';
 
 type Step = (call: Call, row: Case, body: Fields) => Partial<StoredReferral>;
 
+/** Somebody at the former place has nothing to do with the next one. */
+const NOBODY_YET = { referredToClinicianId: undefined, referredToClinicianName: undefined };
+
 /** A new referral that follows from another one. */
 function follow(call: Call, row: Case, fields: Partial<StoredReferral>): Case {
-  const { _id, id, createdAt, updatedAt, assignedToUserId, assigneeName, ...former } = row as Case & Fields;
+  const { _id, id, createdAt, updatedAt, assignedToUserId, assigneeName, acceptedBy, ...former } =
+    row as Case & Fields;
   const moment = now();
   const made = casesOf(call).add({
     ...former,
@@ -48,6 +51,7 @@ function follow(call: Call, row: Case, fields: Partial<StoredReferral>): Case {
     ...fields,
   });
   tell(call, made._id, 'created', { toStatus: 'sent' });
+  tellOfNew(call, made);
   return made;
 }
 
@@ -164,6 +168,7 @@ const STEPS: Record<string, Step> = {
     const reply = saveReply(call, row, counterReferral as Fields);
     if (reply.returnForFollowUp) {
       const back = follow(call, row, {
+        ...NOBODY_YET,
         pathway: 'back_referral',
         priority: 'routine',
         tag: undefined,
@@ -183,12 +188,13 @@ const STEPS: Record<string, Step> = {
     }
     return { status: 'completed', completedAt: now() };
   },
-  redirect: (call, row, { toFacilityId, toDepartmentId, notes }) => {
+  redirect: (call, row, { toFacilityId, toDepartmentId, notes, bypassReasonCode, bypassNote }) => {
     const { name } = facilityOf(call, toFacilityId);
     const department = call.table<{ name: string }>('departments').get(toDepartmentId);
     const isHere = toFacilityId === row.referredToFacility;
     const scope = row.requestedScope as Scope | undefined;
     const next = follow(call, row, {
+      ...NOBODY_YET,
       pathway: row.referredFromFacility === toFacilityId ? 'internal' : undefined,
       // The patient agreed to this facility; another one gets the history only where it may be passed on.
       requestedScope: isHere || scope?.onwardSharing ? scope : undefined,
@@ -196,6 +202,8 @@ const STEPS: Record<string, Step> = {
       referredToFacilityName: name,
       referredToDepartmentId: department?._id,
       toDepartmentName: department?.name,
+      bypassReasonCode,
+      bypassNote,
       notes: [text(row.notes), text(notes)].filter(Boolean).join('\n') || undefined,
     });
     if (next.requestedScope && next.pathway !== 'internal') shareWithReferral(call, next, scope!);
@@ -239,6 +247,8 @@ export const STEP_TO: Readonly<Record<string, string>> = {
   closed: 'close',
 };
 
+export const ASSIGNED = 'You look after a referral';
+
 /** Takes one step of a referral, if it is this person's to take. */
 export function takeStep(call: Call<'id'>, row: Case, { action, ...body }: Fields = call.body): Fields {
   const name = String(action ?? '');
@@ -259,5 +269,7 @@ export function takeStep(call: Call<'id'>, row: Case, { action, ...body }: Field
   tell(call, row._id, name, { toStatus, notes, metadata: factsOf(call, name, row, body) });
   tellReferrer(call, changed, name);
   tellReceiver(call, changed, name);
+  if (name === 'assign') tellOf(call, changed, [changed.assignedToUserId], ASSIGNED);
+  if (name === 'approve_share' && toStatus === 'sent') tellOfNew(call, changed);
   return shownCase(call, changed);
 }
