@@ -2,6 +2,7 @@ import { Button, Checkbox, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { counted } from '#core/display/counts';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -112,6 +113,7 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
             <MedicineLine of={line.facts} />
             <Text size="sm" fw={600}>
               {line.prescribed === undefined ? 'Quantity not given' : countText(line.prescribed, line.unit)}
+              {line.repeats !== undefined && `, ${counted(line.repeats, 'repeat')}`}
             </Text>
           </div>
         ))}

@@ -24,6 +24,8 @@ export interface PrescriptionLine {
   drugCode: string;
   /** Undefined where nobody said how many. */
   prescribed?: number;
+  /** How often it may be handed out again; undefined where the prescriber left it open. */
+  repeats?: number;
   /** Handed out so far. */
   dispensed: number;
   /** What is counted out: "tablet". */
@@ -154,6 +156,7 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
       fields.quantityOrdered,
       fields.quantity,
     ),
+    repeats: numberOf(fields.numberOfRepeatsAllowed),
     dispensed: numberOf(fields.totalDispensed, fields.quantityAlreadyDispensed, fields.dispensedSoFar) ?? 0,
     unit: countedIn(firstOf(fields.quantityUnit, fields.unit), form, fields.route),
     batchNumber: asText(firstOf(fields.batchNumber, batch.batchNumber)),
