@@ -10,6 +10,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { InTurn } from '#ui/data/InTurn';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { useSteadyButtons } from '#ui/data/useJustChanged';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -54,6 +55,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
     item.source === 'imaging' ? void seeing.run(item) : sign(item);
   const sources = [labCriticals, externalCriticals, imagingCriticals];
   const isLoading = sources.some(({ data, error }) => data === undefined && !error);
+  const isInPlace = useAllMixed(...sources);
   const isComplete = sources.every(({ data }) => data !== undefined);
   const items = newestResults([
     ...(labCriticals.data ?? []),
@@ -78,11 +80,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
       )}
       <ActionError of={seeing} />
       {/* The sources answer one after the other, and the newest result stands first. */}
-      <InTurn
-        ready={!isLoading || items.length > 0}
-        whole={!isLoading}
-        placeholder={<Skeleton height={56} m="md" w="auto" />}
-      >
+      <InTurn ready={isInPlace} whole={!isLoading} placeholder={<Skeleton height={56} m="md" w="auto" />}>
         {() => (
           <>
             <SteadyList className="dr-list" aria-label="Critical results" growing={isLoading}>
