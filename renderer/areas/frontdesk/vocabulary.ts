@@ -35,3 +35,13 @@ export const APPOINTMENT_STATUSES = vocabulary({
 });
 
 export type AppointmentStatus = (typeof APPOINTMENT_STATUSES.codes)[number];
+
+/** How somebody means to pay, asked when they book. */
+export const BOOKING_PAYMENTS = vocabulary({
+  cash: ['Cash'],
+  credit_card: ['Credit card'],
+  debit_card: ['Debit card'],
+  bank_transfer: ['Bank transfer'],
+  mobile_money: ['Mobile money'],
+  insurance: ['Insurance'],
+});

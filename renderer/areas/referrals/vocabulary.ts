@@ -176,6 +176,14 @@ export const CONSENT_METHODS = vocabulary({
   unable: ['Patient unable (emergency)'],
 });
 
+/** Whether the history may go along: "agreed in writing". */
+export function historyConsentText({ history, method = 'verbal' }: { history?: boolean; method?: string }) {
+  if (history === false) return 'the patient does not agree';
+  return method === 'unable'
+    ? 'patient unable to agree (emergency)'
+    : `agreed ${CONSENT_METHODS.label(method).toLowerCase()}`;
+}
+
 /** Where a records request stands. */
 export const SHARING_STATUSES = vocabulary({
   requested: ['Pending'],

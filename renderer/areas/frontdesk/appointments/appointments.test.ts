@@ -239,7 +239,9 @@ test('expected waits: what is left of the consultation under way, then everybody
 
 test('details say what is known', () => {
   const allowed = { notAvailable: true } as Parameters<typeof appointmentDetails>[1];
-  const shown = appointmentDetails(booked('a', '09:05', { type: 'follow_up', callerPhone: '7' }), allowed);
+  const asked = { paymentMethod: 'cash', reminderPreferences: ['EMAIL', 'SMS'], patientEmail: 'a@b.org' };
+  const row = booked('a', '09:05', { type: 'follow_up', callerPhone: '7', ...asked });
+  const shown = appointmentDetails(row, allowed);
   expect(Object.fromEntries(shown.filter(([, value]) => value))).toEqual({
     Doctor: 'Dr. Kila',
     'Date & Time': 'Thursday, 5 Mar 2026 | 09:05',
@@ -248,5 +250,7 @@ test('details say what is known', () => {
     Department: '—',
     Mode: 'In Person',
     Duration: '30 min',
+    'Payment Method': 'Cash',
+    Reminder: 'Email and SMS, to a@b.org',
   });
 });

@@ -3,6 +3,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { listOf, nameIn } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
+import { BOOKING_PAYMENTS } from '../vocabulary';
 
 interface FieldProps {
   value: string;
@@ -26,21 +27,12 @@ export function VillageField({ label, value, onChange }: FieldProps & { label: s
   );
 }
 
-const PAYMENT_METHODS = [
-  { value: 'cash', label: 'Cash' },
-  { value: 'credit_card', label: 'Credit card' },
-  { value: 'debit_card', label: 'Debit card' },
-  { value: 'bank_transfer', label: 'Bank transfer' },
-  { value: 'mobile_money', label: 'Mobile money' },
-  { value: 'insurance', label: 'Insurance' },
-];
-
 export const PaymentField = ({ value, onChange }: FieldProps) => (
   <Select
     label="Payment Method"
     placeholder="Not settled yet"
     clearable
-    data={PAYMENT_METHODS}
+    data={BOOKING_PAYMENTS.options}
     value={value || null}
     onChange={next => onChange(next ?? '')}
   />

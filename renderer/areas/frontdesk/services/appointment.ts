@@ -246,6 +246,11 @@ export const appointmentOf = recordReader(
     condition: text('condition'),
     treatmentAdvised: text('treatmentAdvised'),
     patientInstructions: text('patientInstructions'),
+    /** As it was said when it was booked. */
+    paymentMethod: text('paymentMethod'),
+    reminders: ({ reminderPreferences }): string[] =>
+      Array.isArray(reminderPreferences) ? reminderPreferences.map(asText) : [],
+    email: text('patientEmail', 'callerEmail'),
     createdAt: text('createdAt', 'bookedAt'),
     checkedInAt: text('checkedInAt'),
     startedAt: text('startedAt'),

@@ -1,24 +1,71 @@
-import { IconFile } from '@tabler/icons-react';
+import { Button, FileButton } from '@mantine/core';
+import { IconFile, IconPaperclip } from '@tabler/icons-react';
 import { useState } from 'react';
+import { idOf } from '#core/kit/answers';
+import { getFacilityId } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { tellDone } from '#ui/data/tellDone';
+import { useAction } from '#ui/data/useAction';
 import { attachmentName, attachmentSource } from '#ui/documents/viewer/attachmentRules';
 import { DocumentViewerModal } from '#ui/documents/viewer/DocumentViewerModal';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
-import type { ReferralAttachment } from '../services/referral';
+import { sendAttachment } from '../composer/sendAttachments';
+import type { Referral, ReferralAttachment } from '../services/referral';
 import { CaseSection } from './CaseSection';
 
 const PICTURE = /\.(jpg|jpeg|png|gif|bmp|webp|svg)/i;
 
-/** The files that went with a referral. */
-export function Attachments({ files }: { files: readonly ReferralAttachment[] }) {
+const OVER = ['closed', 'cancelled', 'declined', 'rejected', 'expired', 'redirected'];
+
+interface AttachmentsProps {
+  referral: Referral;
+  onChanged: () => void;
+}
+
+/** The files that went with a referral. Whoever sent it adds what was forgotten, or did not arrive. */
+export function Attachments({ referral, onChanged }: AttachmentsProps) {
+  const { attachments: files = [], status = '', referredFromFacility } = referral;
   const [open, setOpen] = useState<ReferralAttachment>();
-  if (files.length === 0) return null;
+  const add = useAction(
+    (file: File) => sendAttachment(idOf(referral), referral.patientId || idOf(referral.patient), file),
+    {
+      done: false,
+      failed: 'The file could not be attached.',
+      onDone: stored => {
+        tellDone('File attached', !stored);
+        onChanged();
+      },
+    },
+  );
+  const mayAdd = referredFromFacility === getFacilityId() && !OVER.includes(status);
+  if (files.length === 0 && !mayAdd) return null;
   return (
     <CaseSection title="Attachments">
-      <div className="rf-files">
-        {files.map((file, index) => (
-          <FileTile key={attachmentSource(file) || index} file={file} onOpen={() => setOpen(file)} />
-        ))}
-      </div>
+      {files.length > 0 && (
+        <div className="rf-files">
+          {files.map((file, index) => (
+            <FileTile key={attachmentSource(file) || index} file={file} onOpen={() => setOpen(file)} />
+          ))}
+        </div>
+      )}
+      {mayAdd && (
+        <div className="rf-tools">
+          <FileButton onChange={file => file && add.run(file)}>
+            {props => (
+              <Button
+                {...props}
+                size="xs"
+                variant="default"
+                leftSection={<IconPaperclip size={14} />}
+                loading={add.busy}
+              >
+                Attach a file
+              </Button>
+            )}
+          </FileButton>
+        </div>
+      )}
+      <ActionError of={add} mt="sm" mb={0} />
       {open && <DocumentViewerModal attachment={open} onClose={() => setOpen(undefined)} />}
     </CaseSection>
   );

@@ -3,6 +3,7 @@ import { IconArrowRight } from '@tabler/icons-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
@@ -22,7 +23,12 @@ import { describeReferralEvent } from '../shared/referralEvents';
 import { formatSlaClock, REFERRAL_SLA_STATUSES } from '../shared/slaClock';
 import { useReferralAllergies } from '../shared/useReferralAllergies';
 import { useRefreshed } from '../shared/useRefreshed';
-import { REFERRAL_PRIORITY_STYLES, referralStatusStyle } from '../vocabulary';
+import {
+  BYPASS_REASONS,
+  historyConsentText,
+  REFERRAL_PRIORITY_STYLES,
+  referralStatusStyle,
+} from '../vocabulary';
 import { AdviceSection } from './AdviceSection';
 import { Attachments } from './Attachments';
 import { CaseSection } from './CaseSection';
@@ -185,7 +191,7 @@ function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
         <OverseasCaseSection {...shared} />
         <CounterReferralSection {...shared} onEditingChange={setIsReplying} />
         {isNetwork && <SharedHistorySection referralId={id} refreshKey={refreshKey} onChanged={onChanged} />}
-        <Attachments files={referral.attachments ?? []} />
+        <Attachments referral={referral} onChanged={onChanged} />
         <ReferralDocumentsSection referral={referral} />
         {isNetwork && (
           <RecordsElsewhereSection patientId={patientId} patientName={patientName} referralId={id} />
@@ -214,7 +220,7 @@ function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
 }
 
 function About({ referral }: { referral: Referral }) {
-  const { status, priority, channel, slaDueAt, vitalsSnapshot } = referral;
+  const { status, priority, channel, slaDueAt, vitalsSnapshot, patientConsent } = referral;
   const isRunning = channel !== 'external' && REFERRAL_SLA_STATUSES.includes(asText(status));
   const clock = isRunning ? formatSlaClock(slaDueAt) : '';
   const style = referralStatusStyle(status);
@@ -279,6 +285,15 @@ function About({ referral }: { referral: Referral }) {
             'Vital signs',
             vitals && dotted(vitals, formatDateTime(vitalsSnapshot?.recordedAt, 'short', '')),
             true,
+          ],
+          [
+            'Skips a level',
+            dotted(BYPASS_REASONS.label(referral.bypassReasonCode), referral.bypassNote),
+            true,
+          ],
+          [
+            'Sharing the history',
+            !isInternal && patientConsent && capital(historyConsentText(patientConsent)),
           ],
           ['Appointment', referral.scheduledAt && formatDateTime(referral.scheduledAt)],
           ['Sent', referral.sentAt && formatDateTime(referral.sentAt)],

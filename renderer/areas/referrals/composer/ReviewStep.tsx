@@ -5,7 +5,7 @@ import { transferSummaryRows } from '../case/transfer/transferRules';
 import { includesBodyMaps, presetLabel, summarizeSharedSections } from '../services/historyScope';
 import type { HistoryPreview } from '../services/referral';
 import { dotted } from '../shared/joinedText';
-import { CONSENT_METHODS, REFERRAL_PRIORITY_STYLES } from '../vocabulary';
+import { historyConsentText, REFERRAL_PRIORITY_STYLES } from '../vocabulary';
 import { buildReferralPayload, type ReferralDraft, vitalsSnapshot, vitalsSummaryLine } from './referralDraft';
 import type { Destination } from './useDestination';
 
@@ -47,7 +47,7 @@ export function ReviewStep(props: ReviewStepProps) {
       : dotted(
           `${presetLabel(scope?.preset)}${includesBodyMaps(scope) ? ' + body maps' : ''}`,
           filled.map(({ label, count }) => `${label} ${count}`).join(', '),
-          `agreed ${CONSENT_METHODS.label(consent?.method ?? 'verbal').toLowerCase()}`,
+          historyConsentText(consent ?? {}),
         );
   const travel = buildReferralPayload(draft).transfer as
     | Parameters<typeof transferSummaryRows>[0]

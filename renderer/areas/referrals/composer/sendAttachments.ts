@@ -12,6 +12,12 @@ function attachmentsWarning(refused: number, waiting: number): string {
   return `${waiting} ${what} on this device and will be sent once there is a connection.`;
 }
 
+/** One file on its way to its referral; nothing is answered while it waits on this device. */
+export function sendAttachment(referralId: string, patientId: string, file: File, now = true) {
+  const endpoint = `/storage/upload/referral-attachment${queryOf({ referralId, documentType: 'attachment' })}`;
+  return sendOrKeep(fileToSend({ endpoint, purpose: 'referral-attachments', patientId, file }), { now });
+}
+
 /** Uploads them side by side. Without a connection they stay on this device and follow their referral by themselves. */
 export async function sendAttachments(
   referralId: string,
@@ -19,13 +25,8 @@ export async function sendAttachments(
   files: readonly File[],
   isWaiting: boolean,
 ): Promise<string> {
-  const endpoint = `/storage/upload/referral-attachment${queryOf({ referralId, documentType: 'attachment' })}`;
   const sent = await Promise.allSettled(
-    files.map(file =>
-      sendOrKeep(fileToSend({ endpoint, purpose: 'referral-attachments', patientId, file }), {
-        now: !isWaiting,
-      }),
-    ),
+    files.map(file => sendAttachment(referralId, patientId, file, !isWaiting)),
   );
   const refused = sent.filter(each => each.status === 'rejected').length;
   const waiting = sent.filter(each => each.status === 'fulfilled' && each.value === undefined).length;

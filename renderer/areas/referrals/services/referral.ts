@@ -60,6 +60,11 @@ export interface Referral extends Fields {
   /** "external" for a facility where nobody works the referral in this system. */
   channel?: string;
   direction?: string;
+  /** Why a level of facilities was skipped. */
+  bypassReasonCode?: string;
+  bypassNote?: string;
+  /** What the patient agreed to, and how. */
+  patientConsent?: { history?: boolean; method?: string };
   /** "advice" when the referring clinician asks for advice only. */
   requestType?: string;
   status?: string;

@@ -4,6 +4,7 @@ import { getFacilityName } from '#core/session/sessionStore';
 import type { Fact } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
 import { type AppointmentActions, movedText } from '../../shared/appointmentRules';
+import { BOOKING_PAYMENTS } from '../../vocabulary';
 import { formatBedLabel, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
 
 /** "Thursday, 5 Mar 2026 | 09:05", or "Any time" for a place in the day's queue. */
@@ -12,6 +13,12 @@ export function dateAndTime(appointment: Appointment): string {
   if (!moment) return appointment.appointmentTime || '—';
   const time = isForWholeDay(appointment) ? 'Any time' : formatTime(moment);
   return `${weekdayName(moment)}, ${formatDay(moment)} | ${time}`;
+}
+
+/** "Email and SMS, to mary@example.org" */
+function reminderText({ reminders, email }: Appointment): string {
+  const ways = reminders.map(way => (way === 'EMAIL' ? 'Email' : way)).join(' and ');
+  return [ways, reminders.includes('EMAIL') && email && `to ${email}`].filter(Boolean).join(', ');
 }
 
 /** What is known of an appointment; what is not has an empty value. */
@@ -31,6 +38,10 @@ export function appointmentDetails(appointment: Appointment, { notAvailable }: A
     ['Duration', durationMinutes ? `${durationMinutes} min` : ''],
     ['Bed', formatBedLabel(assignedBed)],
   ];
+  facts.push(
+    ['Payment Method', BOOKING_PAYMENTS.label(appointment.paymentMethod)],
+    ['Reminder', reminderText(appointment)],
+  );
   if (notAvailable && requeuedAt) {
     facts.push(['Not available', `Moved to the back of the queue at ${formatTime(requeuedAt)}`, true]);
   }
