@@ -2,6 +2,7 @@ import { Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { medicineState, partHandedOut } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrder';
+import { formatDay } from '#core/kit/dates';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { MedicineSafety } from './useMedicineSafety';
 
@@ -11,13 +12,23 @@ interface MedicineNotesProps {
   safety: MedicineSafety;
 }
 
+/** "Stopped 5 Mar 2026: rash on both arms": who thinks of ordering it again has to know. */
+function whenStopped(order: MedicationOrder): string {
+  const { stoppedAt, endReason } = order;
+  if (medicineState(order) !== 'past' || !(stoppedAt || endReason)) return '';
+  const stopped = ['Stopped', formatDay(stoppedAt, 'short', '')].filter(Boolean).join(' ');
+  return [stopped, endReason].filter(Boolean).join(': ');
+}
+
 /** Under a medicine: whether others know of it yet, what speaks against it, what is missing of it, and its last dose. */
 export function MedicineNotes({ orders, safety }: MedicineNotesProps) {
   const dangers = [safety.allergyTo, safety.harmInPregnancy].flatMap(
     of => orders.map(of).find(Boolean) ?? [],
   );
   const missing = orders.filter(order => medicineState(order) !== 'past').map(partHandedOut);
-  const notes = new Set([...missing, ...orders.map(safety.lastDose)].filter(Boolean));
+  const notes = new Set(
+    [...missing, ...orders.map(safety.lastDose), ...orders.map(whenStopped)].filter(Boolean),
+  );
   return (
     <>
       {orders.map(order => (

@@ -63,6 +63,7 @@ export const medicineColumns = (safety: MedicineSafety): Column<MedicationOrder>
     cell: order => (
       <CellLines>
         {unparted(order.medicationName)}
+        {order.instructions && <small>{order.instructions}</small>}
         <MedicineNotes orders={[order]} safety={safety} />
       </CellLines>
     ),
