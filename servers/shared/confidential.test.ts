@@ -165,6 +165,32 @@ test('the front desk reads when somebody comes and to whom, and neither why nor 
   expect(kept).toMatchObject({ ...visit, notes: 'Comes by bus' });
 });
 
+test('what was found at a visit to a confidential clinic is read by those who treat the patient alone', async () => {
+  const { world, ask, patient } = await open();
+  const clinic = (await world.records('ehr', 'departments')).find(each => each.name === 'ART Clinic')!;
+  const visit = {
+    _id: 'visit',
+    patientId: patient._id,
+    facilityId: harbour._id,
+    departmentId: clinic._id,
+    type: 'OPD',
+    status: 'completed',
+    startedAt: new Date().toISOString(),
+    symptoms: [{ symptomName: 'Sore below' }],
+    diagnoses: [{ diagnosisText: 'Sore below' }],
+    diagnosisNote: 'Sore below',
+    chiefComplaints: [{ description: 'Sore below' }],
+  };
+  await world.put('ehr', 'encounters', [visit]);
+  for (const [as, isTold] of [
+    ['frontdesk', false],
+    ['nurse', true],
+  ] as const) {
+    const { text } = await ask(as, `/encounters/patient/${patient._id}`);
+    expect([as, text.includes('"visit"'), text.includes('Sore below')]).toEqual([as, true, isTold]);
+  }
+});
+
 test('a clinic that is called like a person hides nobody’s name, and other words stay', async () => {
   const { world, ask, patient } = await open();
   const facilityId = harbour._id;

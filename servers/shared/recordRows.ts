@@ -107,6 +107,14 @@ export const recordRows = <T extends object = Row>(
       Fields)[],
   );
 
+/** What else of a visit tells why somebody came and what was found. */
+const UNTOLD = Object.fromEntries(
+  [
+    ...['presentationDetails', 'presentingSymptoms', 'chiefComplaints', 'symptoms', 'notes', 'soapNotes'],
+    ...['diagnoses', 'diagnosisNote', 'dispositionDetails'],
+  ].map(name => [name, undefined]),
+);
+
 /**
  * Of a visit to a confidential clinic only those who treat the patient read where and why; others, that somebody is here. A
  * diagnosis of HIV or the like is theirs alone, whichever ward or clinic has found it.
@@ -123,5 +131,5 @@ export function visitAsRead<T extends Fields>(call: Call, visit: T): T {
     dischargeNotes: '',
     dischargeInstructions: '',
   };
-  return { ...visit, ...place, ...texts, dispositionDetails: undefined, presentationDetails: undefined };
+  return { ...visit, ...place, ...texts, ...UNTOLD };
 }
