@@ -192,6 +192,11 @@ test('illnesses stand once, whichever of two places names them, and resolved one
     'Gout',
   ]);
   expect(conditionNames([], 'Asthma, unspecified')).toEqual(['Asthma, unspecified']);
+  const inRecord = 'Sickle cell anaemia, Anaemia,Gout';
+  expect(conditionNames([{ condition: 'Anaemia', status: 'resolved' }], inRecord)).toEqual([
+    'Sickle cell anaemia',
+    'Gout',
+  ]);
 });
 
 test.each([

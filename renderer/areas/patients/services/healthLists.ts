@@ -25,18 +25,22 @@ const conditionOf = (record: Fields): string => asText(firstOf(record.condition,
 export const activeRecords = (records: readonly Fields[]): Fields[] =>
   records.filter(record => !isEndedAllergy(record));
 
+/** Between commas each name stands whole: "Anaemia" is no part of "Sickle cell anaemia". */
+const betweenCommas = (text: string): string => `,${text.replace(/\s*,\s*/g, ',').trim()},`;
+
+function withoutName(text: string, name: string): string {
+  const whole = betweenCommas(name);
+  const at = text.toLowerCase().indexOf(whole.toLowerCase());
+  return at < 0 ? text : text.slice(0, at) + text.slice(at + whole.length - 1);
+}
+
 /**
  * The illnesses of a patient: their records, and what else the patient's own text names. Names may hold commas,
  * so the known ones are taken out of that text before it is split.
  */
 export function conditionNames(records: readonly Fields[], inRecord: string): string[] {
   const known = records.map(conditionOf).filter(Boolean);
-  const others = known
-    .toSorted((a, b) => b.length - a.length)
-    .reduce((text, name) => {
-      const at = text.toLowerCase().indexOf(name.toLowerCase());
-      return at < 0 ? text : text.slice(0, at) + text.slice(at + name.length);
-    }, inRecord);
+  const others = known.toSorted((a, b) => b.length - a.length).reduce(withoutName, betweenCommas(inRecord));
   const left = known.length > 0 ? namesIn(others) : [inRecord];
   return distinctNames([...activeRecords(records).map(conditionOf), ...left]);
 }

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { apiClient } from '#core/http/apiClient';
 import { type Fields, listOf, recordOf } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { readWithOrigin } from '#ui/data/readWithOrigin';
@@ -231,4 +232,7 @@ test('an illness named at the registration can be taken back, and the record fol
   await patientService.createCondition(_id, 'Anaemia');
   const { chronicConditions } = await patientService.getById(_id);
   expect(chronicConditions.split(', ').sort()).toEqual(['Anaemia', 'Gout']);
+  const gout = listed.find(each => each.condition === 'Gout')?._id;
+  await apiClient.patch(`/patient-medical-history/conditions/${gout}`, { condition: 'Pseudogout' });
+  expect((await patientService.getById(_id)).chronicConditions).not.toMatch(/\bGout/);
 });
