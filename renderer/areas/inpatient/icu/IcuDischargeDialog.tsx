@@ -62,7 +62,8 @@ const bodyOf = ({ toWardId, ...form }: Form) =>
  * Asks the next ward for a bed before the one here is given back: else no ward had the patient on its list. One that was
  * asked for already counts.
  */
-async function askForBed(patientId: string, { toWardId, dischargeSummary }: Form): Promise<void> {
+async function askForBed(patientId: string, form: Form): Promise<void> {
+  const { toWardId, dischargeSummary, followUpInstructions } = form;
   const [stay, transfers] = await Promise.all([
     inpatientAdmissionsService.getPresentStay(patientId),
     bedManagementService.getPatientTransfers(patientId),
@@ -78,7 +79,12 @@ async function askForBed(patientId: string, { toWardId, dischargeSummary }: Form
     admissionId: stay._id,
     toWardId,
     reason: 'Leaves intensive care',
-    notes: dischargeSummary.trim(),
+    notes: [
+      dischargeSummary.trim(),
+      followUpInstructions.trim() && `Follow-up: ${followUpInstructions.trim()}`,
+    ]
+      .filter(Boolean)
+      .join('\n'),
     isRequest: true,
   });
 }

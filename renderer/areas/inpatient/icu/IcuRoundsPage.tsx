@@ -38,6 +38,7 @@ import { shortLabel } from './sofaWords';
 import { bedOfStay, contextOfStay, criticalText, icuPerson, icuStayStatus, isCritical } from './stayFacts';
 import { isUnsentStay, withUnsentStays } from './unsentStays';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
+import { hasSettings, useVentilatorSettings, VentilatorTable } from './VentilatorSettings';
 import { readAt } from './vitalsDay';
 import { withWaitingVitals } from './waitingVitals';
 import './icu.css';
@@ -255,8 +256,9 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
     load: signal => icuAdmissionsService.getSeverityScoreTrend(id, signal),
     changes: ['icuSeverityScores'],
   });
+  const settings = useVentilatorSettings(id);
   return (
-    <div style={{ display: 'grid', gap: 16, minWidth: 0 }}>
+    <div style={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 16, minWidth: 0 }}>
       <PageCard
         title={
           <PatientLine patient={{ ...person, name: stay.patient.name || 'Patient' }} allergies={allergies} />
@@ -289,6 +291,11 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
           {rows => <VitalsTable rows={rows} context={contextOfStay(stay)} />}
         </Loaded>
       </PageCard>
+      {hasSettings(settings) && (
+        <PageCard title="Ventilator Settings" flush>
+          <VentilatorTable from={settings} />
+        </PageCard>
+      )}
       {isScoring && (
         <SofaForm
           stay={stay}

@@ -23,6 +23,7 @@ import {
 import { type Correction, changedFields, checkCorrection, correctionOf } from './correctionRules';
 import { formatVitalNumber, icuVitalFields } from './icuVitals';
 import { bedOfStay, contextOfStay, icuPerson } from './stayFacts';
+import { hasSettings, useVentilatorSettings, VentilatorTable } from './VentilatorSettings';
 import { VitalsDay } from './VitalsDay';
 import { amendmentsOf, isCorrectable, labelOf, newestOf, valuesInWords } from './vitalsDay';
 
@@ -33,7 +34,7 @@ interface IcuVitalsChartDialogProps {
   onChanged?: () => void;
 }
 
-type Shown = 'day' | 'all';
+type Shown = 'day' | 'all' | 'machine';
 
 /** What was measured in intensive care; one's own slips can be corrected for an hour. */
 export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVitalsChartDialogProps) {
@@ -45,6 +46,7 @@ export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVital
     load: signal => icuAdmissionsService.getVitalsHistory(id, signal),
     changes: ['icuVitals'],
   });
+  const settings = useVentilatorSettings(id);
   const context = contextOfStay(admission);
   const userId = idOf(getCurrentUser());
   if (corrected)
@@ -82,6 +84,7 @@ export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVital
         from={vitals}
         failed="Could not load the vitals chart."
         empty="No vitals recorded for this admission yet."
+        isEmpty={readings => readings.length === 0 && !hasSettings(settings)}
       >
         {readings => (
           <>
@@ -93,13 +96,20 @@ export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVital
                 options={[
                   { value: 'day', label: 'Last 24 hours' },
                   { value: 'all', label: 'All readings', count: readings.length },
+                  ...(hasSettings(settings)
+                    ? [{ value: 'machine' as const, label: 'Ventilator', count: settings.data?.length }]
+                    : []),
                 ]}
               />
               <Text size="xs" c="gray.7">
                 {limitsNote(context.ageDays)}
               </Text>
             </div>
-            {shown === 'day' ? (
+            {shown === 'machine' ? (
+              <div className="icu-machine">
+                <VentilatorTable from={settings} />
+              </div>
+            ) : shown === 'day' ? (
               <>
                 <VitalsDay
                   fields={icuVitalFields(context.ageDays)}

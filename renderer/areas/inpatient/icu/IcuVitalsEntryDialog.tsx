@@ -16,6 +16,7 @@ import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissio
 import { checkEntry, entryWrites, failedText, MACHINE_FIELDS, savedText } from './entryRules';
 import { icuVitalFields } from './icuVitals';
 import { bedOfStay, contextOfStay, icuPerson } from './stayFacts';
+import { LastVentilatorSetting } from './VentilatorSettings';
 import { VitalsDay } from './VitalsDay';
 import { criticalIn } from './waitingVitals';
 
@@ -163,7 +164,12 @@ function VentilatorPart({ stay, measures }: OfOneProps) {
           A ventilator setting is missing or wrong.
         </Text>
       )}
-      {isOpen && <MeasureFields {...own} fields={MACHINE_FIELDS} person={stay.patient.name} />}
+      {isOpen && (
+        <>
+          <LastVentilatorSetting stayId={stay.id} />
+          <MeasureFields {...own} fields={MACHINE_FIELDS} person={stay.patient.name} />
+        </>
+      )}
     </div>
   );
 }

@@ -12,6 +12,8 @@ import { alertFeed } from './alertFeed';
 import { offerStay } from './alertToasts';
 import { IcuAdmissionsPage } from './IcuAdmissionsPage';
 import { IcuAlertWatch } from './IcuAlertWatch';
+import { IcuVitalsChartDialog } from './IcuVitalsChartDialog';
+import { IcuVitalsEntryDialog } from './IcuVitalsEntryDialog';
 
 test('values of several patients: what fails stays typed, and is sent again alone', async () => {
   const { world, user } = await startWork('headnurse');
@@ -42,6 +44,32 @@ test('values of several patients: what fails stays typed, and is sent again alon
     ({ method, path }) => method === 'POST' && path.endsWith('/vitals'),
   );
   expect(sent).toHaveLength(4);
+});
+
+test('how the ventilator was set is read at the next change and beside the vital signs', async () => {
+  await startWork('headnurse');
+  const [stay] = await icuAdmissionsService.getActiveAdmissions({ scope: 'unit' });
+  const set = (recordedAt: string, fio2: number) =>
+    icuAdmissionsService.recordVentilatorSettings(stay!._id, { recordedAt, mode: 'simv', fio2, peep: 8 });
+  await set(new Date(Date.now() - 60_000).toISOString(), 45);
+  await set(new Date(Date.now() - 3_600_000).toISOString(), 60);
+  const shown = await render(
+    <VeltoProvider>
+      <IcuVitalsChartDialog admission={stay!} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByText('Ventilator', { exact: false }).first().click();
+  const rows = page.getByRole('table', { name: 'Ventilator Settings' }).getByRole('row');
+  await expect.element(rows.nth(1)).toHaveTextContent(/SIMV458—/);
+  await expect.element(rows.nth(2)).toHaveTextContent(/SIMV608—/);
+  await shown.unmount();
+  await render(
+    <VeltoProvider>
+      <IcuVitalsEntryDialog admissions={[stay!]} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Add Ventilator Settings' }).click();
+  await expect.element(page.getByText(/^Last set .*: SIMV · FiO₂ 45 % · PEEP 8 cmH₂O$/)).toBeVisible();
 });
 
 test('whoever covers a unit is told, on any view, while neither channel nor server brings critical values', async () => {

@@ -1,7 +1,7 @@
 import type { NicuHistoryStay } from '#areas/registries/services/nicuCalls';
 import { counted } from '#core/display/counts';
 import { paddedDay } from '#core/display/dates';
-import { asNumber, asText } from '#core/kit/answers';
+import { asNumber, asText, type Fields } from '#core/kit/answers';
 
 /** Why newborns come to the unit. */
 export const NEWBORN_COMPLICATIONS = [
@@ -40,4 +40,24 @@ export function bornText(stay: NicuHistoryStay): string {
     asText(stay.deliveryMode).replaceAll('_', ' '),
   ].filter(Boolean);
   return parts.length > 0 ? `Born ${parts.join(' · ')}` : '';
+}
+
+interface Noted {
+  at: string;
+  text: string;
+}
+
+/** The notes, and the oxygen whenever it was changed, the newest first: no curve shows them. */
+export function notedIn(readings: readonly Fields[]): Noted[] {
+  let oxygen: number | undefined;
+  return readings
+    .map(reading => ({ ...reading, at: asText(reading.recordedAt) }) as Fields & { at: string })
+    .sort((a, b) => a.at.localeCompare(b.at))
+    .flatMap(({ at, notes, fio2Percent }) => {
+      const given = asNumber(fio2Percent) ?? oxygen;
+      const text = [given !== oxygen && `FiO₂ ${given} %`, asText(notes)].filter(Boolean).join(' · ');
+      oxygen = given;
+      return text ? [{ at, text }] : [];
+    })
+    .reverse();
 }

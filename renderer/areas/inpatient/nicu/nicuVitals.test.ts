@@ -4,6 +4,7 @@ import { checkMeasure, enteredMeasures } from '#core/clinical/measureRules';
 import { startWork } from '#ui/testing/startWork';
 import { nicuAdmissionOf } from '../services/nicuAdmission';
 import { nicuVitalsDue } from '../services/nicuRules';
+import { notedIn } from './historyTexts';
 import { byNeed, nicuValues, nicuVitalFields, withWaitingReadings } from './nicuVitals';
 
 test('a newborn’s heart is judged as one', () => {
@@ -14,10 +15,10 @@ test('a newborn’s heart is judged as one', () => {
 test('the usual pressure of a baby under 1 kg is no alarm', () => {
   const born = { dateOfBirth: new Date(Date.now() - 2 * 86_400_000).toISOString() };
   const critical = (weightGrams: number) =>
-    nicuValues(nicuAdmissionOf({ patient: born, latestVitals: { systolicBp: 48, weightGrams } })).map(
+    nicuValues(nicuAdmissionOf({ patient: born, latestVitals: { systolicBp: 48, weightGrams } })).some(
       ({ isCritical }) => isCritical,
     );
-  expect([critical(880), critical(3100)]).toEqual([[false], [true]]);
+  expect([critical(880), critical(3100)]).toEqual([false, true]);
 });
 
 test('a meter that shows LO alarms, also on the first day, and the record says what it showed', () => {
@@ -37,6 +38,17 @@ test('a weight that changed places with a twin’s is asked back, and saved all 
     ...['fine', 'unusual', 'refused'],
   ]);
   expect(checkMeasure(weight, '2450')).toMatchObject({ message: expect.stringContaining('1450 g') });
+});
+
+test('the notes of the unit tell of the oxygen whenever it was changed', () => {
+  const at = (hour: number, more: object) => ({ recordedAt: `2026-03-01T0${hour}:00:00Z`, ...more });
+  const readings = [
+    at(5, { heartRateBpm: 140 }),
+    at(4, { fio2Percent: 25, notes: 'Calmer' }),
+    at(3, { fio2Percent: 40 }),
+    at(2, { fio2Percent: 40 }),
+  ];
+  expect(notedIn(readings).map(({ text }) => text)).toEqual(['FiO₂ 25 % · Calmer', 'FiO₂ 40 %']);
 });
 
 test('a baby with critical values stands first, in red, also when somebody has just been there', () => {

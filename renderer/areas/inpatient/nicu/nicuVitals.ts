@@ -118,8 +118,8 @@ function valuesIn(reading: Fields, ageDays: number | undefined, knownGrams?: num
   const grams = asNumber(reading.weightGrams) ?? knownGrams;
   const values = nicuVitalFields(ageDays, undefined, grams && grams / 1000).flatMap(field => {
     const value = asNumber(reading[field.key]);
-    if (value === undefined || !field.judge) return [];
-    const judged = field.judge(value);
+    if (value === undefined) return [];
+    const judged = field.judge?.(value);
     const isCritical = judged?.level === 'critical';
     const text = `${field.label} ${formatVitalNumber(value)} ${field.unit} ${judged?.arrow ?? ''}`.trim();
     return [{ key: field.key, text, isCritical }];
