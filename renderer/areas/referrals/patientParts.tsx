@@ -1,6 +1,8 @@
 import { IconSend } from '@tabler/icons-react';
 import type { ComponentProps } from 'react';
 import type { PatientParts } from '#areas/patients/services/patientParts';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
+import { PageCard } from '#ui/page/PageCard';
 import { OverseasSummaryImportDialog, ReferralCaseDetail, ReferralComposer } from './shared/referralDialogs';
 
 declare module '#areas/patients/services/patientParts' {
@@ -12,7 +14,28 @@ declare module '#areas/patients/services/patientParts' {
   }
 }
 
+const RecordsElsewhere = lazyDialog(() =>
+  import('./case/history/RecordsElsewhereSection').then(module => module.RecordsElsewhereSection),
+);
+
 export const parts: PatientParts = {
+  sections: [
+    {
+      id: 'elsewhere',
+      label: 'Records elsewhere',
+      group: 'record',
+      // Whoever comes without a referral may have been treated somewhere, and be unable to say so.
+      draw: ({ patientId, name }) => (
+        <PageCard>
+          <RecordsElsewhere
+            patientId={patientId}
+            patientName={name}
+            none="No other facility is known to have records of this patient."
+          />
+        </PageCard>
+      ),
+    },
+  ],
   actions: [
     {
       id: 'refer',

@@ -249,6 +249,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.patch('/data-sharing/requests/:id/relay', call => {
     const row = decidable(call, 'via', ['requested']);
     const changes = { stage: 'at_owner', viaDecision: 'relayed', viaNote: call.body.note as string };
+    tellAdmins(call, row.sourceFacilityId, 'Records request', `Forwarded by ${accountName(call.user)}`);
     return shown(call, requestsOf(call).update(row._id, changes));
   });
   ehr.patch('/data-sharing/requests/:id/reshare', call => {

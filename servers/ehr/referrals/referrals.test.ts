@@ -180,7 +180,12 @@ test('the other side hears what was decided about its request, and that nobody c
   await world.put('ehr', 'referrals', [{ _id: sent._id, ...known }]);
   const asked = { patientId: sent.patientId, sourceFacilityId: facilityId, route: 'direct' };
   const by = { requestingFacilityId: hilltop._id, requestedById: 'their clerk', status: 'requested' };
-  await world.put('ehr', 'data-sharing', [{ _id: 'asked', ...asked, ...by }]);
+  const forwarded = { sourceFacilityId: hilltop._id, requestingFacilityId: 'a third', stage: 'at_via' };
+  await world.put('ehr', 'data-sharing', [
+    { _id: 'asked', ...asked, ...by },
+    { _id: 'to pass on', ...asked, ...by, ...forwarded, viaFacilityId: facilityId },
+  ]);
+  await ask('/data-sharing/requests/to pass on/relay', 'PATCH', { note: 'Please' });
   await ask(`/referrals/${sent._id}/actions`, 'POST', { action: 'cancel', notes: 'Went home' });
   await ask('/data-sharing/requests/asked/deny', 'PATCH', { reason: 'No consent' });
   const told = async (userId: string) =>
@@ -189,6 +194,8 @@ test('the other side hears what was decided about its request, and that nobody c
       .map(each => each.title);
   expect(await told('their doctor')).toEqual(['A referral was cancelled']);
   expect(await told('their clerk')).toEqual(['Your records request was declined']);
+  const theirs = (await world.records<Row>('ehr', 'accounts')).find(each => each.username === 'admin2')!;
+  expect(await told(theirs._id)).toContain('Records request');
 });
 
 test('whoever has to act on a referral hears of it, and opens it from the notice', async () => {

@@ -54,6 +54,7 @@ export function SharedRecordsBanner({ patientId, patientName }: SharedRecordsBan
     choice: [patientId, here],
     when: patientId !== '' && here !== '',
     load: signal => loadStanding(patientId, here, signal),
+    changes: ['data-sharing'],
   });
   if (!standing.data) return null;
   const { state, facilityId, name } = standing.data;

@@ -18,6 +18,8 @@ interface RecordsElsewhereSectionProps {
   patientId: string;
   patientName?: string;
   referralId?: string;
+  /** Said where there are none; else nothing is drawn then. */
+  none?: string;
 }
 
 /** Where else the patient has records, and the ways to get them. */
@@ -25,6 +27,7 @@ export function RecordsElsewhereSection({
   patientId,
   patientName,
   referralId,
+  none,
 }: RecordsElsewhereSectionProps) {
   const [asked, ask] = useState<RecordLocation>();
   const places = useLoaded({
@@ -47,7 +50,8 @@ export function RecordsElsewhereSection({
     { done: false, failed: 'Could not prepare the letter.', onDone: setIsSaved },
   );
   const { facilities = [], external = [] } = places.data ?? {};
-  if (places.data && facilities.length + external.length === 0) return null;
+  if (places.data && facilities.length + external.length === 0)
+    return none ? <p className="rf-hint">{none}</p> : null;
   return (
     <CaseSection title="Records elsewhere">
       <p>
