@@ -8,6 +8,7 @@ import type { Department } from '../sample/places';
 import { keptOf } from './clinics';
 import { accessOfMember, isExpired, membersOf } from './departmentAccess';
 import { type Enrolment, enrolmentsOf } from './enrolments';
+import { isFoundPositive } from './hct';
 import { OWN_ANTIBODIES_DAYS, recordOfInfant } from './hivCare';
 import type { Pregnancy } from './maternity';
 import { notify } from './notifications';
@@ -80,7 +81,11 @@ export function birthsToFollow(call: Call, enrolment: Enrolment): BirthToFollow[
 }
 
 /** The case officer, else the head, else all who treat there: an officer who has left the clinic hears nothing of its clients. */
-function responsibleFor(call: Call, { assignedOfficerId }: Enrolment, department: Department): string[] {
+function responsibleFor(
+  call: Call,
+  { assignedOfficerId }: Partial<Enrolment>,
+  department: Department,
+): string[] {
   const treating = membersOf(call, department._id)
     .filter(
       each => each.status === 'active' && !isExpired(each) && accessOfMember(each).tabs.specialty === 'edit',
@@ -103,19 +108,34 @@ export function tellOfExposed(call: Call, { motherId = '', childPatientId = '' }
   if (!mother || !child) return;
   const day = dayOf(child);
   if (childrenOf(call, motherId).filter(each => dayOf(each) === day).length > 1) return;
-  for (const enrolment of enrolmentsOf(call).by('patientId', motherId)) {
-    const department = call.table<Department>('ehr:departments').get(enrolment.departmentId);
-    if (enrolment.status !== 'active' || department?.specialtyModule !== 'hiv_care') continue;
-    if (!birthsToFollow(call, enrolment).some(birth => birth.day === day)) continue;
-    // Devices show it to whoever stands beside: nothing ties a name to the clinic.
+  // Devices show it to whoever stands beside: nothing ties a name to the clinic.
+  const tell = (department: Department, enrolment: Partial<Enrolment>, what: string) => {
     for (const userId of responsibleFor(call, enrolment, department))
       notify(call, userId, {
         title: 'Gave birth',
-        message: `${mother.fullName}, ${formatDay(day, 'short')}. Open her record in your department.`,
+        message: `${mother.fullName}, ${formatDay(day, 'short')}. ${what}`,
         type: 'department',
         priority: 'urgent',
-        facilityId: enrolment.facilityId,
+        facilityId: department.facilityId,
         patientId: motherId,
       });
-  }
+  };
+  const clinics = call
+    .table<Department>('ehr:departments')
+    .all()
+    .filter(({ specialtyModule }) => specialtyModule === 'hiv_care');
+  const followed = enrolmentsOf(call)
+    .by('patientId', motherId)
+    .filter(({ status }) => status === 'active')
+    .flatMap(enrolment => {
+      const department = clinics.find(({ _id }) => _id === enrolment.departmentId);
+      return department ? [{ department, enrolment }] : [];
+    });
+  for (const { department, enrolment } of followed)
+    if (birthsToFollow(call, enrolment).some(birth => birth.day === day))
+      tell(department, enrolment, 'Open her record in your department.');
+  // Of a test in the pregnancy that nobody has acted on, her child would get nothing.
+  const here = clinics.find(({ facilityId }) => facilityId === call.facilityId);
+  if (followed.length === 0 && here && isFoundPositive(call, motherId))
+    tell(here, {}, 'She is not in your care yet: see her and the child today.');
 }

@@ -1,7 +1,10 @@
+import { addDays } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { dayThere, todayOf } from '../kit/wallClock';
 import type { Department } from '../sample/places';
 import { accessIn } from './departmentAccess';
+import { newestValues } from './laboratoryCriticals';
 
 /** A session of HIV counselling and testing; its answers stand in it by their names. */
 export interface HctRow {
@@ -55,4 +58,24 @@ export function shownHct(call: Call, row: HctRow & Row): Fields {
     createdAt,
     restricted: true,
   };
+}
+
+const NEAR_A_BIRTH = 300;
+
+/** A test with the blood of a pregnancy goes to the laboratory, and no counsellor writes it down. */
+export const antibodyTestsSince = (call: Call, patientId: string, testDate = '') =>
+  newestValues(call, patientId, testDate || addDays(todayOf(call), -NEAR_A_BIRTH))
+    .map(({ name, value, at }) => ({ name, value, day: dayThere(call, at) }))
+    .filter(({ name, day }) => /\bHIV\b/i.test(name) && !/load/i.test(name) && day > testDate);
+
+/** By whoever has tested last: a counsellor, or the laboratory since. */
+export function isFoundPositive(call: Call, patientId: string): boolean {
+  const [tested] = call
+    .table<HctRow>('ehr:hct-records')
+    .by('patientId', patientId)
+    .filter(each => !each.voided && (each.finalResult || each.knownPositive))
+    .sort((a, b) => String(b.testDate).localeCompare(String(a.testDate)));
+  const since = antibodyTestsSince(call, patientId, String(tested?.testDate ?? ''));
+  const isPositive = tested !== undefined && (tested.finalResult ?? 'positive') === 'positive';
+  return isPositive || since.some(({ value }) => /^(positive|reactive)/i.test(value));
 }

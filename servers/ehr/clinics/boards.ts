@@ -4,7 +4,7 @@ import { isAcuteRisk } from '#core/clinical/pregnancy';
 import { addDays, daysBetween } from '#core/kit/dates';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import { dayThere, todayOf } from '#servers/kit/wallClock';
+import { todayOf } from '#servers/kit/wallClock';
 import type { BirthEntry } from '#servers/sample/births';
 import {
   type CervicalScreen,
@@ -30,9 +30,8 @@ import { accessIn, needTab } from '#servers/shared/departmentAccess';
 import { departmentsHere } from '#servers/shared/departmentFigures';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
-import { type HctRow, maySeeResult } from '#servers/shared/hct';
+import { antibodyTestsSince, type HctRow, maySeeResult } from '#servers/shared/hct';
 import { careOf, inWords } from '#servers/shared/hivCare';
-import { newestValues } from '#servers/shared/laboratoryCriticals';
 import { gestationOn, nextContactOf, POST_TERM_WEEKS, type Pregnancy } from '#servers/shared/maternity';
 import {
   courseOf,
@@ -460,13 +459,6 @@ function mentalHealth(call: Call) {
   };
 }
 
-/** A test with the blood of a pregnancy goes to the laboratory, and no counsellor writes it down. */
-const antibodiesSince = (call: Call, patientId: string, testDate: string): string =>
-  newestValues(call, patientId, testDate || addDays(todayOf(call), -300))
-    .filter(({ name, at }) => /\bHIV\b/i.test(name) && !/load/i.test(name) && dayThere(call, at) > testDate)
-    .map(({ name, value, at }) => `Laboratory: ${name} ${value}, ${inWords(dayThere(call, at))}.`)
-    .join(' ');
-
 /** What the ART clinic knows of a mother, told only to those who see its patients. */
 function maternalHiv(call: Call) {
   const { enrolment } = clinicPatient(call);
@@ -481,7 +473,9 @@ function maternalHiv(call: Call) {
     .sort((a, b) => String(b.testDate).localeCompare(String(a.testDate)));
   const status = tested ? (tested.finalResult ?? 'positive') : 'unknown';
   if (!inCare) {
-    const note = antibodiesSince(call, enrolment.patientId, String(tested?.testDate ?? ''));
+    const note = antibodyTestsSince(call, enrolment.patientId, String(tested?.testDate ?? ''))
+      .map(({ name, value, day }) => `Laboratory: ${name} ${value}, ${inWords(day)}.`)
+      .join(' ');
     return { status, testDate: tested?.testDate, onArt: false, inPmtct: false, ...(note && { note }) };
   }
   const { record, loads, isSuppressed } = careOf(call, inCare);

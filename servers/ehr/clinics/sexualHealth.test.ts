@@ -714,6 +714,25 @@ test('an exposed twin whose sibling has died gets its own medicines alone, and n
   ]);
 });
 
+test('of a birth after a positive test that nobody has acted on the ART clinic hears, and of others not', async () => {
+  const register = async (value: string) => {
+    const { patientId } = await client('female');
+    const collectedAt = new Date(Date.now() - 30 * 86_400_000).toISOString();
+    const found = { patientId, testName: 'HIV antibody', value, collectedAt };
+    await world.put('ehr', 'lab-results', [{ _id: `antibodies ${value}`, ...found }]);
+    const dateOfBirth = new Date().toISOString();
+    await apiClient.post('/registry/births', { motherId: patientId, dateOfBirth });
+    const told = await world.records<Fields>('ehr', 'notifications');
+    return told.filter(each => each.patientId === patientId && each.title === 'Gave birth');
+  };
+  expect(await register('Negative')).toEqual([]);
+  const told = await register('Positive');
+  expect(told).toContainEqual(
+    expect.objectContaining({ message: expect.stringContaining('She is not in your care yet') }),
+  );
+  expect(JSON.stringify(told)).not.toMatch(/\bART\b|HIV/);
+});
+
 test('the ART clinic alone hears that a client gave birth, once for twins, and is asked for each infant', async () => {
   const { patientId } = await client('female');
   const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'walk_in' });
