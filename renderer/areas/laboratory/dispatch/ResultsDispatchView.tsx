@@ -96,7 +96,7 @@ const columns: Column<DispatchRow>[] = [
           ) : (
             <DISPATCH_STATUSES.Badge of={row.status} />
           )}
-          {isUrgent(row) && <LAB_PRIORITIES.Badge of={priorityOf(row)} />}
+          {isUrgent(row) && !isDispatched(row) && <LAB_PRIORITIES.Badge of={priorityOf(row)} />}
         </span>
         <small>{row.completedTime}</small>
         <SyncPendingBadge item={row} />
