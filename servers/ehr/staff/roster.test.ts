@@ -308,6 +308,12 @@ describe('the day of a nurse', () => {
     const days = `?from=${entry.onCallDate}&to=${entry.onCallDate}`;
     expect(await get('nurse', at('myOnCall') + days)).toMatchObject([{ _id: 'entry' }]);
     expect(await get('headnurse', at('myOnCall') + days)).toEqual([]);
+    const away = `startDate=${entry.onCallDate}&endDate=${entry.onCallDate}`;
+    const impact = await get('headnurse', `${at('leaveImpact')}?staffId=${nurse!._id}&${away}`);
+    expect(impact).toMatchObject({ worstSeverity: 'critical' });
+    expect(impact.shifts).toContainEqual(
+      expect.objectContaining({ shiftLabel: 'On call', assignedAfter: 0 }),
+    );
     expect((await post('headnurse', at('callout'), ['entry'])).data.vacatedSlot).toBeTruthy();
     const people: Held[] = await get('headnurse', at('candidates'), [slotId]);
     expect(people.find(each => each.nurseId === nurse!._id)).toMatchObject({

@@ -5,6 +5,7 @@ import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, zoneOf } from '#servers/kit/wallClock';
+import { onCallIn } from '#servers/shared/onCall';
 import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
 import type { Person, Place, PlaceRow, Violation } from './records';
 import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';
@@ -349,19 +350,20 @@ function endOtherCover(call: Call, person: Person & Row, { startDate, endDate, f
       }
 }
 
-/** In the night somebody would ring a person who is ill or gone, and wait. */
-function endOnCall(call: Call, person: Person & Row, { startDate, endDate, facilityId }: Absence): void {
-  const table = call.table<{ staffId: string; onCallDate: string; status: string; facilityId: string }>(
-    'roster-on-call',
-  );
-  const own = table
+/** The days of an absence on which somebody would be rung. */
+const onCallDaysIn = (call: Call, person: Row, { startDate, endDate, facilityId }: Absence) =>
+  onCallIn(call)
     .by('staffId', person._id)
     .filter(each => each.status === 'scheduled' && (!facilityId || each.facilityId === facilityId))
-    .filter(
-      each =>
-        each.onCallDate >= startDate.slice(0, 10) && each.onCallDate.slice(0, 10) <= endDate.slice(0, 10),
-    );
-  for (const each of own) table.update(each._id, { status: 'stood_down' });
+    .filter(({ onCallDate }) => {
+      const date = onCallDate.slice(0, 10);
+      return date >= startDate.slice(0, 10) && date <= endDate.slice(0, 10);
+    });
+
+/** In the night somebody would ring a person who is ill or gone, and wait. */
+function endOnCall(call: Call, person: Person & Row, absence: Absence): void {
+  const own = onCallDaysIn(call, person, absence);
+  for (const each of own) onCallIn(call).update(each._id, { status: 'stood_down' });
   if (own.length > 0)
     tellManagers(
       call,
@@ -458,9 +460,30 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
 export const hasCome = ({ clockInAt }: { clockInAt?: string | null }): boolean =>
   Boolean(clockInAt) && Date.parse(clockInAt!) <= Date.now();
 
+/** The same of the days on call: in some nights a doctor is the only one who can be rung. */
+const onCallImpact = (call: Call, person: Person & Row, startDate: string, endDate: string) =>
+  onCallDaysIn(call, person, { startDate, endDate, facilityId: call.facilityId }).map(entry => {
+    const assignedNow = onCallIn(call)
+      .by('facilityId', call.facilityId)
+      .filter(({ status, onCallDate }) => status === 'scheduled' && onCallDate === entry.onCallDate)
+      .filter(each => (['tier', 'role', 'unitId'] as const).every(name => each[name] === entry[name])).length;
+    const isLast = assignedNow === 1;
+    return {
+      slotId: entry._id,
+      shiftDate: entry.onCallDate.slice(0, 10),
+      shiftLabel: 'On call',
+      roleRequired: entry.role,
+      required: 1,
+      assignedNow,
+      assignedAfter: assignedNow - 1,
+      severity: isLast ? 'critical' : 'none',
+      note: isLast ? 'Nobody else in their place' : 'Somebody else is on call, too',
+    };
+  });
+
 /** What a leave would do to the shifts that somebody has, one by one. */
 export function leaveImpact(call: Call, person: Person & Row, startDate: string, endDate: string) {
-  const shifts = placesIn(call)
+  const rostered = placesIn(call)
     .by('assignedNurseId', person._id)
     .filter(each => each.shiftDate >= startDate && each.shiftDate <= endDate)
     .filter(each => each.status !== 'cancelled' && isOpen(each) && isLive(call, each))
@@ -496,8 +519,9 @@ export function leaveImpact(call: Call, person: Person & Row, startDate: string,
           ` on ${unitName}`,
       };
     });
+  const shifts = [...rostered, ...onCallImpact(call, person, startDate, endDate)];
   const severities = shifts.map(({ severity }) => severity);
-  const worstSeverity = ['critical', 'thin'].find(each => severities.includes(each as 'thin')) ?? 'none';
+  const worstSeverity = ['critical', 'thin'].find(each => severities.includes(each)) ?? 'none';
   return { worstSeverity, shiftsAffected: shifts.length, shifts };
 }
 
