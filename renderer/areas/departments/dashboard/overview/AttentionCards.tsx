@@ -4,6 +4,7 @@ import { ConditionTag, conditionOf, dangerOf } from '#areas/patients/shared/Cond
 import { momentText } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageCard } from '#ui/page/PageCard';
@@ -53,7 +54,11 @@ export function AttentionCard({ departmentId, onOpen }: AttentionCardProps) {
   const overview = useOverview(departmentId);
   return (
     <PageCard title="Needs attention" count={overview.data?.attention.length} flush>
-      <Loaded from={overview} failed="Who needs attention could not be loaded.">
+      <Loaded
+        from={overview}
+        failed="Who needs attention could not be loaded."
+        skeleton={<SkeletonRows rows={6} people />}
+      >
         {({ attention }) => (
           <DataTable<Enrolment>
             label="Patients who need attention"
