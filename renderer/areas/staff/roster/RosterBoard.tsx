@@ -318,7 +318,8 @@ export function RosterBoard({ board }: { board: RosterBoardStore }) {
       </NoticeRoom>
       {!isPlanThere && <SkeletonRows />}
       {isPlanThere && (
-        <div ref={views} className="rb-tools">
+        // Another unit has more shifts above: until they are there, what would move can't be pressed.
+        <div ref={views} className="rb-tools" inert={!areAllThere(...plan)}>
           <ViewTabs
             label="View"
             value={view}
