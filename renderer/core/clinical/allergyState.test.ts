@@ -40,6 +40,14 @@ test.each<[string, AllergySources, string]>([
     'Penicillin: rash · Codeine · Latex: hives · Codeine: nausea (intolerance)',
   ],
   [
+    'worse on the patient’s list than in a record',
+    {
+      entries: [{ allergen: 'Penicillin', reaction: 'rash', severity: 'mild' }],
+      listed: ['Penicillin: anaphylaxis'],
+    },
+    'Penicillin: anaphylaxis · Penicillin: rash',
+  ],
+  [
     'what a letter names with its reaction, once',
     {
       entries: [{ allergen: 'Aspirin', reaction: 'Wheezing' }],

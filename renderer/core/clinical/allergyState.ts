@@ -117,9 +117,10 @@ const same = (a: string, b: string) => keyOf(a) === keyOf(b);
 export const isSameAllergen = (one: string, other: string): boolean =>
   same(apartFromReaction(one)[0], apartFromReaction(other)[0]);
 
+const WORST = 5;
 /** Without a severity it may be a severe one. */
 const rankOf = ({ substance, severity, reaction, isIntolerance }: KnownAllergy): number => {
-  if (/anaphyla/i.test(`${substance} ${reaction}`) || /life/i.test(severity)) return 5;
+  if (/anaphyla/i.test(`${substance} ${reaction}`) || /life/i.test(severity)) return WORST;
   if (/severe|high|critical/i.test(severity)) return 4;
   if (isIntolerance) return 0;
   return /mild|low/i.test(severity) ? 1 : severity ? 2 : 3;
@@ -165,9 +166,13 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   const names = listedAllergies(listed);
   const own = records.filter(entry => !isEndedAllergy(entry));
   // An allergy that has ended stays ended, though the patient's own list may still name it.
-  const saysMore = (entry: Fields) => isEndedAllergy(entry) || !isNameAlone(readAllergy(entry));
+  const saysMore = (entry: Fields, name: string) => {
+    const [known, told] = [readAllergy(entry), readAllergy({ name })];
+    const isWorse = rankOf(told) === WORST && rankOf(known) < WORST;
+    return isEndedAllergy(entry) || !(isNameAlone(known) || isWorse);
+  };
   const others = names.filter(
-    name => !records.some(entry => isSameAllergen(nameOf(entry), name) && saysMore(entry)),
+    name => !records.some(entry => isSameAllergen(nameOf(entry), name) && saysMore(entry, name)),
   );
   const allergies: KnownAllergy[] = [];
   const all = [...own.map(readAllergy), ...others.map(name => readAllergy({ name }))];
