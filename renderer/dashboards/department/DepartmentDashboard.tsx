@@ -11,6 +11,8 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { departmentScreensFor } from '#areas/departments/vocabulary';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeavePage } from '#ui/dialogs/unsaved';
+import type { BellNotification } from '#ui/shell/notificationRules';
+import { openNotified } from '#ui/shell/openNotified';
 import { RoleDashboardShell } from '#ui/shell/RoleDashboardShell';
 import type { SignedInPerson } from '#ui/shell/RoleViews';
 import { StandingFrame, useStandingPlace } from '#ui/shell/standingFrame';
@@ -18,7 +20,14 @@ import { useIsServerAvailable } from '#ui/shell/usePresence';
 import { useViews } from '#ui/shell/useViews';
 import { ViewSwitch } from '#ui/shell/ViewSwitch';
 import type { ViewName } from '#ui/shell/views';
-import { type DepartmentPlace, departmentEntries, firstPlace, navIdOf, placeOfNav } from './departmentNav';
+import {
+  type DepartmentPlace,
+  departmentEntries,
+  firstPlace,
+  navIdOf,
+  noticePlace,
+  placeOfNav,
+} from './departmentNav';
 import { departmentViews } from './departmentViews';
 import { MyDepartments } from './myDepartments';
 import { useWaitingForHead } from './useWaitingForHead';
@@ -94,6 +103,11 @@ export function DepartmentDashboard({ user, onLogout, onUserUpdate }: SignedInPe
     if (place) navigate('departmentScreen', { ...place, asked: {} });
     else navigate(id as ViewName);
   };
+  const openNotice = (notice: BellNotification) => {
+    const place = noticePlace(notice, departments ?? [], department);
+    if (place) navigate('departmentScreen', place);
+    else openNotified(notice, departmentViews, navigate);
+  };
   return (
     <RoleDashboardShell
       user={user}
@@ -102,6 +116,7 @@ export function DepartmentDashboard({ user, onLogout, onUserUpdate }: SignedInPe
       selectedNav={view}
       activeNavId={isDepartment && view !== 'settings' ? navIdOf(chosen) : view}
       onNavClick={choose}
+      onNotificationClick={openNotice}
       onLogout={onLogout}
       collapsible
       containerClassName="admin-dashboard-container"

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MyDepartment } from '#areas/departments/services/workspace/access';
-import { departmentEntries, firstPlace, navIdOf, placeOfNav } from './departmentNav';
+import { departmentEntries, firstPlace, navIdOf, noticePlace, placeOfNav } from './departmentNav';
 
 const department = (_id: string, canManageMembers: boolean) =>
   ({
@@ -42,4 +42,11 @@ test('who heads one of their departments begins there', () => {
   const headed = { ...other!, access: { ...other!.access, source: 'head_of_department' } } as MyDepartment;
   expect(firstPlace([own!, headed], {})).toEqual({ departmentId: 'dental', screen: 'overview' });
   expect(firstPlace([own!, headed], { target: 'medicine' })?.departmentId).toBe('medicine');
+});
+
+test('a notice about a referral opens it in the department that is asked', () => {
+  const notice = (departmentId?: string) => ({ type: 'referral', data: { referralId: 'r1', departmentId } });
+  const placeOf = (departmentId?: string) => noticePlace(notice(departmentId), [own!, other!])?.departmentId;
+  expect([placeOf('dental'), placeOf('elsewhere')]).toEqual(['dental', 'medicine']);
+  expect(noticePlace({ type: 'task' }, [own!])).toBeUndefined();
 });

@@ -13,8 +13,10 @@ import {
 } from '@tabler/icons-react';
 import type { MyDepartment } from '#areas/departments/services/workspace/access';
 import { departmentScreensFor } from '#areas/departments/vocabulary';
+import { type Fields, isRecord } from '#core/kit/answers';
 import type { EntryIcon } from '#ui/shell/areaViews';
 import type { ShellNavItem } from '#ui/shell/navItems';
+import { notifiedReferral } from '#ui/shell/notificationRules';
 
 /** Which screen of which department is open. */
 export interface DepartmentPlace {
@@ -99,4 +101,13 @@ export function firstPlace(
   return tab === 'access' && isManager
     ? { departmentId: department._id, screen: 'staff', tab }
     : { departmentId: department._id, screen: 'overview' };
+}
+
+/** Where a notice about a referral opens it: in the department that is asked, else in the one that is open. */
+export function noticePlace(notice: Fields, departments: readonly MyDepartment[], open?: MyDepartment) {
+  const referralId = notifiedReferral(notice);
+  const about = isRecord(notice.data) ? notice.data.departmentId : undefined;
+  const department = departments.find(({ _id }) => _id === about) ?? open ?? departments[0];
+  if (!referralId || !department) return undefined;
+  return { departmentId: department._id, screen: 'referrals', asked: { referralId } };
 }

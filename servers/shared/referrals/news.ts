@@ -22,7 +22,7 @@ export function tellOf(
         title,
         message: `${name} · ${row.referralNumber}`,
         type: 'referral',
-        data: { referralId: row._id },
+        data: { referralId: row._id, departmentId: row.referredToDepartmentId },
         facilityId,
       });
 }
