@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { type PregnancyNow, pregnancyText } from '#core/clinical/pregnancy';
 import { nameWithMark } from '#core/display/babies';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, isToday } from '#core/kit/dates';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -119,8 +119,10 @@ const reschedule = step({ ...move, label: 'Reschedule', warn: false });
 /** Begun in the wrong row, or broken off: the patient would wait for pictures that nobody takes any more. */
 const notTaken = step({
   ...move,
-  // Where it was a slip, the appointment holds.
-  ask: ({ scheduledAt }) => ({ scheduledAt: { ...when, first: scheduledAt } }),
+  // Where it was a slip, the appointment of today holds.
+  ask: ({ scheduledAt }) => ({
+    scheduledAt: { ...when, first: isToday(scheduledAt) ? scheduledAt : undefined },
+  }),
   label: 'Not taken',
   tone: 'critical',
   title: 'The pictures were not taken',
