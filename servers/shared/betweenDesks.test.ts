@@ -489,7 +489,7 @@ test('a critical result that nobody has answered stands on the board of the unit
   }
 });
 
-test('readings that are dangerous together alarm on the board of intensive care as they do at the bed', async () => {
+test('readings that are dangerous together alarm on the boards of the emergency department and intensive care', async () => {
   const stays = async () => (await ask('headnurse', 'GET', '/icu/admissions')).data as Held[];
   const ids = new Set((await stays()).map(({ _id }) => _id));
   const stay = (await held('encounters')).find(each => each.status === 'active' && ids.has(each._id))!;
@@ -505,6 +505,15 @@ test('readings that are dangerous together alarm on the board of intensive care 
   ]);
   const found = (await stays()).find(each => each._id === 'after theatre')!;
   expect(found.criticalResults).toContainEqual(expect.stringContaining('NEWS2'));
+
+  await world.put('ehr', 'patients', [{ ...patient, ...who, _id: 'door', id: 'door' }]);
+  const visit = { patientId: 'door', chiefComplaint: 'Chest pain' };
+  const { _id: visitId } = (await ask('headnurse', 'POST', '/emergency', visit)).data;
+  const pressure = { bloodPressureSystolic: 96, bloodPressureDiastolic: 60 };
+  const vitals = { heartRate: 112, respiratoryRate: 24, oxygenSaturation: 93, ...pressure };
+  await ask('headnurse', 'POST', `/emergency/${visitId}/triage`, { vitals });
+  const { data } = await ask('headnurse', 'GET', `/emergency/${visitId}`);
+  expect(data.criticalResults).toEqual([expect.stringContaining('NEWS2')]);
 });
 
 test('intensive care, imaging and theatres say who must not be left alone; the ward hears who did not come', async () => {

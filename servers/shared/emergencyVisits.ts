@@ -7,7 +7,7 @@ import { comaDanger } from './awareness';
 import { leaveBed } from './beds';
 import { bloodLossDanger } from './bloodLoss';
 import { tellBloodBank } from './bloodUnits';
-import { criticalVitalsOf } from './criticalVitals';
+import { criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { endTasks } from './followPatient';
 import { criticalResultsOf } from './laboratoryCriticals';
@@ -54,16 +54,18 @@ export function vitalsSince(call: Call, { _id, patientId, startedAt }: Visit): F
 }
 
 /**
- * What laboratory, imaging, a finger-prick or a form have found of somebody who is there, for the boards, which judge all other
- * vital signs. What was noted long before they came puts nobody above the others.
+ * What laboratory, imaging, a finger-prick or a form have found of somebody who is there, and what their readings say only
+ * together, for the boards, which judge each reading alone. What was noted long before they came puts nobody above the others.
  */
 export function dangersOfVisit(call: Call, { patientId, startedAt, status }: Visit): string[] {
   const patient = call.table<Patient>('patients').get(patientId);
   if (status !== 'active' || !patient || !isTold(call, patientId)) return [];
   const sugar = criticalVitalsOf(call, patient).filter(({ kind }) => kind === 'sugar');
-  const inForms = [comaDanger, bloodLossDanger, fetalHeartDanger].map(find => find(call, patient));
+  const others = [comaDanger, bloodLossDanger, fetalHeartDanger, earlyWarningOf].map(find =>
+    find(call, patient),
+  );
   return [
-    ...inForms.flatMap(found => found?.text ?? []),
+    ...others.flatMap(found => found?.text ?? []),
     ...criticalResultsOf(call, patientId, Date.parse(startedAt) - DAY),
     ...sugar.map(({ text }) => text),
   ];
