@@ -294,10 +294,15 @@ test('a dose of the evening stays in the round after midnight, though its order 
   ]);
 });
 
-test('a medicine round is named by the clock of the ward, wherever the server stands', async () => {
-  const shiftDate = toIsoDay(new Date(Date.now() + 86_400_000));
+test('a medicine round is named by the clock that the hospital has set, wherever server and computer stand', async () => {
   const timeZone = 'Pacific/Port_Moresby';
-  await ask('POST', '/medications/drug-rounds/my-shift', { shiftDate, shiftType: 'morning' }, timeZone);
+  const shiftDate = toIsoDay(new Date(Date.now() + 86_400_000));
+  const { facilityId } = await world.signIn('nurse');
+  const set = (timezone: string) => world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
+  await set(timeZone);
+  const morning = { shiftDate, shiftType: 'morning' };
+  await ask('POST', '/medications/drug-rounds/my-shift', morning, 'Pacific/Honolulu');
+  await set('');
   const tasks = await world.records('ehr', 'clinical-tasks');
   const rounds = tasks.filter(task => Array.isArray(task.medicationOrderIds));
   const clock = new Intl.DateTimeFormat('en-GB', { timeZone, hour: '2-digit', minute: '2-digit' });

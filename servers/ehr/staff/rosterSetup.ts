@@ -24,6 +24,14 @@ function countIn(call: Call): number {
   return count;
 }
 
+function checkZone(timeZone: string): void {
+  try {
+    new Intl.DateTimeFormat('en', { timeZone });
+  } catch {
+    refuse(422, `There is no time zone ${timeZone}`);
+  }
+}
+
 function checkTimes(call: Call, id?: string): object {
   checkRequired(call.body, ['code', 'label', 'startTime', 'endTime']);
   const { startTime, endTime } = call.body;
@@ -108,7 +116,9 @@ export default routes('everybody', ehr => {
   on('setTimezone', call => {
     needAdministrator(call, 'update', 'Only administrators set the time zone');
     checkRequired(call.body, ['timezone']);
-    saveSettings(call, facilityIn(call), { timezone: String(call.body.timezone) });
+    const timezone = String(call.body.timezone);
+    checkZone(timezone);
+    saveSettings(call, facilityIn(call), { timezone });
   });
   on('autoAssign', call => {
     const { isAutoAssigned } = settingsOf(call, facilityIn(call));
