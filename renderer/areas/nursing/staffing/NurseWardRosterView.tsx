@@ -2,6 +2,7 @@ import { Alert, Select } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { isHeld } from '#areas/inpatient/shared/bedFacts';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { counted } from '#core/display/counts';
 import { asText, idOf } from '#core/kit/answers';
@@ -60,6 +61,7 @@ export function NurseWardRosterView(props: ScreenProps) {
   const prompt = usePrompt();
   const [message, setMessage] = useState<{ kind: 'info' | 'error'; text: string }>();
   const mine = useMyPatients(user);
+  const zone = useRosterZone();
   const wards = useLoaded({
     remember: 'nursing.wards',
     choice: [getFacilityId()],
@@ -234,6 +236,7 @@ export function NurseWardRosterView(props: ScreenProps) {
                         <OnShiftRow
                           key={idOf(entry.staff)}
                           entry={entry}
+                          zone={zone}
                           mayAssign={rights.mayAssign}
                           onAssign={assign}
                         />

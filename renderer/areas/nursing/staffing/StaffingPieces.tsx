@@ -6,9 +6,9 @@ import { bedTone } from '#areas/inpatient/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { counted } from '#core/display/counts';
+import { formatOpsTime } from '#core/display/facilityTime';
 import { partable } from '#core/display/names';
 import { asText } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { useAction } from '#ui/data/useAction';
@@ -248,15 +248,18 @@ export function NurseLoadCard({
 
 interface OnShiftRowProps {
   entry: WardOnShiftEntry;
+  /** The hospital's time zone. */
+  zone?: string;
   mayAssign: boolean;
   onAssign: (staff: LockedStaff) => void;
 }
 
-export function OnShiftRow({ entry, mayAssign, onAssign }: OnShiftRowProps) {
+export function OnShiftRow({ entry, zone, mayAssign, onAssign }: OnShiftRowProps) {
   const { staff = {}, source, shiftLabel, shiftStart, shiftEnd, bedCount = 0, beds = [] } = entry;
   const name = staff.name || 'Unknown';
   const from = source === 'roster' ? ['Rostered', shiftLabel].filter(Boolean).join(' · ') : 'Added here';
-  const hours = shiftStart && shiftEnd && `${formatTime(shiftStart)}–${formatTime(shiftEnd)}`;
+  const hours =
+    shiftStart && shiftEnd && `${formatOpsTime(shiftStart, zone)}–${formatOpsTime(shiftEnd, zone)}`;
   return (
     <Row
       icon={<PersonAvatar name={name} size={30} />}

@@ -1,5 +1,5 @@
 import { Button, Group, Text } from '@mantine/core';
-import { formatTime } from '#core/kit/dates';
+import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
@@ -10,6 +10,7 @@ import {
   dateLabel,
   formatHours,
   formatMinutes,
+  shiftClock,
   shiftPlace,
   shiftTimes,
 } from '../../shared/my-shifts/shiftRules';
@@ -32,6 +33,7 @@ const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolea
 /** One person's shift: when they came and went, who changed that, and what can be done about it. */
 export function ShiftAttendanceDrawer(props: ShiftAttendanceDrawerProps) {
   const { row, now, canCorrect, onBoard, onAction, onClose } = props;
+  const zone = row.shiftDefinition.timezone;
   const { main, label, excuse } = actionFor(row);
   const early = row.earlyDepartureMinutes ?? 0;
   const isTimes = main === 'clockIn' || main === 'clockOut' || main === 'times';
@@ -76,14 +78,14 @@ export function ShiftAttendanceDrawer(props: ShiftAttendanceDrawerProps) {
           [
             'Clocked in',
             joined(
-              formatTime(row.clockInAt),
+              shiftClock(row, row.clockInAt) || '—',
               row.clockInAt !== '' && isLate(row) && `${formatMinutes(row.lateMinutes ?? 0)} late`,
             ),
           ],
           [
             'Clocked out',
             joined(
-              formatTime(row.clockOutAt),
+              shiftClock(row, row.clockOutAt) || '—',
               row.clockOutAt !== '' && early > 0 && `${formatMinutes(early)} early`,
             ),
           ],
@@ -103,7 +105,7 @@ export function ShiftAttendanceDrawer(props: ShiftAttendanceDrawerProps) {
             {entries.map(entry => (
               <li key={`${entry.at} ${entry.text}`} className="sa-entry">
                 <small>
-                  {dateLabel(entry.at)} · {formatTime(entry.at)}
+                  {formatOpsDay(entry.at, zone)} · {formatOpsTime(entry.at, zone)}
                 </small>
                 {joined(entry.text, entry.by)}
                 {entry.reason && <small>{entry.reason}</small>}

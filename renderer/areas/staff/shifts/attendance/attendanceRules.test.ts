@@ -122,4 +122,6 @@ test('the file names its days and runs no formula', () => {
   const file = toCsv([row({ notes: '=HYPERLINK("x")', lateMinutes: 0, workedHours: 0 })], ATTENDANCE_COLUMNS);
   expect(file).toContain(`"'=HYPERLINK(""x"")"`);
   expect(file).toMatch(/On shift,,,,,0,,/);
+  const there = row({ shiftDefinition: { timezone: 'Pacific/Port_Moresby' } });
+  expect(toCsv([there], ATTENDANCE_COLUMNS), 'by the clock of the hospital').toContain('16:00,00:00');
 });

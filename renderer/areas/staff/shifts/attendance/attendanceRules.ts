@@ -1,9 +1,14 @@
 import { serverNow } from '#core/http/serverTime';
-import { formatTime } from '#core/kit/dates';
 import type { Column } from '#ui/table/tableRules';
 import type { AttendanceRow } from '../../services/rosterRecords';
 import { isLate, workedShare } from '../../shared/my-shifts/historyRules';
-import { dateLabel, formatMinutes, shiftPlace, shiftTimes } from '../../shared/my-shifts/shiftRules';
+import {
+  dateLabel,
+  formatMinutes,
+  shiftClock,
+  shiftPlace,
+  shiftTimes,
+} from '../../shared/my-shifts/shiftRules';
 import {
   ATTENDANCE_STATES,
   attendanceActionFor,
@@ -149,14 +154,14 @@ export const actionFor = (row: AttendanceRow): ReturnType<typeof attendanceActio
 export const ATTENDANCE_COLUMNS: Pick<Column<AttendanceRow>, 'title' | 'value'>[] = [
   { title: 'Date', value: row => row.shiftDate },
   { title: 'Shift', value: row => row.shiftLabel },
-  { title: 'Start', value: row => formatTime(row.shiftStart, '') },
-  { title: 'End', value: row => formatTime(row.shiftEnd, '') },
+  { title: 'Start', value: row => shiftClock(row, row.shiftStart) },
+  { title: 'End', value: row => shiftClock(row, row.shiftEnd) },
   { title: 'Unit', value: row => shiftPlace(row) },
   { title: 'Role', value: row => row.roleRequired },
   { title: 'Staff', value: row => row.staffName },
   { title: 'Status', value: row => ATTENDANCE_STATES.label(row.state) },
-  { title: 'Clocked in', value: row => formatTime(row.clockInAt, '') },
-  { title: 'Clocked out', value: row => formatTime(row.clockOutAt, '') },
+  { title: 'Clocked in', value: row => shiftClock(row, row.clockInAt) },
+  { title: 'Clocked out', value: row => shiftClock(row, row.clockOutAt) },
   { title: 'Minutes late', value: row => row.lateMinutes || undefined },
   { title: 'Minutes early', value: row => row.earlyDepartureMinutes || undefined },
   { title: 'Worked hours', value: row => row.workedHours },
