@@ -144,11 +144,13 @@ test('a late answer never lands in the chart of the next patient', async () => {
   await world.put('ehr', 'conditions', [
     { _id: 'c1', patientId: first._id, condition: 'Haemophilia', status: 'active' },
     { _id: 'c2', patientId: second._id, condition: 'Epilepsy', status: 'active' },
+    { _id: 'c3', patientId: second._id, condition: 'Lupus (suspected)', status: 'active' },
   ]);
   await world.fail({ server: 'ehr', mode: 'slow', path: `/${first._id}/` });
   const { rerender } = await render(chartOf(first));
   await rerender(chartOf(second));
   await expect.element(page.getByText(/^Epilepsy/)).toBeVisible();
+  await expect.element(page.getByRole('list', { name: 'Suspected' })).toHaveTextContent('Lupus');
   await world.heal();
   await open('Visits');
   await expect.element(page.getByText(/^\d+ visits?/)).toBeVisible();

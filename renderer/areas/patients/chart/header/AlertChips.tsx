@@ -36,20 +36,30 @@ export function AlertChips({ chart }: { chart: PatientChartData }) {
   );
 }
 
+const SUSPECTED = / \(suspected\)$/;
+
 /** The illnesses that somebody lives with, beside the name. */
 export function KnownConditions({ chart: { chips, conditions, summary } }: { chart: PatientChartData }) {
-  const known = chips.filter(({ kind }) => kind === 'condition');
-  if (known.length > 0)
+  const named = chips.filter(({ kind }) => kind === 'condition');
+  const lists = [
+    { title: 'Known', label: 'Conditions', items: named.filter(({ name }) => !SUSPECTED.test(name)) },
+    { title: 'Suspected', label: 'Suspected', items: named.filter(({ name }) => SUSPECTED.test(name)) },
+  ].filter(({ items }) => items.length > 0);
+  if (lists.length > 0)
     return (
       <div className="pd-known">
-        Known:{' '}
-        <ul aria-label="Conditions">
-          {known.map(({ id, name, label }) => (
-            <li key={id} title={label}>
-              {name}
-            </li>
-          ))}
-        </ul>
+        {lists.map(({ title, label, items }) => (
+          <span key={title}>
+            {title}:{' '}
+            <ul aria-label={label}>
+              {items.map(item => (
+                <li key={item.id} title={item.label}>
+                  {item.name.replace(SUSPECTED, '')}
+                </li>
+              ))}
+            </ul>{' '}
+          </span>
+        ))}
       </div>
     );
   if (conditions.loading || summary.loading) return <Skeleton height={14} width={160} />;
