@@ -105,7 +105,10 @@ function decide(call: Call<'id'>) {
   };
   const name = String(request.medicineName);
   if (call.table('orders').get(request.orderId))
-    call.table('orders').update(request.orderId, { approvalStatus: approve ? 'approved' : 'rejected' });
+    call.table('orders').update(request.orderId, {
+      approvalStatus: approve ? 'approved' : 'rejected',
+      approvalNotes: decisionNotes,
+    });
   if (approve !== true) {
     tellOfRefusal(call, request, 'Request not approved', String(decisionNotes ?? 'no reason given'));
     return requestsOf(call).update(request._id, { ...own, status: 'rejected' });

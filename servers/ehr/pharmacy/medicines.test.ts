@@ -305,6 +305,8 @@ test('a refused antimicrobial is heard by whoever looks after its patient now; a
       message: expect.stringContaining('Use gentamicin'),
     }),
   );
+  const refused = (await world.records('ehr', 'orders')).find(({ _id }) => _id === 'refused');
+  expect(refused, 'for the list of its doctor').toMatchObject({ approvalNotes: 'Use gentamicin' });
   await expect(service.decideAntimicrobialRequest('r2', { approve: true })).rejects.toThrow('was stopped');
 });
 

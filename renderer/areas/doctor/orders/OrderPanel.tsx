@@ -69,6 +69,7 @@ export function OrderPanel(props: OrderPanelProps) {
               {stateLabel(order.orderState)}
             </Tag>,
           ],
+          ['Reason', order.refusedBecause, true],
           ['Ordered', formatDateTime(order.time || undefined)],
           ['Starts', order.beginsOn && formatDay(order.beginsOn)],
           ['To hand out', order.handedOut],

@@ -33,6 +33,8 @@ export interface OrderRow {
   /** As the server writes it. */
   priorityCode: string;
   clinicalNotes: string;
+  /** Why a restricted medicine was not allowed. */
+  refusedBecause: string;
   targetPharmacyId: string;
   stockAvailability: OrderStock | null;
   isMedicine: boolean;
@@ -211,6 +213,7 @@ export function toOrderRow(order: DoctorOrder, names: TestNames = {}): OrderRow 
     priority: formatOrderPriority(priority),
     priorityCode: priority,
     clinicalNotes: order.clinicalNotes,
+    refusedBecause: stateOf(order) === 'approval_refused' ? order.approvalNotes : '',
     targetPharmacyId: order.targetPharmacyId,
     stockAvailability: order.stockAvailability,
     isMedicine,

@@ -64,6 +64,17 @@ test.each<[Fields, string, string[]]>([
   expect([row.orderState, offered.filter(Boolean)]).toEqual([state, steps]);
 });
 
+test('an order that was refused says why, and no other', () => {
+  const decided = (approvalStatus: string) =>
+    toOrderRow(
+      doctorOrderOf({ id: '1', status: 'pending', approvalStatus, approvalNotes: 'Use gentamicin' }),
+    );
+  expect(['rejected', 'approved'].map(state => decided(state).refusedBecause)).toEqual([
+    'Use gentamicin',
+    '',
+  ]);
+});
+
 test('a result that has not left the laboratory is not completed', () => {
   const all = { group: 'all', type: 'all', priority: 'all', from: '', to: '', text: '' } as const;
   const row = toOrderRow(

@@ -27,6 +27,8 @@ export const doctorOrderOf = recordReader(
     /** In the server's own words. */
     status: order => status(order) || 'Pending',
     approval: code('approvalStatus'),
+    /** What whoever decided wrote with it. */
+    approvalNotes: text('approvalNotes'),
     number: text('requestNumber', 'orderNumber'),
     /** Under which both servers know it. */
     sharedNumber: text('requestNumber', 'orderNumber', 'fhirServiceRequestId', 'externalOrderId'),
