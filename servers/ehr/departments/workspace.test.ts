@@ -48,6 +48,20 @@ test('a referral to a department that only the directory names can be accepted',
   expect(await referralsService.act(other!._id, { action: 'accept' })).toMatchObject({ status: 'accepted' });
 });
 
+test('whoever was given a bed meanwhile does not wait in the hall', async () => {
+  const { waiting } = (await workspace.queue(medicine)).summary;
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.status === 'active' && each.bedId && each.facilityId === harbour._id,
+  )!;
+  const now = new Date().toISOString();
+  const visit = { departmentId: medicine, status: 'checked_in', startTime: now, scheduledDate: now };
+  await world.put('ehr', 'appointments', [{ _id: 'lies', patientId: stay.patientId, ...visit }]);
+  const { entries, summary } = await workspace.queue(medicine);
+  const own = entries.filter(({ patientId }) => patientId === stay.patientId);
+  expect(own.map(({ stage }) => stage)).toContain('in_bed');
+  expect(summary.waiting).toBe(waiting);
+});
+
 const defaulters = async () =>
   (await workspace.defaulters(medicine)).patients.map(({ enrolmentId }) => enrolmentId);
 /** Somebody who is late for a visit that nobody has decided, and was not seen since. */

@@ -14,7 +14,7 @@ import { needManager, needTab, needWritable } from '#servers/shared/departmentAc
 import { noteActivity } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { runningEnrolment } from '#servers/shared/enrolments';
-import { needAlive } from '#servers/shared/patientNow';
+import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 import { askDepartment } from '#servers/shared/referrals/askDepartment';
 import { boxRow, type Case, casesOf, isVisible, UNDECIDED } from '#servers/shared/referrals/cases';
 import { takeStep } from '#servers/shared/referrals/steps';
@@ -92,7 +92,10 @@ function queue(call: Call) {
   const entries = [...left, ...booked(call, department._id, date, date)].map(row => {
     const [day = date, time = ''] = clock(row.startTime);
     const isLate = row.startTime < new Date().toISOString() && row.bookingType === 'timed';
-    const stage = STAGES[row.status] ?? (isLate ? 'late' : 'booked');
+    const reached = STAGES[row.status] ?? (isLate ? 'late' : 'booked');
+    // Whoever was given a bed meanwhile does not wait in the hall.
+    const isInBed = reached === 'waiting' && presentEncounter(call, row.patientId)?.bedId;
+    const stage = isInBed ? 'in_bed' : reached;
     const patient = call.table<Patient>('patients').get(row.patientId);
     return {
       id: row._id,

@@ -16,6 +16,7 @@ export const QUEUE_STAGES = vocabulary({
   waiting: ['Waiting', 'warning'],
   with_clinician: ['With clinician', 'info'],
   paused: ['Paused', 'warning'],
+  in_bed: ['In a bed', 'gray'],
   late: ['Late'],
   booked: ['Booked', 'gray'],
   done: ['Seen', 'gray'],
