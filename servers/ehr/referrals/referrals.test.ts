@@ -95,12 +95,13 @@ test('an emergency that was sent a minute ago stands above follow-ups that are d
     { ...coming, _id: 'new', priority: 'routine', sentAt: ago(0) },
     { ...coming, _id: 'late', priority: 'routine', sentAt: ago(60_000) },
     { ...coming, _id: 'emergency', priority: 'emergency', sentAt: ago(1) },
+    { ...coming, _id: 'newer emergency', priority: 'emergency', sentAt: ago(0) },
   ]);
   const response = await fetch(`${world.settings.apiBaseUrl}/referrals/inbox`, {
     headers: { authorization: `Bearer ${token}` },
   });
   const { data } = (await response.json()) as { data: Row[] };
-  expect(data.map(each => each._id)).toEqual(['emergency', 'late', 'new']);
+  expect(data.map(each => each._id)).toEqual(['emergency', 'newer emergency', 'late', 'new']);
 });
 
 test('what clinicians share more of a referral that is on its way waits for an Admin, who need not read it', async () => {

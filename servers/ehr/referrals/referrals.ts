@@ -118,12 +118,16 @@ function listBox(call: Call, box: Box) {
   const isEmergency = (row: StoredReferral) =>
     row.priority === 'emergency' && [...UNDECIDED, 'info_requested'].includes(String(row.status));
   const urgency = (row: StoredReferral) => Number(isEmergency(row)) * 2 + Number(late.has(row));
+  const dueAt = (row: StoredReferral) => {
+    const { slaDueAt, outcomeDueAt } = deadlinesOf(row);
+    return Date.parse(String(slaDueAt ?? outcomeDueAt)) || 0;
+  };
   const shown = rows
     .filter(isWanted)
     .filter(row => !priority || row.priority === priority)
     .filter(row => !text || matches(row))
     // Who waits too long was sent long ago, and would stand on the last page.
-    .sort((a, b) => urgency(b) - urgency(a));
+    .sort((a, b) => urgency(b) - urgency(a) || (urgency(a) && dueAt(a) - dueAt(b)));
   const summary = summaryOf(
     rows.map(row => ({ ...row, ...deadlinesOf(row) })),
     box,
