@@ -14,6 +14,9 @@ const SIGNS: Readonly<Record<string, string>> = {
 
 const NOT_LOOKED_UP = 'Whether the record warns of something could not be looked up.';
 
+/** Whoever ends a visit waits no longer for a slow line. */
+const LOOK_UP_MS = 5_000;
+
 type Vitals = Readonly<Record<string, string | undefined>>;
 
 /**
@@ -23,7 +26,9 @@ type Vitals = Readonly<Record<string, string | undefined>>;
 export async function openDangersOf(patientId: string, measured: Vitals = {}): Promise<string[]> {
   // A caller who was booked without a record has none.
   if (!patientId) return [];
-  const patient = await patientService.getById(patientId).catch((error: unknown) => ({ error }));
+  const patient = await patientService
+    .getById(patientId, AbortSignal.timeout(LOOK_UP_MS))
+    .catch((error: unknown) => ({ error }));
   if ('error' in patient) return isRefusal(patient.error) ? [] : [NOT_LOOKED_UP];
   if (['IPD', 'ED'].includes(patient.visit.type.toUpperCase())) return [];
   const anew = Object.entries(SIGNS).flatMap(([sign, label]) => (measured[sign]?.trim() ? label : []));
