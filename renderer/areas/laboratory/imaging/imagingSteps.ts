@@ -271,6 +271,8 @@ const REFERRED: Steps = {
 /** What can be done next with an examination, before its pictures are read. */
 export function imagingSteps(row: WorklistRow): readonly StatusAction<WorklistRow>[] {
   const table = isReferred(row) ? REFERRED : OWN;
+  // Nobody has to come again for pictures that are there.
+  if (row.status === 'in_progress' && row.hasPictures) return [];
   return (Object.hasOwn(table, row.status) && table[row.status]) || [];
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { appointmentsIn, doubtAboutTime, fitsAppointmentTab } from './appointments/appointmentRules';
+import { imagingSteps } from './imagingSteps';
 import { fitsResultTab, isUntold } from './results/resultRules';
 import {
   auditEntries,
@@ -37,6 +38,12 @@ test.each([
   [{}, '--'],
 ])('%o is shown with the side that was ordered', (fields, shown) => {
   expect(own('a', fields).bodyPart).toBe(shown);
+});
+
+test('pictures that are there are not said to be missing', () => {
+  const labels = (fields: object) =>
+    imagingSteps(own('a', { status: 'in_progress', ...fields })).map(({ label }) => label);
+  expect([labels({}), labels({ orthancStudyId: 's' })]).toEqual([['Not taken'], []]);
 });
 
 test('whoever expected a patient reads who has called the examination off, and why', () => {

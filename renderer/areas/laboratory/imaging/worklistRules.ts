@@ -41,6 +41,8 @@ export interface WorklistRow {
   requestedAt?: string;
   scheduledAt?: string;
   performedAt?: string;
+  /** They are in the archive. */
+  hasPictures: boolean;
   clinicalNotes: string;
   room: string;
   technologistName: string;
@@ -145,6 +147,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     requestedAt: firstOf(request.requestedAt, request.createdAt),
     scheduledAt: request.scheduledAt || undefined,
     performedAt: request.performedAt || undefined,
+    hasPictures: Boolean(request.orthancStudyId || request.studyInstanceUid),
     clinicalNotes: clinicalIndication || specialInstructions || '',
     room: request.schedulingLocation || '',
     technologistName: '',
@@ -198,6 +201,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     status: item.status || usual,
     requestedAt: asText(item.createdAt) || undefined,
     scheduledAt: item.scheduledAt || undefined,
+    hasPictures: Boolean(item.studyInstanceUid),
     clinicalNotes: item.notes || '',
     room: item.roomLabel || '',
     technologistName: item.assignedTechnologistName || '',
