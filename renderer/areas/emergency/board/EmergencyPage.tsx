@@ -3,6 +3,8 @@ import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { AdmissionRequestModal, AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
 import { awayText } from '#areas/patients/shared/presentVisit';
+import { ExpectedPatients } from '#areas/referrals/shared/ExpectedPatients';
+import { useExpectedPatients } from '#areas/referrals/shared/useExpectedPatients';
 import { usePermissions } from '#core/access/accessControl';
 import { momentText } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
@@ -114,7 +116,7 @@ type Opened =
 
 /** Everybody who is in the emergency department, the most urgent first. */
 export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
-  const [tab, setTab] = useKept<BoardTab>('emergency tab', 'all');
+  const [tab, setTab] = useKept<BoardTab | 'expected'>('emergency tab', 'all');
   const [opened, setOpened] = useState<Opened>();
   const visits = useLoaded({
     load: loadBoard,
@@ -122,6 +124,7 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
     every: 20_000,
     remember: 'emergency visits',
   });
+  const expected = useExpectedPatients();
   const isClinical = mayTriage(user);
   const isDoctor = normalizeUserRoles(user).includes('doctor');
   const { has } = usePermissions();
@@ -156,51 +159,58 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
               },
               { value: 'seen', label: 'Triaged', count: count('seen') },
               { value: 'admitted', label: 'Wait for a bed', count: count('admitted') },
+              { value: 'expected', label: 'On the way', count: expected.data?.length, color: 'critical' },
             ]}
           />
         </Toolbar>
-        <Loaded from={visits} failed="The emergency visits could not be loaded.">
-          {rows => (
-            <DataTable
-              label="Emergency visits"
-              people
-              rows={rows.filter(visit => inTab(visit, tab))}
-              columns={columns}
-              critical={visit => levelOfVisit(visit) === 1 || criticalFindings(visit).length > 0}
-              empty="Nobody is in the emergency department"
-              filtered={tab !== 'all' && rows.length > 0}
-              onClearFilters={() => setTab('all')}
-              onOpen={visit => onNavigate('patientDetails', { ...leavingOf(visit), edStatus: visit.status })}
-              openLabel=""
-              next={visit =>
-                isClinical && !isWaiting(visit) && statusOf(visit) === 'arrived'
-                  ? { label: 'Triage', onClick: () => setOpened({ what: 'triage', visit }) }
-                  : undefined
-              }
-              actions={visit =>
-                isWaiting(visit)
-                  ? []
-                  : [
-                      isClinical &&
-                        statusOf(visit) !== 'arrived' && {
-                          label: 'Triage again',
-                          onClick: () => setOpened({ what: 'triage', visit }),
+        {tab === 'expected' ? (
+          <ExpectedPatients from={expected} user={user} />
+        ) : (
+          <Loaded from={visits} failed="The emergency visits could not be loaded.">
+            {rows => (
+              <DataTable
+                label="Emergency visits"
+                people
+                rows={rows.filter(visit => inTab(visit, tab))}
+                columns={columns}
+                critical={visit => levelOfVisit(visit) === 1 || criticalFindings(visit).length > 0}
+                empty="Nobody is in the emergency department"
+                filtered={tab !== 'all' && rows.length > 0}
+                onClearFilters={() => setTab('all')}
+                onOpen={visit =>
+                  onNavigate('patientDetails', { ...leavingOf(visit), edStatus: visit.status })
+                }
+                openLabel=""
+                next={visit =>
+                  isClinical && !isWaiting(visit) && statusOf(visit) === 'arrived'
+                    ? { label: 'Triage', onClick: () => setOpened({ what: 'triage', visit }) }
+                    : undefined
+                }
+                actions={visit =>
+                  isWaiting(visit)
+                    ? []
+                    : [
+                        isClinical &&
+                          statusOf(visit) !== 'arrived' && {
+                            label: 'Triage again',
+                            onClick: () => setOpened({ what: 'triage', visit }),
+                          },
+                        (isDoctor || has('ward', 'assign')) && {
+                          label: isDoctor ? 'Ask for a bed' : 'Admit to a ward',
+                          onClick: () => setOpened({ what: 'admit', visit }),
                         },
-                      (isDoctor || has('ward', 'assign')) && {
-                        label: isDoctor ? 'Ask for a bed' : 'Admit to a ward',
-                        onClick: () => setOpened({ what: 'admit', visit }),
-                      },
-                      { label: 'Triage history', onClick: () => setOpened({ what: 'history', visit }) },
-                      {
-                        label: 'Discharge',
-                        danger: true,
-                        onClick: () => setOpened({ what: 'leave', visit }),
-                      },
-                    ]
-              }
-            />
-          )}
-        </Loaded>
+                        { label: 'Triage history', onClick: () => setOpened({ what: 'history', visit }) },
+                        {
+                          label: 'Discharge',
+                          danger: true,
+                          onClick: () => setOpened({ what: 'leave', visit }),
+                        },
+                      ]
+                }
+              />
+            )}
+          </Loaded>
+        )}
       </PageCard>
       {opened?.what === 'register' && (
         <EmergencyRegistrationModal onClose={close} onEmergencyAdded={() => void visits.reload()} />

@@ -2,16 +2,16 @@ import { useMemo } from 'react';
 import { asText, firstOf } from '#core/kit/answers';
 import { type DateValue, formatTime, parseMoment } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
-import { useLoaded } from '#ui/data/useLoaded';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
 import { patientColumn } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { formatEtaRelative } from '../case/transfer/transferRules';
 import type { ExpectingReferral } from '../services/referral';
-import { referralsService } from '../services/referralsService';
 import { referredPatientOf } from '../services/referredPatient';
 import { dotted } from '../shared/joinedText';
+import { useExpectedPatients } from '../shared/useExpectedPatients';
 import { useRefreshed } from '../shared/useRefreshed';
 import { TRANSPORT_MODES } from '../vocabulary';
 import { PriorityTag } from './boxColumns';
@@ -108,24 +108,17 @@ const columns = (now: Date): Column<ExpectingReferral>[] => [
   },
 ];
 
-interface ExpectingBoardProps {
-  /** A change looks again. */
-  refreshKey?: unknown;
+interface ExpectedRowsProps {
+  from: LoadedState<ExpectingReferral[]>;
   onOpen: (referralId: string) => void;
 }
 
 /** Patients on the way in, the next one first. */
-export function ExpectingBoard({ refreshKey, onOpen }: ExpectingBoardProps) {
+export function ExpectedRows({ from, onOpen }: ExpectedRowsProps) {
   const now = useMinute();
   const shown = useMemo(() => columns(now), [now]);
-  const expected = useLoaded({
-    load: signal => referralsService.getExpecting({}, signal),
-    changes: ['referrals'],
-    every: 60_000,
-  });
-  useRefreshed(expected, refreshKey);
   return (
-    <Loaded from={expected} failed="Could not load the Expecting board.">
+    <Loaded from={from} failed="Could not load the Expecting board.">
       {rows => (
         <DataTable
           label="Patients on the way"
@@ -140,4 +133,16 @@ export function ExpectingBoard({ refreshKey, onOpen }: ExpectingBoardProps) {
       )}
     </Loaded>
   );
+}
+
+interface ExpectingBoardProps {
+  /** A change looks again. */
+  refreshKey?: unknown;
+  onOpen: (referralId: string) => void;
+}
+
+export function ExpectingBoard({ refreshKey, onOpen }: ExpectingBoardProps) {
+  const expected = useExpectedPatients();
+  useRefreshed(expected, refreshKey);
+  return <ExpectedRows from={expected} onOpen={onOpen} />;
 }
