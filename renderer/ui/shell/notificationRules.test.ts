@@ -46,6 +46,8 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   expect(notifiedView({ type: 'meals', data: { subtype: 'kitchen' } }, kitchen)).toBe('today');
   const wards = { type: 'pharmacy', data: { subtype: 'wards' } };
   expect(notifiedView(wards, { stock: {}, 'ward-stock': {} })).toBe('ward-stock');
+  // Surgeons on call are sent to the bookings, where they take an emergency over.
+  expect(notifiedView({ type: 'theatre' }, { theatreBookings: {} })).toBe('theatreBookings');
   // Who may work where is decided in the staff list, and asked for in the department.
   const staffing = { type: 'department', data: { subtype: 'staff' } };
   expect(notifiedView(staffing, { departmentWorkspace: {}, staff: {} })).toBe('staff');

@@ -57,6 +57,8 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   appointment: ['appointments'],
   critical_result: ['results-dispatch'],
   referral: ['referrals', 'departmentWorkspace'],
+  theatre: ['operatingTheatres', 'theatreBookings', 'theatrePreparation'],
+  billing: ['billing'],
   pharmacy: ['stock'],
   'pharmacy wards': ['ward-stock'],
   shift: ['myShifts'],
