@@ -1,4 +1,5 @@
 import { conditionNames } from '#areas/patients/services/healthLists';
+import { namesNoAllergy } from '#core/clinical/allergyState';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { ICD10 } from '#servers/sample/icd10';
@@ -16,7 +17,8 @@ function illnessNamed(told: string): { condition: string; icdCode?: string } {
 const illnessesIn = (told: unknown) =>
   (Array.isArray(told) ? told : String(told ?? '').split(','))
     .map(name => String(name).trim())
-    .filter(Boolean)
+    // "None known" is said of illnesses in the same words as of allergies.
+    .filter(name => name && !namesNoAllergy(name))
     .map(illnessNamed);
 
 /** A confidential one whose name alone does not tell so would be read at every desk. */

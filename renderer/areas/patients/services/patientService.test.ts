@@ -221,7 +221,7 @@ test('an illness named at the registration can be taken back, and the record fol
   const { _id } = await patientService.create({
     firstName: 'Cleo',
     lastName: 'May',
-    chronicConditions: 'Asthma / unspecified, Gout',
+    chronicConditions: 'Asthma / unspecified, Gout, None known',
   });
   const listed = listOf(await patientService.getConditions(_id));
   expect(listed.map(each => [each.condition, each.icdCode]).sort()).toEqual([
