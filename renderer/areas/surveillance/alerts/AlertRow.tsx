@@ -29,7 +29,7 @@ const SEND: Record<AlertStep, (id: string, about: string) => Promise<unknown>> =
   Resolve: surveillanceApiClient.resolveAlert,
 };
 
-type OnStepped = (id: string, status: string) => void;
+type OnStepped = (id: string, from: string, to: string) => void;
 const actionsOf = (status: string, onStepped: OnStepped): StatusAction<SurveillanceAlert>[] =>
   (ALERT_STATUS_ACTIONS[status] ?? []).map(label =>
     step({
@@ -40,7 +40,7 @@ const actionsOf = (status: string, onStepped: OnStepped): StatusAction<Surveilla
           'It counts as settled for everybody, and nobody can open it again. A new outbreak raises a new alert.'),
       send: async ({ _id, title, place }) => {
         const answer = await SEND[label](_id, `${label}: ${title}, ${place}`);
-        onStepped(_id, STATUS_AFTER[label]);
+        onStepped(_id, status, STATUS_AFTER[label]);
         return answer;
       },
       done: `Alert ${STATUS_AFTER[label] === 'investigating' ? 'under investigation' : STATUS_AFTER[label]}`,

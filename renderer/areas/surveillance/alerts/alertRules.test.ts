@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { surveillanceAlertOf } from '../services/surveillanceAlert';
 import { severityTone } from '../vocabulary';
-import { alertCounts, alertQuery, alertTime, isNarrowed, NO_FILTERS } from './alertRules';
+import { alertCounts, alertQuery, alertTime, countsAfter, isNarrowed, NO_FILTERS } from './alertRules';
 
 test('only filters that narrow something are sent, and the state in lower case', () => {
   expect(alertQuery(NO_FILTERS, '2026-12-25', '2026-12-31')).toEqual({
@@ -23,6 +23,14 @@ test.each([
 ])('the figures above the list come from the server, else from its cards', (answer, figures) => {
   const { total, critical, investigating, newCount } = alertCounts(answer)!;
   expect([total, critical, investigating, newCount]).toEqual(figures);
+});
+
+test('a step that the figures do not know yet moves its alert from one to the other', () => {
+  const counts = { total: 9, critical: 2, investigating: 3, newCount: 4 };
+  const step = (from: string, to: string) => ({ id: 'a', from, to, at: 1 });
+  expect(countsAfter(counts, [step('new', 'acknowledged')])).toEqual({ ...counts, newCount: 3 });
+  const both = [step('new', 'acknowledged'), step('acknowledged', 'investigating')];
+  expect(countsAfter(counts, both)).toEqual({ ...counts, newCount: 3, investigating: 4 });
 });
 
 test('an empty answer counts nothing, which is not zero', () => {

@@ -78,6 +78,25 @@ export function alertCounts(answer: unknown): AlertSummaryCounts | undefined {
   };
 }
 
+/** What somebody did with an alert on this page. */
+export interface TakenStep {
+  id: string;
+  from: string;
+  to: string;
+  at: number;
+}
+
+/** The figures with the steps that they don't know yet: without a connection no others come. */
+export function countsAfter(counts: AlertSummaryCounts, steps: readonly TakenStep[]): AlertSummaryCounts {
+  const moved = (state: string) =>
+    steps.filter(({ to }) => to === state).length - steps.filter(({ from }) => from === state).length;
+  return {
+    ...counts,
+    newCount: Math.max(0, counts.newCount + moved('new')),
+    investigating: Math.max(0, counts.investigating + moved('investigating')),
+  };
+}
+
 /** When it was raised: in the server's own words, else by its time. */
 export function alertTime({ generated, createdAt }: SurveillanceAlert): string {
   const at = parseMoment(createdAt);

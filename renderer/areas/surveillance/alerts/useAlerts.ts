@@ -14,8 +14,10 @@ import {
   type AlertFilters,
   alertCounts,
   alertQuery,
+  countsAfter,
   isNarrowed,
   NO_FILTERS,
+  type TakenStep,
 } from './alertRules';
 import { lookForAlerts } from './lookForAlerts';
 
@@ -97,10 +99,11 @@ export function useAlerts() {
   }, [reload]);
 
   // A step stands in its row at once, until the server's next answer tells it by itself.
-  const [stepped, setStepped] = useState<ReadonlyMap<string, { status: string; at: number }>>(new Map());
-  const noteStep = useCallback((id: string, status: string) => {
-    setStepped(before => new Map(before).set(id, { status, at: Date.now() }));
+  const [steps, setSteps] = useState<readonly TakenStep[]>([]);
+  const noteStep = useCallback((id: string, from: string, to: string) => {
+    setSteps(before => [...before, { id, from, to, at: Date.now() }]);
   }, []);
+  const figures = counts.data;
   return {
     filters,
     change: (changed: Partial<AlertFilters>) => setFilters(before => ({ ...before, ...changed })),
@@ -110,11 +113,19 @@ export function useAlerts() {
     setPeriod,
     days,
     query,
-    counts,
+    counts: {
+      ...counts,
+      data:
+        figures &&
+        countsAfter(
+          figures,
+          steps.filter(({ at }) => at > counts.loadedAt),
+        ),
+    },
     list,
     rows: rows?.map(alert => {
-      const step = stepped.get(alert._id);
-      return step && step.at > loadedAt ? { ...alert, status: step.status } : alert;
+      const step = steps.findLast(({ id }) => id === alert._id);
+      return step && step.at > loadedAt ? { ...alert, status: step.to } : alert;
     }),
     stepped: noteStep,
     checkedAt,

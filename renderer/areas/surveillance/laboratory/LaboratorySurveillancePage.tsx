@@ -1,10 +1,9 @@
-import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { isoDateFromToday } from '../services/surveillanceDays';
-import { useAreas } from '../shared/useAreas';
+import { RegionSelect } from '../shared/RegionSelect';
 import { useGeoScope } from '../shared/useGeoScope';
 import { LabActivityTab } from './LabActivityTab';
 import { LabOverviewTab } from './LabOverviewTab';
@@ -21,7 +20,6 @@ const PANELS = { overview: LabOverviewTab, activity: LabActivityTab, staff: LabS
 /** What the laboratories are asked for, and who does it. */
 export function LaboratorySurveillancePage() {
   const { ownRegion } = useGeoScope();
-  const { regions } = useAreas();
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('overview');
   const [regionCode, setRegionCode] = useState(ownRegion ?? '');
   const [date, setDate] = useState(() => isoDateFromToday());
@@ -32,15 +30,7 @@ export function LaboratorySurveillancePage() {
         title="Laboratory Surveillance"
         detail="Test volume, status tracking, workforce composition, and facility-level lab performance"
       >
-        <Select
-          aria-label="Region"
-          w={180}
-          allowDeselect={false}
-          disabled={ownRegion !== null}
-          data={[{ value: '', label: 'All Regions' }, ...regions]}
-          value={regionCode}
-          onChange={code => setRegionCode(code ?? '')}
-        />
+        <RegionSelect w={180} value={regionCode} onChange={setRegionCode} />
         <DateInput aria-label="Day" w={160} value={date} onChange={event => setDate(event.target.value)} />
       </PageHeader>
       <div className="slb-tabs">

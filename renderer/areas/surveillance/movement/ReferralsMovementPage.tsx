@@ -2,7 +2,7 @@ import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { useAreas } from '../shared/useAreas';
+import { RegionSelect } from '../shared/RegionSelect';
 import { useGeoScope } from '../shared/useGeoScope';
 import { FACILITY_TYPE_FILTERS } from '../vocabulary';
 import { AccessBarriersTab } from './AccessBarriersTab';
@@ -21,7 +21,6 @@ const TYPES = [{ value: '', label: 'All Facility Types' }, ...FACILITY_TYPE_FILT
 /** How patients come into care and between facilities, and what keeps them from it. */
 export function ReferralsMovementPage() {
   const { ownRegion, isNationalScope } = useGeoScope();
-  const { regions } = useAreas();
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('funnel');
   const [regionCode, setRegionCode] = useState(ownRegion ?? '');
   const [facilityType, setFacilityType] = useState('');
@@ -32,15 +31,7 @@ export function ReferralsMovementPage() {
         title="Referrals & Patient Movement"
         detail={`${isNationalScope ? 'National patient' : 'Patient'} flow funnel, referral tracking, and access barrier analysis`}
       >
-        <Select
-          aria-label="Region"
-          w={170}
-          allowDeselect={false}
-          disabled={ownRegion !== null}
-          data={[{ value: '', label: 'All Regions' }, ...regions]}
-          value={regionCode}
-          onChange={code => setRegionCode(code ?? '')}
-        />
+        <RegionSelect w={170} value={regionCode} onChange={setRegionCode} />
         <Select
           aria-label="Facility type"
           w={170}

@@ -53,7 +53,7 @@ function useRegisterChoice<Tab extends string>(first: Tab, ownRegion: string) {
 }
 
 export function usePatients(user: StoredSessionUser) {
-  const { countryCode, ownRegion, isDistrictScoped } = useGeoScope();
+  const { countryCode, ownRegion, isRegionLocked } = useGeoScope();
   const facilityId = getFacilityId() ?? (asText(user.facilityId) || asText(user.hospitalId));
   const place = [countryCode, facilityId];
   const own = { ...(ownRegion && { regionCode: ownRegion }), ...(facilityId && { facilityId }) };
@@ -199,7 +199,7 @@ export function usePatients(user: StoredSessionUser) {
 
   return {
     period,
-    isRegionLocked: ownRegion !== null || isDistrictScoped,
+    isRegionLocked,
     summary,
     activity,
     alerts: { ...alerts, loading: alerts.loading || districts.loading },

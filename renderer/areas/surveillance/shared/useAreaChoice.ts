@@ -10,7 +10,7 @@ const NONE: readonly Fields[] = [];
 
 /** A region and a district of it, as filters of a screen. Whoever sees one of them alone finds it chosen, and stays there. */
 export function useAreaChoice() {
-  const { countryCode, geoLevel, geoCodes, isDistrictScoped, ownRegion } = useGeoScope();
+  const { countryCode, geoLevel, geoCodes, isDistrictScoped, isRegionLocked, ownRegion } = useGeoScope();
   const { district: ownDistrict } = ownAreaOf(geoLevel, geoCodes);
   const [region, setRegion] = useState(ownRegion ?? '');
   const [district, setDistrict] = useState(ownDistrict);
@@ -43,7 +43,7 @@ export function useAreaChoice() {
         if (own) setRegion(own);
       });
     },
-    isRegionLocked: isDistrictScoped || ownRegion !== null,
+    isRegionLocked,
     isDistrictLocked: isDistrictScoped,
     isChosen: region !== (ownRegion ?? '') || district !== ownDistrict,
     clear: () => {

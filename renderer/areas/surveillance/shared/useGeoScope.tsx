@@ -47,6 +47,8 @@ export interface GeoScope {
   isFacilityScope: boolean;
   /** The region of whoever sees one alone: chosen for them everywhere, and locked. */
   ownRegion: string | null;
+  /** Whoever sees a part of the country alone chooses no region. */
+  isRegionLocked: boolean;
   loading: boolean;
 }
 
@@ -192,6 +194,7 @@ export function GeoScopeProvider({ user, children }: GeoScopeProviderProps) {
       isDistrictScope: geoLevel === 'district',
       isFacilityScope: geoLevel === 'facility',
       ownRegion: geoLevel === 'region' ? (geoCodes[0] ?? null) : null,
+      isRegionLocked: isDistrictScoped || (geoLevel === 'region' && geoCodes.length > 0),
       loading: Boolean(countryCode) && areas?.of !== countryCode,
     }),
     [
