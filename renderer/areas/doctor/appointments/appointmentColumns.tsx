@@ -1,4 +1,5 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
+import { movedText } from '#areas/frontdesk/shared/appointmentRules';
 import { APPOINTMENT_TYPES } from '#areas/frontdesk/vocabulary';
 import type { Fields } from '#core/kit/answers';
 import { formatDay, formatTime, isToday, weekdayName } from '#core/kit/dates';
@@ -77,6 +78,7 @@ export const appointmentColumns = (user: Fields): Column<Appointment>[] => [
       <CellLines>
         {reasonOf(row)}
         <small>{doctorNameOf(row, user)}</small>
+        {movedText(row) && <small>Moved {movedText(row)}</small>}
       </CellLines>
     ),
   },
