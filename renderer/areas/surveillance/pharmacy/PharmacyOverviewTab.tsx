@@ -2,6 +2,7 @@ import { SimpleGrid, Text } from '@mantine/core';
 import { readAllPages } from '#core/kit/allPages';
 import type { Fields } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import type { Column } from '#ui/table/tableRules';
@@ -51,6 +52,8 @@ export function PharmacyOverviewTab({ facilityId }: { facilityId: string }) {
       ),
     read: surveillanceStockItemOf.page,
   });
+  // The charts above take as much room as there are classes.
+  const isInPlace = useAllMixed(expiry, classes);
   return (
     <>
       <SimpleGrid cols={2} spacing="md" mb="md">
@@ -81,15 +84,17 @@ export function PharmacyOverviewTab({ facilityId }: { facilityId: string }) {
           </Loaded>
         </PageCard>
       </SimpleGrid>
-      <PageCard flush title="Out of stock" count={gone.loaded.data?.total}>
-        <PagedTable
-          of={gone}
-          label="Out of stock"
-          failed="What is out of stock could not be loaded."
-          columns={columns}
-          empty="Nothing is out of stock"
-        />
-      </PageCard>
+      {isInPlace && (
+        <PageCard flush title="Out of stock" count={gone.loaded.data?.total}>
+          <PagedTable
+            of={gone}
+            label="Out of stock"
+            failed="What is out of stock could not be loaded."
+            columns={columns}
+            empty="Nothing is out of stock"
+          />
+        </PageCard>
+      )}
     </>
   );
 }
