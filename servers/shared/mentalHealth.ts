@@ -66,6 +66,7 @@ export function courseOf(measures: readonly PsychMeasure[], instrument: string) 
     total: totalOf(each),
     severity: severityOf(instrument, totalOf(each)),
     administeredOn: each.administeredOn,
+    answers: each.answers,
   }));
   const [baseline, latest] = [scores[0]?.total, scores.at(-1)?.total];
   const changePercent =
@@ -82,10 +83,14 @@ export function courseOf(measures: readonly PsychMeasure[], instrument: string) 
   };
 }
 
-export const latestRisk = (assessments: readonly RiskAssessment[]): RiskAssessment | undefined =>
+/** The latest first. */
+export const risksInOrder = (assessments: readonly RiskAssessment[]): RiskAssessment[] =>
   [...assessments].sort(
     (a, b) => b.assessedOn.localeCompare(a.assessedOn) || b.createdAt.localeCompare(a.createdAt),
-  )[0];
+  );
+
+export const latestRisk = (assessments: readonly RiskAssessment[]): RiskAssessment | undefined =>
+  risksInOrder(assessments)[0];
 
 /** Thoughts of self-harm (item 9) that nobody has assessed since. */
 export function unassessedSelfHarm(

@@ -476,6 +476,9 @@ test('thoughts of suicide outlast an enrolment, are never "no risk", and their r
   );
   await clinic.addRiskAssessment(...again, { ...none, riskToSelf: 'low', nextReviewOn: today() });
   await clinic.addRiskAssessment(...again, { ...none, riskToSelf: 'high' });
+  expect(await clinic.psychPatient(...again)).toMatchObject({
+    risk: { latest: { riskToSelf: 'high' }, earlier: [{ riskToSelf: 'low' }] },
+  });
   expect(await followUps(_id)).toEqual([
     ['done', today()],
     ['due', addDays(today(), 1)],

@@ -13,6 +13,7 @@ import {
   latestRisk,
   type PsychMeasure,
   type RiskAssessment,
+  risksInOrder,
   severityOf,
   totalOf,
   unassessedSelfHarm,
@@ -56,9 +57,10 @@ const assessmentsOf = (call: Call, enrolment: Enrolment) =>
 function patient(call: Call) {
   const { enrolment } = clinicPatient(call);
   const [measures, assessments] = [measuresOf(call, enrolment), assessmentsOf(call, enrolment)];
+  const [latest = null, ...earlier] = risksInOrder(assessments);
   return {
     needsRiskAssessment: unassessedSelfHarm(measures, assessments),
-    risk: { latest: latestRisk(assessments) ?? null },
+    risk: { latest, earlier },
     phq9: courseOf(measures, 'phq9'),
     gad7: courseOf(measures, 'gad7'),
   };

@@ -156,7 +156,19 @@ export function ConditionsView(props: NcdViewProps & { onRecordCheck: (check: st
 const isResolved = ({ status }: NcdCondition) => status !== 'active';
 
 const CHECK_COLUMNS: Column<NcdPatient['checks'][number]>[] = [
-  { id: 'check', title: 'Check', value: row => CHECK_LABELS.label(row.check) },
+  {
+    id: 'check',
+    title: 'Check',
+    value: row => CHECK_LABELS.label(row.check),
+    cell: row => (
+      <CellLines>
+        {CHECK_LABELS.label(row.check)}
+        {row.referredTo && <small>Referred to {row.referredTo}</small>}
+        {row.notes && <small>{row.notes}</small>}
+      </CellLines>
+    ),
+    whole: true,
+  },
   { id: 'result', title: 'Result', cell: row => <CHECK_RESULTS.Badge of={row.result} />, width: 130 },
   {
     id: 'value',

@@ -111,6 +111,8 @@ const checkOf = recordReader('check', {
   grade: text('grade'),
   value: number('value'),
   assessedAt: text('assessedAt'),
+  referredTo: text('referredTo'),
+  notes: text('notes'),
   serviceRequestId: text('serviceRequestId'),
   observationId: text('observationId'),
 });

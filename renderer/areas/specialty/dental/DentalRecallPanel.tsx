@@ -22,6 +22,7 @@ import {
   RECALL_INTERVALS,
   type RecallState,
   recallAfter,
+  recallNote,
   recallNotes,
   recallOn,
   recallState,
@@ -94,7 +95,8 @@ function Recall({ departmentId, enrolment, canEdit, onChanged }: DentalRecallPan
           <Text mb="sm">
             {next ? (
               <>
-                Next review <b>{formatDay(next.dueAt)}</b>{' '}
+                Next review <b>{formatDay(next.dueAt)}</b>
+                {recallNote(next.notes)}{' '}
                 {canEdit && toIsoDay(new Date(next.dueAt)) <= today() && (
                   <Button
                     size="compact-xs"

@@ -19,6 +19,12 @@ export const recallOn = (day: string): string => new Date(`${day}T0${OPENS_AT}:0
 export const recallNotes = (note: string): string =>
   note.trim() ? `Recall: ${note.trim()}` : 'Dental recall';
 
+/** " · check lesion on the tongue": what somebody has noted for it. */
+export const recallNote = (notes: string): string => {
+  const note = notes.replace(/^(Recall: |Dental recall$)/, '');
+  return note && ` · ${note}`;
+};
+
 /** The open follow-up that falls due first. */
 export const nextReview = (followUps: readonly EnrolmentFollowUp[]): EnrolmentFollowUp | undefined =>
   followUps

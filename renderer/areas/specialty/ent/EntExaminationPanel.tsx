@@ -8,6 +8,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { ClinicChips } from '../shared/clinicFields';
@@ -26,6 +27,7 @@ import {
   type ExamForm,
   examBody,
   examSummary,
+  findingsInWords,
   newExam,
   SYSTEM_TITLES,
   type System,
@@ -86,6 +88,7 @@ export function EntExaminationPanel(props: EntExaminationPanelProps) {
               </p>
             )}
             {latest.notes && <p className="en-line">{latest.notes}</p>}
+            <FactList facts={findingsInWords(latest.findings, catalogue.data)} />
           </>
         ) : (
           <p className="en-line">No examination recorded yet.</p>
@@ -100,7 +103,13 @@ export function EntExaminationPanel(props: EntExaminationPanelProps) {
                 key={each._id}
                 title={formatDay(each.examinedOn)}
                 detail={
-                  [each.diagnosis, examSummary(each.findings, catalogue.data), each.notes]
+                  [
+                    each.diagnosis,
+                    ...findingsInWords(each.findings, catalogue.data).map(
+                      ([title, text]) => `${title}: ${text}`,
+                    ),
+                    each.notes,
+                  ]
                     .filter(Boolean)
                     .join(' · ') || '—'
                 }

@@ -4,6 +4,7 @@ import {
   checkExam,
   examBody,
   examSummary,
+  findingsInWords,
   headNeckRedFlags,
   newExam,
   standingFlags,
@@ -99,6 +100,13 @@ test('a mass stands in the line of its examination', () => {
   expect(examSummary(exams[1]!.findings)).toBe(
     'nodes III, II · neck mass · thyroid nodule · laryngeal lesion',
   );
+  const { findings } = entPatientOf({
+    exams: [{ findings: { nose: { turbinates: 'swollen' }, throat: { pharynx: 'red' } } }],
+  }).exams[0]!;
+  expect(findingsInWords(findings)).toEqual([
+    ['Nose', 'turbinates swollen'],
+    ['Throat', 'pharynx red'],
+  ]);
 });
 
 test('a mass goes away once somebody has looked and found none', () => {

@@ -172,7 +172,8 @@ export function referralReason(exams: readonly EntExamRecord[], flags: StandingF
 
 const part = (name: string, code: string, list: Parameters<typeof labelIn>[0]) =>
   code && `${name} ${labelIn(list, code)}`;
-const joined = (parts: readonly unknown[]) => parts.filter(Boolean).join('; ') || 'not recorded';
+const NOT_RECORDED = 'not recorded';
+const joined = (parts: readonly unknown[]) => parts.filter(Boolean).join('; ') || NOT_RECORDED;
 
 /** One ear as it stands on paper; a site belongs to a perforation alone. */
 export const earText = (
@@ -184,6 +185,16 @@ export const earText = (
     tm === 'perforation' && part('perforation', perforationSite, catalogue?.ear.perforationSite),
     part('canal', canal, catalogue?.ear.canal),
   ]);
+
+/** All that was found, system by system; whatever nobody looked at is left out. */
+export const findingsInWords = (
+  findings: EntExamFindings,
+  catalogue?: EntExamCatalogue,
+): (readonly [title: string, text: string])[] =>
+  [
+    ...SIDES.map(side => [SYSTEM_TITLES[EAR_SYSTEMS[side]], earText(findings.ear[side], catalogue)] as const),
+    ...printedSystems(findings, catalogue),
+  ].filter(([, text]) => text !== NOT_RECORDED);
 
 /** Nose, throat and neck as they stand on paper. */
 export const printedSystems = (

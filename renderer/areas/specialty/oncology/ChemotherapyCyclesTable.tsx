@@ -148,15 +148,17 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                     {doseModification && doseModification !== 'none' && (
                       <small>{DOSE_MODIFICATIONS.label(doseModification)}</small>
                     )}
+                    {cycle.weightKg !== undefined && <small>{cycle.weightKg} kg</small>}
                   </td>
                   <td>{CYCLE_STATUSES.label(cycle.status)}</td>
                   <td>
                     {cycle.toxicities.length === 0 && cycle.status === 'given' && 'None recorded'}
                     {cycle.toxicities.map(({ term, grade, note }) => (
-                      <Tag key={`${term} ${note}`} color={TOXICITY_COLORS[toxicityLevel(grade)]} title={note}>
-                        {effectLabel(term)} G{grade}
+                      <Tag key={`${term} ${note}`} color={TOXICITY_COLORS[toxicityLevel(grade)]}>
+                        {(term === 'other' && note) || effectLabel(term)} G{grade}
                       </Tag>
                     ))}
+                    {cycle.notes && <small className="ch-notes">{cycle.notes}</small>}
                   </td>
                   <td>
                     {canEdit && isOpenCycle(cycle) && !isOpen && (

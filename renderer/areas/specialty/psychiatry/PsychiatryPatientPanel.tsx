@@ -10,6 +10,7 @@ import { Tag } from '#ui/badges/Tag';
 import { TimeChart } from '#ui/charts/TimeChart';
 import { Loaded } from '#ui/data/Loaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
+import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { RISK_ASSESSMENT_LEVELS, SYMPTOM_SEVERITIES } from '../boards/boardWords';
 import { warningsOf } from '../services/clinicAnswers';
@@ -69,7 +70,7 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
       <ClinicNotice text={warning} onClose={() => setWarning('')} />
       <Loaded from={record} failed="The mental health record could not be loaded.">
         {({ catalogue, patient }) => {
-          const { needsRiskAssessment, risk } = patient;
+          const { needsRiskAssessment, risk, earlierRisks } = patient;
           const asked = catalogue.instruments.find(({ code }) => code === open);
           return (
             <div className="cl-stack">
@@ -118,7 +119,19 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
                       )
                     }
                   >
-                    <Risk of={risk} />
+                    {risk ? (
+                      <Risk of={risk} isLatest />
+                    ) : (
+                      <p className="ps-line">No risk assessment recorded.</p>
+                    )}
+                    {earlierRisks.length > 0 && (
+                      <details className="ps-more">
+                        <summary>Earlier assessments ({earlierRisks.length})</summary>
+                        {earlierRisks.map(each => (
+                          <Risk key={each._id} of={each} />
+                        ))}
+                      </details>
+                    )}
                     {open === 'risk' && (
                       <RiskAssessmentForm
                         levels={catalogue.riskLevels}
@@ -156,6 +169,7 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
                       name={INSTRUMENT_NAMES[code]}
                       instrument={catalogue.instruments.find(each => each.code === code)}
                       course={patient[code]}
+                      words={catalogue.answers}
                       onAsk={canEdit && !asked ? () => void choose(code) : undefined}
                     />
                   ))}
@@ -173,8 +187,7 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
 const lastAssessment = (patient: PsychPatient | undefined): string =>
   [patient?.risk?._id, patient?.risk?.assessedOn].join(' ');
 
-function Risk({ of: risk }: { of?: RiskAssessment }) {
-  if (!risk) return <p className="ps-line">No risk assessment recorded.</p>;
+function Risk({ of: risk, isLatest }: { of: RiskAssessment; isLatest?: boolean }) {
   const level = (code: string) => RISK_ASSESSMENT_LEVELS.label(code).toLowerCase();
   const isLate = isReviewLate(risk.nextReviewOn);
   const line = (
@@ -197,7 +210,7 @@ function Risk({ of: risk }: { of?: RiskAssessment }) {
       ]
         .filter(Boolean)
         .join(' · ')}
-      {risk.nextReviewOn && (
+      {isLatest && risk.nextReviewOn && (
         <span className="ps-review" data-late={isLate || undefined}>
           Review {formatDay(risk.nextReviewOn)}
           {isLate && ', overdue'}
@@ -218,10 +231,12 @@ interface ScoreProps {
   name: string;
   instrument?: Instrument;
   course: Course;
+  /** What the answers 0 to 3 mean. */
+  words: readonly string[];
   onAsk?: () => void;
 }
 
-function Score({ name, instrument, course, onAsk }: ScoreProps) {
+function Score({ name, instrument, course, words, onAsk }: ScoreProps) {
   const { scores, baseline, latest, changePercent, remission, response } = course;
   const last = scores.at(-1);
   return (
@@ -255,6 +270,18 @@ function Score({ name, instrument, course, onAsk }: ScoreProps) {
         </p>
       ) : (
         <p className="ps-line">Not yet administered.</p>
+      )}
+      {instrument && last && last.answers.length > 0 && (
+        <details className="ps-more">
+          <summary>Answers of {formatDay(last.administeredOn)}</summary>
+          <FactList
+            facts={instrument.items.map((item, at) => [
+              `${at + 1}. ${item}`,
+              words[last.answers[at] ?? -1] ?? '—',
+              true,
+            ])}
+          />
+        </details>
       )}
       {instrument && scores.length > 1 && <PsychScoreChart of={instrument} course={course} />}
     </PageCard>

@@ -50,6 +50,8 @@ const courseOf = (value: unknown) => {
       total: asNumber(each.total) ?? 0,
       severity: asText(each.severity),
       administeredOn: asText(each.administeredOn),
+      /** 0 to 3 for each question, where the server tells them. */
+      answers: listOf<unknown>(each.answers).map(answer => asNumber(answer)),
     })),
     baseline: asNumber(found.baseline),
     latest: asNumber(found.latest),
@@ -61,12 +63,13 @@ const courseOf = (value: unknown) => {
 export type Course = ReturnType<typeof courseOf>;
 
 export const psychPatientOf = (answer: Fields) => {
-  const latest = inside(answer.risk).latest;
+  const { latest, earlier } = inside(answer.risk);
   return {
     needsRiskAssessment: isRecord(answer.needsRiskAssessment)
       ? { since: asText(answer.needsRiskAssessment.since) }
       : undefined,
     risk: isRecord(latest) ? riskOf(latest) : undefined,
+    earlierRisks: listOf<Fields>(earlier).map(riskOf),
     phq9: courseOf(answer.phq9),
     gad7: courseOf(answer.gad7),
   };
