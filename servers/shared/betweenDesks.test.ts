@@ -175,6 +175,25 @@ test('whom triage keeps apart is kept apart on the way to the ward and in its be
   expect(await told()).toEqual(['Airborne precautions']);
 });
 
+test('what a doctor finds in the emergency department is the diagnosis there and on the ward', async () => {
+  const [sample] = await held('patients');
+  const patientId = 'heart';
+  await world.put('ehr', 'patients', [{ ...sample, _id: patientId, id: patientId, isDeceased: false }]);
+  const complaint = { patientId, chiefComplaint: 'Chest pain' };
+  const { _id: emergencyVisitId } = (await ask('headnurse', 'POST', '/emergency', complaint)).data;
+  const diagnoses = [{ diagnosisText: 'Acute myocardial infarction', icdCode: 'I21.9' }];
+  await ask('doctor', 'POST', '/outpatient/visits/create-visit/new', { patientId, diagnoses });
+  const toBedId = (await held('beds')).find(each => each.status === 'available')!._id;
+  const admission = { emergencyVisitId, toBedId };
+  await ask('headnurse', 'POST', '/inpatient/admissions/from-emergency', admission);
+  const visits = (await held('encounters')).filter(each => each.patientId === patientId);
+  expect(visits.map(({ type, diagnosis }) => `${type} ${diagnosis}`).sort()).toEqual([
+    'ED Acute myocardial infarction',
+    'IPD Acute myocardial infarction',
+    'OPD Acute myocardial infarction',
+  ]);
+});
+
 test('after a death in theatre no department is waited for, and none takes the patient on', async () => {
   const { _id: stayId, patientId } = await inpatient();
   const department = (await held('departments')).find(each => each.name === 'Surgery')!;

@@ -7,6 +7,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { codedVisit } from '#servers/shared/codeSets';
 import { departmentOfVisit } from '#servers/shared/departmentFigures';
+import { presentEncounter } from '#servers/shared/patientNow';
 
 interface Diagnosis {
   diagnosisText?: string;
@@ -70,21 +71,25 @@ export function recordConsultation(call: Call) {
   }));
   // What is sure names the visit, before what is only suspected.
   const main = found.find(({ diagnosisType }) => diagnosisType !== 'working') ?? found[0];
+  const named = main && {
+    diagnosis: diagnosesInWords([main]).join(),
+    icdCode: main.icdCode,
+    pickedCode: main.pickedCode,
+  };
   const now = new Date().toISOString();
   const isOver = !keepOpen;
   const [complaint] = Array.isArray(chiefComplaints) ? (chiefComplaints as { description?: string }[]) : [];
   const visits = call.table<Encounter>('encounters');
   const present = presentVisit(call, patient);
+  // Of an emergency the boards read it there, and the ward that takes them.
+  const emergency = presentEncounter(call, patient._id);
+  if (named && emergency?.type === 'ED') visits.update(emergency._id, named);
   const fields: Partial<Encounter> = {
     ...content,
     ...departmentOfVisit(call, content.department, present ?? { doctorId: call.user._id }),
     ...(chiefComplaints !== undefined && { chiefComplaints }),
     ...(diagnoses !== undefined && { diagnoses: found }),
-    ...(main && {
-      diagnosis: diagnosesInWords([main]).join(),
-      icdCode: main.icdCode,
-      pickedCode: main.pickedCode,
-    }),
+    ...named,
     ...(complaint?.description && { reasonForVisit: complaintInWords({ chiefComplaints }) }),
     status: isOver ? 'completed' : 'active',
     isOpenVisit: Boolean(keepOpen),
