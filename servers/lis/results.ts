@@ -5,6 +5,7 @@ import { type Call, checkRequired, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { TestField } from '../sample/laboratoryTests';
 import { laboratoryResults } from '../sample/laboratoryWork';
+import type { StaffMember } from '../sample/staff';
 import {
   laboratoryOf,
   mayRead,
@@ -291,8 +292,9 @@ function saveValues(call: Call<'id'>): Fields {
       ? blockingControl(call, saved.equipmentId, saved.testId, saved.resultedAt)
       : undefined;
   if (failed) tellDoubt(call, saved, request, failed);
-  const hearerName = hearerInstead(call, request)?.name;
-  return { ...saved, test: testFor(call, saved), hearerName };
+  const instead = hearerInstead(call, request);
+  const hearer = instead ?? call.table<StaffMember>('ehr:staff').first('userId', request.doctorId ?? '');
+  return { ...saved, test: testFor(call, saved), hearerName: instead?.name, hearerPhone: hearer?.phone };
 }
 
 const isOfReadable = (call: Call, { requestId }: Result): boolean => {

@@ -176,6 +176,7 @@ export interface StaffMember {
   name: string;
   firstName: string;
   lastName: string;
+  phone?: string;
   role: string;
   departmentId: string;
   department: string;

@@ -73,6 +73,7 @@ test.each([
   const values = { values: { result: 6.8 } };
   const saved = await ask(lisApiBaseUrl, token, 'PATCH', `/laboratory/results/${_id}/values`, values);
   expect(saved.hearerName, 'the laboratory rings them').toBe(isRung ? onCall.name : undefined);
+  expect(saved.hearerPhone, 'and needs a number').toMatch(/^\+675/);
 
   const { email } = onCall;
   const doctor = await world.signIn(String(email));

@@ -74,8 +74,10 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
   const { notices, lines, failure } = saved;
   const isCorrection = notices.every(({ flag }) => !flag);
   const noted = useRef(new Set<string>());
+  const clinician = clinicianOf(sample, notices);
+  const phone = notices[0]?.hearerPhone;
   const draft = useDraft({
-    first: { notifiedTo: clinicianOf(sample, notices), method: 'phone', readBackBy: '', notes: '' },
+    first: { notifiedTo: clinician, method: 'phone', readBackBy: '', notes: '' },
     check: ({ notifiedTo }) => ({ notifiedTo: notifiedTo.trim() ? undefined : 'Say whom you told' }),
     save: async ({ notifiedTo, method, readBackBy, notes }) => {
       const notice = {
@@ -149,6 +151,8 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
             withAsterisk
             data-autofocus
             placeholder="e.g. Dr. testdoc / Ward 3"
+            description={phone && `${clinician}: ${phone}`}
+            descriptionProps={{ fz: 'sm', c: 'gray.8' }}
             {...draft.field('notifiedTo')}
           />
           <Input.Wrapper label="Method">

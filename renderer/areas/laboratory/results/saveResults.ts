@@ -27,6 +27,8 @@ export interface CriticalResultNotice {
   notifiedAt: string;
   /** Whom to tell in place of somebody who has left or is away. */
   hearerName: string;
+  /** Theirs, or that of whoever ordered it. */
+  hearerPhone: string;
   testName: string;
   value: string;
   unit: string;
@@ -103,6 +105,7 @@ function noticesOf(
       resultId,
       notifiedAt: answer.notifiedAt,
       hearerName: answer.hearerName,
+      hearerPhone: answer.hearerPhone,
       testName: line.testName,
       value: savedText(line),
       unit: line.unit,

@@ -51,6 +51,8 @@ export const testFindingsOf = recordReader(
     failedControl: text('failedControl'),
     /** Whom to tell where whoever ordered it has left or is away. */
     hearerName: text('hearerName'),
+    /** Theirs, or that of whoever ordered it. */
+    hearerPhone: text('hearerPhone'),
   },
   'results',
 );
