@@ -162,7 +162,7 @@ test('a test at an outside provider: its paper is typed in, and the doctor confi
   const doctor = await begin({ page: 'doctor', as: 'doctor' });
   const { world } = doctor;
   const patient = await openNextPatient(doctor.page, world);
-  const asking = await order(doctor.page, 'External diagnostics');
+  const asking = await order(doctor.page, 'Diagnostics (External)');
   await asking.getByRole('checkbox', { name: 'Thyroid function' }).check();
   await asking.getByRole('checkbox', { name: /^Patient consents/ }).check();
   await button(asking, 'Submit Order').click();

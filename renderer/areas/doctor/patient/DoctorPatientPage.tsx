@@ -49,7 +49,7 @@ interface DoctorPatientPageProps extends ScreenProps {
 const ORDERS: [label: string, Dialog: ComponentType<OrderDialogProps>][] = [
   ['Laboratory tests', LabOrderModal],
   ['Imaging', ImagingOrderModal],
-  ['External diagnostics', DiagnosticsOrderModal],
+  ['Diagnostics (External)', DiagnosticsOrderModal],
   ['Blood transfusion', BloodTransfusionRequestModal],
 ];
 
