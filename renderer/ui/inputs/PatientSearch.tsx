@@ -53,8 +53,14 @@ export async function searchPatients(
 /** What every field that finds a patient is told to take. */
 export const PATIENT_HINT = 'Name, patient number or phone';
 
-const nameAndNumber = (patient: FoundPatient) =>
-  [nameWithMark(patientName(patient), patient), patientNumber(patient)].filter(Boolean).join(' · ');
+const LONG_NAME = 24;
+
+function nameAndNumber(patient: FoundPatient): string {
+  const texts = [nameWithMark(patientName(patient), patient), patientNumber(patient)];
+  // Behind a long name, the number would stand outside the field.
+  const shown = texts[0]!.length > LONG_NAME ? texts.reverse() : texts;
+  return shown.filter(Boolean).join(' · ');
+}
 
 /** Chooses a patient; the number stays beside the name, since names repeat. */
 export function PatientSearch(props: PatientSearchProps) {
