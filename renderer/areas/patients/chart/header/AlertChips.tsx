@@ -49,7 +49,7 @@ export function KnownConditions({ chart: { chips, conditions, summary } }: { cha
     return (
       <div className="pd-known">
         {lists.map(({ title, label, items }) => (
-          <span key={title}>
+          <div key={title}>
             {title}:{' '}
             <ul aria-label={label}>
               {items.map(item => (
@@ -57,8 +57,8 @@ export function KnownConditions({ chart: { chips, conditions, summary } }: { cha
                   {item.name.replace(SUSPECTED, '')}
                 </li>
               ))}
-            </ul>{' '}
-          </span>
+            </ul>
+          </div>
         ))}
       </div>
     );
