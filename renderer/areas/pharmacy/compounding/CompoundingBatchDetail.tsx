@@ -99,6 +99,7 @@ export function CompoundingBatchDetail({
   const yieldUnit = formula?.yieldUnit ?? '';
   const isOwn = isOwnBatch(batch, currentUserId);
   const isComparable = isFormulaOf(formula, batch);
+  const isToCheck = batch.status === 'awaiting_check';
   return (
     <Dialog
       title="Batch Detail"
@@ -106,9 +107,20 @@ export function CompoundingBatchDetail({
       size={680}
       onClose={onClose}
       foot={
-        <Button variant="default" onClick={onClose}>
-          Close
-        </Button>
+        <>
+          <Button variant="default" onClick={onClose}>
+            Close
+          </Button>
+          {isToCheck && !isOwn && (
+            <StatusActions
+              of={batch}
+              actions={[reject, release]}
+              about={batch.formula}
+              reload={reload}
+              size="sm"
+            />
+          )}
+        </>
       }
     >
       <FactList
@@ -141,16 +153,11 @@ export function CompoundingBatchDetail({
           />
         </>
       )}
-      {batch.status === 'awaiting_check' &&
-        (isOwn ? (
-          <Alert color="yellow" icon={<IconInfoCircle size={18} />} my="md">
-            You prepared this batch — a different pharmacist must perform the check.
-          </Alert>
-        ) : (
-          <div className="cmp-check">
-            <StatusActions of={batch} actions={[reject, release]} about={batch.formula} reload={reload} />
-          </div>
-        ))}
+      {isToCheck && isOwn && (
+        <Alert color="yellow" icon={<IconInfoCircle size={18} />} my="md">
+          You prepared this batch — a different pharmacist must perform the check.
+        </Alert>
+      )}
     </Dialog>
   );
 }

@@ -17,7 +17,6 @@ interface AuditRow extends AuditSummary {
 const COLORS: readonly [means: RegExp, color: string][] = [
   [/override/, 'critical'],
   [/acknowledg/, 'warning'],
-  [/dispense/, 'good'],
 ];
 
 const aroundOf = ({ patient, actor }: AuditRow) =>
