@@ -190,6 +190,7 @@ test('where every surgeon operates, those who operate hear of the next emergency
   );
   expect(told.length).toBeGreaterThan(0);
   expect(surgeons.map(({ userId }) => userId)).toContain(told[0]!.recipientUserId);
+  expect(told[0], 'opens the bookings, not the chart').not.toHaveProperty('patientId');
 });
 
 test.each<[string, boolean]>([

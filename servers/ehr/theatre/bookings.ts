@@ -262,8 +262,11 @@ function soonest(call: Call): { theatreId: string; free: number; unsure: number 
   return open[0] ?? refuse(409, 'No operating theatre is open', { code: 'NO_THEATRE' });
 }
 
-/** All surgeons stand in operations: those on call hear that one is wanted, else everybody who operates. */
-function callSurgeons(call: Call, { patientId, ...booking }: BookingRow, where: string): void {
+/**
+ * All surgeons stand in operations: those on call hear that one is wanted, else everybody who operates. Without the
+ * patient's identifier the notice opens the bookings, where they take it over, and not the chart.
+ */
+function callSurgeons(call: Call, booking: BookingRow, where: string): void {
   const here = (staffHere(call) as (StaffMember & { title?: string })[]).filter(
     each => /surgeon|obstetric/i.test(each.title ?? '') && !isOnLeave(call, each.userId),
   );
@@ -274,7 +277,6 @@ function callSurgeons(call: Call, { patientId, ...booking }: BookingRow, where: 
       message: `${booking.patientNameSnapshot}: ${booking.procedureNameSnapshot} in ${where}. Whoever can come takes it over in the theatre's bookings.`,
       type: 'theatre',
       priority: 'urgent',
-      patientId,
     });
 }
 
