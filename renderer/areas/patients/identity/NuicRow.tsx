@@ -1,6 +1,7 @@
 import { Anchor, Code, Text } from '@mantine/core';
 import { useState } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
 import { nuicService } from '../services/nuicService';
 import { NuicModal } from './NuicModal';
 
@@ -9,6 +10,8 @@ interface NuicRowProps {
   rowClassName?: string;
   labelClassName?: string;
   valueClassName?: string;
+  /** Of a card of its own, where nothing else stands around the row. */
+  cardTitle?: string;
 }
 
 /** Then its row is there from the start, and pushes nothing down. */
@@ -36,7 +39,7 @@ export function NuicRow(props: NuicRowProps) {
     setIsOpen(false);
     loaded.reload();
   };
-  return (
+  const row = (
     <div className={rowClassName}>
       <span className={labelClassName}>NUIC</span>
       <span className={props.valueClassName ?? 'pfp-sb-value'}>
@@ -60,4 +63,5 @@ export function NuicRow(props: NuicRowProps) {
       )}
     </div>
   );
+  return props.cardTitle ? <PageCard title={props.cardTitle}>{row}</PageCard> : row;
 }

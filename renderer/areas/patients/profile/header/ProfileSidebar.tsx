@@ -148,7 +148,9 @@ export function ProfileSidebar({ profile, readOnly, children }: ProfileSidebarPr
       {children}
       {SECTIONS.map(({ title, rows }) => {
         const known = rows(view).filter(([, value]) => value);
-        if (known.length === 0) return null;
+        const nuicOf = title === 'Person' && patientId;
+        if (known.length === 0)
+          return nuicOf ? <NuicRow key={title} patientId={nuicOf} cardTitle={title} /> : null;
         return (
           <PageCard key={title} title={title}>
             {known.map(([label, value]) => (
@@ -156,7 +158,7 @@ export function ProfileSidebar({ profile, readOnly, children }: ProfileSidebarPr
                 {value}
               </ProfileRow>
             ))}
-            {title === 'Person' && patientId && <NuicRow patientId={patientId} />}
+            {nuicOf && <NuicRow patientId={nuicOf} />}
           </PageCard>
         );
       })}
