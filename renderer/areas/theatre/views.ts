@@ -1,10 +1,11 @@
 import { IconListCheck, IconScissors } from '@tabler/icons-react';
-import { areaViews } from '#ui/shell/areaViews';
+import { areaViews, given } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
     operatingTheatres: NoOptions;
-    theatreBookings: NoOptions;
+    /** "team" begins with everybody's operations. */
+    theatreBookings: { part?: 'team' };
     theatrePreparation: NoOptions;
     theatreUtilization: NoOptions;
   }
@@ -33,6 +34,8 @@ export const views = areaViews({
     icon: IconScissors,
     for: ['doctor'],
     open: () => import('./bookings/DoctorTheatreBookingsPage').then(m => m.DoctorTheatreBookingsPage),
+    props: context => ({ asked: given(context, 'theatreBookings')?.part }),
+    afresh: options => options?.part !== undefined,
   },
   theatrePreparation: {
     label: 'Theatre Preparation',

@@ -94,6 +94,7 @@ const PARTS = {
   staffing: 'overview',
   'staffing leave': 'leave',
   'staffing attention': 'attention',
+  'theatre emergency': 'team',
 } as const;
 /** Which part of that view tells more: people come back to the one that they had left. */
 export function notifiedPart({

@@ -276,6 +276,7 @@ function callSurgeons(call: Call, booking: BookingRow, where: string): void {
       title: 'An emergency has no surgeon',
       message: `${booking.patientNameSnapshot}: ${booking.procedureNameSnapshot} in ${where}. Whoever can come takes it over in the theatre's bookings.`,
       type: 'theatre',
+      data: { subtype: 'emergency' },
       priority: 'urgent',
     });
 }

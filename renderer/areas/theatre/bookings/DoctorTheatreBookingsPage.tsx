@@ -119,7 +119,7 @@ const STATUS_TABS = [
 ];
 
 /** A surgeon's own operations, or everybody's, with the steps that they may take. */
-export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
+export function DoctorTheatreBookingsPage({ user, onNavigate, asked }: ScreenProps & { asked?: 'team' }) {
   const userId = idOf(user);
   const today = useToday();
   const machine = useStateMachine();
@@ -128,9 +128,15 @@ export function DoctorTheatreBookingsPage({ user, onNavigate }: ScreenProps) {
   const mode = may('create') ? 'book' : may('request') ? 'request' : undefined;
   const [isBooking, setBooking] = useState(false);
   const [opened, setOpened] = useState<{ booking: TheatreBooking; hasJustEnded?: boolean }>();
-  const first: Filters = { scope: 'my', view: 'upcoming', status: 'all', ...daysOf('upcoming', today) };
+  const first: Filters = {
+    scope: asked ?? 'my',
+    view: 'upcoming',
+    status: 'all',
+    ...daysOf('upcoming', today),
+  };
   const register = useRegister({
-    name: 'theatre bookings',
+    // What somebody is sent to see is not hidden by how they left the page.
+    name: asked ? undefined : 'theatre bookings',
     filters: first,
     tabs: ['scope', 'view', 'from', 'to'],
     size: 20,
