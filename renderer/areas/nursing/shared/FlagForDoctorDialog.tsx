@@ -97,8 +97,12 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   };
   const others = (directory.data ?? []).filter(doctor => !isOfTeam(doctor));
   const isOnDuty = (doctor: FlagContact) => dutyOf(doctor).status === 'on_shift';
-  // At night those who treat the patient are at home: whoever is in the house is offered before anybody types.
-  const matching = search.trim() === '' && isAlone ? others.filter(isOnDuty) : searchDoctors(others, search);
+  const inLine = onCall.data?.flatMap(({ userId }) => others.filter(({ id }) => id === userId)) ?? [];
+  // At night those who treat the patient are at home: whoever is in the house or on call is offered before anybody types.
+  const matching =
+    search.trim() === '' && isAlone
+      ? [...new Set([...others.filter(isOnDuty), ...inLine])]
+      : searchDoctors(others, search);
   const isNear = ({ department }: FlagContact) => team.some(each => each.department === department);
   const weight = (doctor: FlagContact) => Number(isOnDuty(doctor)) * 2 + Number(isNear(doctor));
   const found = matching.toSorted((a, b) => weight(b) - weight(a));
@@ -210,7 +214,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
           <DoctorRow
             key={doctor.id}
             doctor={doctor}
-            duty={dutyOf(doctor)}
+            duty={inLine.includes(doctor) ? { ...dutyOf(doctor), label: 'On call' } : dutyOf(doctor)}
             isChosen={isChosen(doctor)}
             onToggle={toggle}
           />
