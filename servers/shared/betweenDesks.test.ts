@@ -175,11 +175,11 @@ test('whom triage keeps apart is kept apart on the way to the ward and in its be
   expect(await told()).toEqual(['Airborne precautions']);
 });
 
-test('what a doctor finds in the emergency department is the diagnosis there and on the ward', async () => {
+test('what a doctor finds in the emergency department, and what was told at the door, is read on the ward', async () => {
   const [sample] = await held('patients');
   const patientId = 'heart';
   await world.put('ehr', 'patients', [{ ...sample, _id: patientId, id: patientId, isDeceased: false }]);
-  const complaint = { patientId, chiefComplaint: 'Chest pain' };
+  const complaint = { patientId, chiefComplaint: 'Chest pain', presentingSymptoms: 'since two hours' };
   const { _id: emergencyVisitId } = (await ask('headnurse', 'POST', '/emergency', complaint)).data;
   const diagnoses = [{ diagnosisText: 'Acute myocardial infarction', icdCode: 'I21.9' }];
   await ask('doctor', 'POST', '/outpatient/visits/create-visit/new', { patientId, diagnoses });
@@ -192,6 +192,8 @@ test('what a doctor finds in the emergency department is the diagnosis there and
     'IPD Acute myocardial infarction',
     'OPD Acute myocardial infarction',
   ]);
+  const stay = visits.find(({ type }) => type === 'IPD');
+  expect(stay).toMatchObject({ reasonForVisit: 'Chest pain: since two hours' });
 });
 
 test('after a death in theatre no department is waited for, and none takes the patient on', async () => {

@@ -5,6 +5,7 @@ import type { Bed } from '../sample/beds';
 import type { Encounter } from '../sample/encounters';
 import type { EmergencyTriage } from '../sample/triages';
 import { encounterWhereServed, stayOfMother } from './patientNow';
+import { toldAtArrival } from './triageSigns';
 
 /** Ways in which a germ travels, and whom a room protects: never what somebody has. */
 const KINDS = /\b(contact|droplet|airborne|respiratory|enteric|protective|reverse)\b/g;
@@ -55,7 +56,7 @@ function notesOf(call: Call, stay: Encounter & Row): unknown {
     .by('emergencyVisitId', stay._id)
     .toSorted((a, b) => b.recordedAt.localeCompare(a.recordedAt))
     .map(({ notes, triageAssessment }) => [triageAssessment?.presentingComplaint, notes].join('\n'));
-  return [...triages, stay.reasonForVisit].find(speaksOfIsolation);
+  return [...triages, toldAtArrival(stay)].find(speaksOfIsolation);
 }
 
 interface Place {

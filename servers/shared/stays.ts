@@ -32,6 +32,7 @@ import { newStayId } from './registerNumbers';
 import { needRight } from './rights';
 import { tellOfLeaving } from './riskNews';
 import { cancelOperations, endRecovery, tellOperating } from './theatre';
+import { toldAtArrival } from './triageSigns';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 
@@ -79,7 +80,7 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
     doctorName: doctor?.name ?? visit?.doctorName ?? '',
     departmentId: department?._id ?? visit?.departmentId ?? '',
     department: department?.name ?? visit?.department ?? '',
-    reasonForVisit: asText(fields.chiefComplaint) ?? visit?.reasonForVisit ?? '',
+    reasonForVisit: asText(fields.chiefComplaint) ?? (visit ? toldAtArrival(visit) : ''),
     diagnosis: asText(fields.provisionalDiagnosis) ?? visit?.diagnosis ?? '',
     icdCode: visit?.icdCode ?? '',
     admissionNotes: notes,

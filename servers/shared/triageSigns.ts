@@ -11,6 +11,10 @@ import { awarenessOf } from './awareness';
 import { isCalmSince } from './condition';
 import { encounterWhereServed } from './patientNow';
 
+/** "Chest pain: since two hours, sweating", as whoever brought them has told it. */
+export const toldAtArrival = ({ reasonForVisit, presentingSymptoms }: Encounter & Fields): string =>
+  [reasonForVisit, presentingSymptoms].filter(Boolean).join(': ');
+
 /** What was seen last; a temperature that somebody takes in between sees nothing. */
 export const newestAssessment = (triages: readonly EmergencyTriage[]): Fields | undefined =>
   triages
