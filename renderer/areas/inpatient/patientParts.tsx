@@ -8,10 +8,14 @@ const NicuHistoryCard = lazyDialog(() =>
   import('./nicu/NicuHistoryCard').then(module => module.NicuHistoryCard),
 );
 
+const IcuHistoryCard = lazyDialog(() => import('./icu/IcuHistoryCard').then(module => module.IcuHistoryCard));
+
 declare module '#areas/patients/services/patientParts' {
   interface PatientViews {
     /** The discharge summary of one stay: written, printed, published. */
     dischargeSummary: ComponentProps<typeof DischargeSummaryEditor>;
+    /** What intensive care has written for the next ward; nothing for whoever never was there. */
+    intensiveCareHistory: ComponentProps<typeof IcuHistoryCard>;
     /** The patient's stays in the newborn unit; nothing for whoever never was there. */
     newbornHistory: ComponentProps<typeof NicuHistoryCard>;
   }
@@ -36,5 +40,9 @@ export const parts: PatientParts = {
       ),
     },
   ],
-  views: { dischargeSummary: DischargeSummaryEditor, newbornHistory: NicuHistoryCard },
+  views: {
+    dischargeSummary: DischargeSummaryEditor,
+    intensiveCareHistory: IcuHistoryCard,
+    newbornHistory: NicuHistoryCard,
+  },
 };

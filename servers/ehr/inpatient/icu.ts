@@ -170,11 +170,12 @@ function isMine(call: Call): (stay: IcuEnd & Row) => boolean {
 }
 
 function list(call: Call) {
-  const { status, scope, wardId } = call.query;
+  const { status, scope, wardId, patientId } = call.query;
   const covered = coveredWards(call).map(({ _id }) => _id);
   const rows = everybody(call)
     .filter(stay => !status || status === 'all' || stay.status === status)
     .filter(stay => !wardId || stay.wardId === wardId)
+    .filter(stay => !patientId || stay.patientId === patientId)
     .filter(stay => !scope || covered.includes(stay.wardId));
   const own = scope === 'mine' ? rows.filter(isMine(call)) : rows;
   return listed(own.map(stay => shown(call, stay)));

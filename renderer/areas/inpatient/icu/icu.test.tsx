@@ -12,6 +12,7 @@ import { alertFeed } from './alertFeed';
 import { offerStay } from './alertToasts';
 import { IcuAdmissionsPage } from './IcuAdmissionsPage';
 import { IcuAlertWatch } from './IcuAlertWatch';
+import { IcuHistoryCard } from './IcuHistoryCard';
 import { IcuVitalsChartDialog } from './IcuVitalsChartDialog';
 import { IcuVitalsEntryDialog } from './IcuVitalsEntryDialog';
 
@@ -70,6 +71,24 @@ test('how the ventilator was set is read at the next change and beside the vital
   );
   await page.getByRole('button', { name: 'Add Ventilator Settings' }).click();
   await expect.element(page.getByText(/^Last set .*: SIMV · FiO₂ 45 % · PEEP 8 cmH₂O$/)).toBeVisible();
+});
+
+test('the next ward reads what intensive care has written of its patient, and of nobody else', async () => {
+  const { world } = await startWork('nurse');
+  const ends = await world.records<{ patientId: string; dischargeSummary: string }>('ehr', 'icu-ends');
+  const [own, other] = ends;
+  await world.put('ehr', 'icu-ends', [
+    { ...own, followUpInstructions: 'Stop furosemide on Monday' },
+    { ...other, dischargeSummary: 'Of somebody else' },
+  ]);
+  await render(
+    <VeltoProvider>
+      <IcuHistoryCard patientId={own!.patientId} />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(own!.dischargeSummary)).toBeVisible();
+  await expect.element(page.getByText('Stop furosemide on Monday')).toBeVisible();
+  expect(page.getByText('Of somebody else').elements()).toEqual([]);
 });
 
 test('whoever covers a unit is told, on any view, while neither channel nor server brings critical values', async () => {

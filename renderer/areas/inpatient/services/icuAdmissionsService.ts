@@ -59,6 +59,9 @@ export const icuAdmissionOf = recordReader('admission', {
   attendingDoctorName: text('attendingDoctorName'),
   latestVitals: ({ latestVitals, lastVitals }): IcuVitalsReading | undefined =>
     [latestVitals, lastVitals].find(isRecord),
+  endedAt: text('endedAt', 'dischargedAt'),
+  dischargeSummary: text('dischargeSummary'),
+  followUpInstructions: text('followUpInstructions'),
   /** What was found and nobody has answered yet: "Potassium 6.9 mmol/L". */
   criticalResults: texts('criticalResults'),
 });
@@ -122,6 +125,12 @@ export const icuAdmissionsService = {
     icuAdmissionOf.list(
       await apiClient.get('/icu/admissions', { status: 'active', ...query }, { _noMerge: true, signal }),
     ),
+  /** All stays of one patient, also those that are over. */
+  getByPatient: async (patientId: string, signal?: AbortSignal): Promise<IcuAdmission[]> => {
+    const stays = await icuAdmissionsService.getActiveAdmissions({ status: undefined, patientId }, signal);
+    // Servers may not know how to ask for one alone.
+    return stays.filter(stay => stay.patientId === patientId);
+  },
   getMyCoverage: async (signal?: AbortSignal): Promise<IcuCoverage> =>
     expectRecord<IcuCoverage>(
       await apiClient.get('/icu/admissions/my-coverage', undefined, { _noMerge: true, signal }),

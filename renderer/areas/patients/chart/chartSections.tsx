@@ -107,6 +107,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         draw: () => (
           <Stack gap="md">
             <PatientAdmissionsTab patientId={patientId} canPublish={canPublish} />
+            <PatientView view="intensiveCareHistory" patientId={patientId} />
             {(ageOf(patient.dateOfBirth) ?? 99) < 18 && (
               <PatientView view="newbornHistory" patientId={patientId} />
             )}
