@@ -595,3 +595,18 @@ test('whoever leaves a unit by its beds or dies there is counted, and a move wit
     counts.discharged30d! - before.counts.discharged30d!,
   ]).toEqual([1, 1]);
 });
+
+test('an earlier hearing test stays readable after the next one', async () => {
+  const { at } = await enrolled('Ear, Nose & Throat');
+  const test = (days: number, level: number) =>
+    clinic.addAudiogram(...at, {
+      testedOn: addDays(today(), -days),
+      thresholds: { left: { air: { 500: level } } },
+    });
+  await test(0, 40);
+  await test(300, 15);
+  const { latest, audiograms } = await clinic.entPatient(...at);
+  const levels = listOf<{ thresholds: object }>(audiograms).map(({ thresholds }) => thresholds);
+  expect(levels).toEqual([{ left: { air: { 500: 40 } } }, { left: { air: { 500: 15 } } }]);
+  expect(latest).toMatchObject({ thresholds: levels[0] });
+});

@@ -63,11 +63,15 @@ function patient(call: Call) {
     ...each,
     id: each._id,
   }));
-  const [audiogram] = recordsOf<StoredAudiogram>(call, 'ent-audiograms', enrolment);
-  const [tympanogram] = recordsOf<StoredTympanogram>(call, 'ent-tympanograms', enrolment);
+  const audiograms = recordsOf<StoredAudiogram>(call, 'ent-audiograms', enrolment).map(shownAudiogram);
+  const tympanograms = recordsOf<StoredTympanogram>(call, 'ent-tympanograms', enrolment).map(each =>
+    shownTympanogram(call, each),
+  );
   return {
-    latest: audiogram && shownAudiogram(audiogram),
-    latestTympanogram: tympanogram && shownTympanogram(call, tympanogram),
+    latest: audiograms[0],
+    audiograms,
+    latestTympanogram: tympanograms[0],
+    tympanograms,
     latestExam: exams[0],
     exams,
     waitlist: entriesOf(call, enrolment),

@@ -1,4 +1,4 @@
-import { Button, Checkbox, Textarea } from '@mantine/core';
+import { Button, Checkbox, Group, Select, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { AUDIOGRAM_FREQUENCIES, LEAST_THRESHOLD, MOST_THRESHOLD } from '#core/clinical/hearing';
@@ -44,10 +44,16 @@ const sideWord = (side: Side) => (side === 'right' ? 'Right' : 'Left');
 /** What somebody hears, and how their ear drums move: the last tests, or the one of today while it is typed. */
 export function HearingTests(props: HearingTestsProps) {
   const { data, canEdit } = props;
-  const { latest, latestTympanogram } = data;
+  const [chosen, choose] = useState({ audiogram: '', tympanogram: '' });
+  const shown = data.audiograms.find(({ _id }) => _id === chosen.audiogram) ?? data.latest;
+  const tympanogram =
+    data.tympanograms.find(({ _id }) => _id === chosen.tympanogram) ?? data.latestTympanogram;
   const [entering, setEntering] = useState<'audiogram' | 'tympanogram'>();
   const enter = async (what: 'audiogram' | 'tympanogram') => {
-    if (await mayLeave()) setEntering(what);
+    if (!(await mayLeave())) return;
+    // Once it is saved, the new one is shown.
+    choose({ ...chosen, [what]: '' });
+    setEntering(what);
   };
   const close = () => setEntering(undefined);
   return (
@@ -56,21 +62,29 @@ export function HearingTests(props: HearingTestsProps) {
         <NewAudiogram {...props} onClose={close} />
       ) : (
         <PageCard
-          title={latest ? `Audiogram · ${formatDay(latest.testedOn)}` : 'Audiogram'}
+          title={shown ? `Audiogram · ${formatDay(shown.testedOn)}` : 'Audiogram'}
           room="Audiogram"
           tools={
-            canEdit && (
-              <Button size="xs" onClick={() => void enter('audiogram')}>
-                New audiogram
-              </Button>
-            )
+            <Group gap="xs" wrap="nowrap">
+              <DayOfTest
+                label="Audiogram of"
+                tests={data.audiograms}
+                shown={shown}
+                onChoose={audiogram => choose({ ...chosen, audiogram })}
+              />
+              {canEdit && (
+                <Button size="xs" onClick={() => void enter('audiogram')}>
+                  New audiogram
+                </Button>
+              )}
+            </Group>
           }
         >
-          {latest ? (
+          {shown ? (
             <div className="en-sheet">
-              <AudiogramChart thresholds={latest.thresholds} ariaSummary={describeAudiogram(latest)} />
+              <AudiogramChart thresholds={shown.thresholds} ariaSummary={describeAudiogram(shown)} />
               <p className="he-legend">{AUDIOGRAM_LEGEND}</p>
-              {latest.notes && <p className="en-line">{latest.notes}</p>}
+              {shown.notes && <p className="en-line">{shown.notes}</p>}
             </div>
           ) : (
             <p className="en-line">No audiogram recorded.</p>
@@ -78,13 +92,16 @@ export function HearingTests(props: HearingTestsProps) {
         </PageCard>
       )}
       <div className="en-side">
-        {latest && (
-          <PageCard title="Latest audiogram" tools={<small>{formatDay(latest.testedOn)}</small>}>
-            <AudiogramSummaryLine s={latest.summary} />
-            {HEARING_GRADE_LABELS.has(latest.summary.grade) && (
+        {shown && (
+          <PageCard
+            title={shown._id === data.latest?._id ? 'Latest audiogram' : 'Earlier audiogram'}
+            tools={<small>{formatDay(shown.testedOn)}</small>}
+          >
+            <AudiogramSummaryLine s={shown.summary} />
+            {HEARING_GRADE_LABELS.has(shown.summary.grade) && (
               <p className="he-legend">
-                Overall (better ear): <b>{HEARING_GRADE_LABELS.label(latest.summary.grade)}</b>
-                {latest.masked && ' · masked'}
+                Overall (better ear): <b>{HEARING_GRADE_LABELS.label(shown.summary.grade)}</b>
+                {shown.masked && ' · masked'}
               </p>
             )}
           </PageCard>
@@ -93,19 +110,25 @@ export function HearingTests(props: HearingTestsProps) {
           <NewTympanogram {...props} onClose={close} />
         ) : (
           <PageCard
-            title={
-              latestTympanogram ? `Tympanogram · ${formatDay(latestTympanogram.testedOn)}` : 'Tympanogram'
-            }
+            title={tympanogram ? `Tympanogram · ${formatDay(tympanogram.testedOn)}` : 'Tympanogram'}
             tools={
-              canEdit && (
-                <Button size="xs" variant="light" onClick={() => void enter('tympanogram')}>
-                  New tympanogram
-                </Button>
-              )
+              <Group gap="xs" wrap="nowrap">
+                <DayOfTest
+                  label="Tympanogram of"
+                  tests={data.tympanograms}
+                  shown={tympanogram}
+                  onChoose={tympanogram => choose({ ...chosen, tympanogram })}
+                />
+                {canEdit && (
+                  <Button size="xs" variant="light" onClick={() => void enter('tympanogram')}>
+                    New tympanogram
+                  </Button>
+                )}
+              </Group>
             }
           >
-            {latestTympanogram ? (
-              <Tympanogram of={latestTympanogram} />
+            {tympanogram ? (
+              <Tympanogram of={tympanogram} />
             ) : (
               <p className="en-line">No tympanogram recorded.</p>
             )}
@@ -115,6 +138,27 @@ export function HearingTests(props: HearingTestsProps) {
     </div>
   );
 }
+
+interface DayOfTestProps {
+  label: string;
+  tests: readonly { _id: string; testedOn: string }[];
+  shown: { _id: string } | undefined;
+  onChoose: (id: string) => void;
+}
+
+/** Earlier tests stay readable: whether somebody hears less than last year shows only beside them. */
+const DayOfTest = ({ label, tests, shown, onChoose }: DayOfTestProps) =>
+  tests.length > 1 && (
+    <Select
+      size="xs"
+      w={130}
+      aria-label={label}
+      data={tests.map(({ _id, testedOn }) => ({ value: _id, label: formatDay(testedOn) }))}
+      value={shown?._id ?? null}
+      onChange={id => onChoose(id ?? '')}
+      allowDeselect={false}
+    />
+  );
 
 const Tympanogram = ({ of }: { of: TympanogramRecord }) => (
   <>

@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields, inside, isRecord, listOf } from '#core/kit/answers';
-import { flag, part, type RecordBy, recordReader, text } from '#core/kit/records';
+import { flag, many, part, type RecordBy, recordReader, text } from '#core/kit/records';
 import { surgeryCatalogueOf, waitlistOf } from '../surgery/waitlistRecords';
 import { ENT_URGENCY_TARGET_DAYS } from './entWords';
 
@@ -165,7 +165,10 @@ const listingOf = (answer: Fields) => {
 /** All that the clinic keeps of one patient. */
 export const entPatientOf = recordReader('patient', {
   latest: part(audiogram, 'latest', 'latestAudiogram'),
+  /** Every one, the newest first, where the server tells them. */
+  audiograms: many(audiogram, 'audiograms'),
   latestTympanogram: part(tympanogram, 'latestTympanogram'),
+  tympanograms: many(tympanogram, 'tympanograms'),
   latestExam: part(exam, 'latestExam'),
   exams: record => listOf<Fields>(record.exams).map(exam),
   waitlist: waitlistOf,
