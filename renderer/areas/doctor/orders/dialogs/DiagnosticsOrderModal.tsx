@@ -27,7 +27,7 @@ import {
   toDiagnosticsOrder,
   unanswered,
 } from './diagnosticsOrder';
-import { outsideImagingDoubts } from './imagingDoubts';
+import { knownOf, outsideImagingDoubts } from './imagingDoubts';
 import { OrderTitle } from './OrderTitle';
 import { useDoubts } from './useDoubts';
 import './order-dialogs.css';
@@ -124,7 +124,9 @@ export function DiagnosticsOrderModal({ patient, visitLink, onSuccess, onClose }
       if (chosen.length === 0) throw new Error('Select at least one investigation');
       if (!consent)
         throw new Error('Please confirm the patient consents to sharing data with the external provider');
-      const doubts = chosen.flatMap(({ item }) => outsideImagingDoubts(item, allergies, record.data));
+      const doubts = chosen.flatMap(({ item }) =>
+        outsideImagingDoubts(item, allergies, knownOf(patient, record.data)),
+      );
       await ask([...unanswered(chosen), ...doubts], { title: 'Order it anyway?', confirmLabel: 'Order it' });
       const order = toDiagnosticsOrder(
         { providerId: provider.id, priority, notes, chosen },

@@ -16,7 +16,7 @@ import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { Steps } from '#ui/page/Steps';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
-import { imagingDoubts } from './imagingDoubts';
+import { imagingDoubts, knownOf } from './imagingDoubts';
 import { EMPTY_IMAGING, lacksSide, SIDES, toImagingRequest, VIEWS } from './imagingRequest';
 import { MissingEarlier } from './MissingEarlier';
 import { OrderTitle } from './OrderTitle';
@@ -42,7 +42,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
       const before = await imagingRequestsService
         .getPatientRequests(patientId)
         .catch(() => earlier.data ?? []);
-      await ask(imagingDoubts(values, allergies, before, record.data), {
+      await ask(imagingDoubts(values, allergies, before, knownOf(patient, record.data)), {
         title: `Order this examination for ${patientName(patient)} anyway?`,
         confirmLabel: 'Order it',
       });

@@ -46,6 +46,8 @@ test('a magnet is asked about, with what the record knows to be in the body', ()
 test.each([
   ['CT of the abdomen', 'CT', { pregnancy: { weeks: 20, days: 0 } }, /^CT of the abdomen: Pregnant/],
   ['CT of the abdomen', 'CT', {}, undefined],
+  ['CT of the abdomen', 'CT', undefined, /Is a pregnancy ruled out/],
+  ['CT of the head', 'CT', undefined, undefined],
   ['MRI of the brain', 'MR', { implants: ['Pacemaker'] }, /Pacemaker/],
   // The provider's own form asks.
   ['MRI of the brain', 'MR', {}, undefined],

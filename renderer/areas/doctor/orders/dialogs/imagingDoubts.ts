@@ -1,11 +1,11 @@
 import type { CatalogItem } from '#areas/laboratory/services/externalDiagnosticsService';
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import { magnetDoubt } from '#areas/laboratory/services/magnet';
-import { radiationDoubt } from '#areas/laboratory/services/radiation';
+import { radiationDoubt, reachesWomb } from '#areas/laboratory/services/radiation';
 import type { Patient } from '#areas/patients/services/patient';
 import { allergyFindings } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { asText } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import { formatDateTime, parseMoment, timeNow } from '#core/kit/dates';
 import { plainText } from '#core/kit/words';
 import { isRefusedEntry } from '#core/offline/localIds';
@@ -34,15 +34,21 @@ function contrastDoubts({ modality, requiresContrast }: Wanted, allergies: Aller
   );
 }
 
+type Known = Partial<Pick<Patient, 'pregnancy' | 'implants'>>;
+
+/** Of a man nobody asks about a pregnancy, read or not. */
+export const knownOf = ({ gender }: Fields, record: Patient | undefined): Known | undefined =>
+  record ?? (/^m/i.test(asText(gender)) ? {} : undefined);
+
 /**
  * What has to be asked before an examination is ordered: rays in a pregnancy, a pacemaker in a magnet, contrast medium against
- * an allergy, the same one twice.
+ * an allergy, the same one twice. Without `patient` nobody could read the record.
  */
 export function imagingDoubts(
   wanted: Wanted,
   allergies: AllergyState,
   earlier: readonly ImagingRequest[],
-  { pregnancy, implants }: Partial<Pick<Patient, 'pregnancy' | 'implants'>> = {},
+  patient: Known | undefined,
   now = timeNow().getTime(),
 ): string[] {
   const again = earlier.find(request => {
@@ -55,7 +61,10 @@ export function imagingDoubts(
     return isSame && !WITHDRAWN.test(status) && (!REPORTED.test(status) || now - at < DAY);
   });
   return [
-    ...[radiationDoubt(wanted, pregnancy), magnetDoubt(wanted, implants)].filter(Boolean),
+    ...(!patient && reachesWomb(wanted)
+      ? ['The record could not be read. Is a pregnancy ruled out? The rays can harm a child.']
+      : []),
+    ...[radiationDoubt(wanted, patient?.pregnancy), magnetDoubt(wanted, patient?.implants)].filter(Boolean),
     ...contrastDoubts(wanted, allergies),
     ...(again
       ? [
@@ -82,12 +91,12 @@ const DICOM_KINDS: Readonly<Record<string, string>> = {
 export function outsideImagingDoubts(
   { name = '', standardCode = '', modality = '', aoeQuestions = [] }: CatalogItem,
   allergies: AllergyState,
-  patient: Partial<Pick<Patient, 'pregnancy' | 'implants'>> = {},
+  patient: Known | undefined,
 ): string[] {
   const kind = DICOM_KINDS[standardCode] ?? DICOM_KINDS[modality] ?? modality;
   const requiresContrast = /contrast/i.test(name) && !/(without|non-?) ?contrast/i.test(name);
   const wanted = { modality: kind, bodyPart: name, laterality: '', requiresContrast };
-  const isAsked = !patient.implants?.length && aoeQuestions.some(text => /implant|pacemaker/i.test(text));
+  const isAsked = !patient?.implants?.length && aoeQuestions.some(text => /implant|pacemaker/i.test(text));
   return imagingDoubts(wanted, allergies, [], patient)
     .filter(doubt => !isAsked || doubt !== magnetDoubt(wanted))
     .map(doubt => `${name}: ${doubt}`);
