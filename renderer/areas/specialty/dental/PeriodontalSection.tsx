@@ -8,7 +8,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageCard } from '#ui/page/PageCard';
 import { PeriodontalTrace } from './PeriodontalTrace';
-import { type PeriodontalRecord, SEXTANTS } from './periodontalRules';
+import { GUM_TITLES, gumsInWords, type PeriodontalRecord, SEXTANTS } from './periodontalRules';
 import { DENTITIONS } from './teeth';
 
 interface PeriodontalSectionProps {
@@ -125,6 +125,30 @@ function PeriodontalRecordView({ record }: { record: PeriodontalRecord }) {
           <span>M1–M3 mobility · △ furcation</span>
         </p>
       </div>
+      <details className="dn-done">
+        <summary>All measurements</summary>
+        <table className="dn-guide-table">
+          <thead>
+            <tr>
+              {['Tooth', ...GUM_TITLES].map(title => (
+                <th key={title} scope="col">
+                  {title}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          <tbody>
+            {[...measurements].map(([tooth, values]) => (
+              <tr key={tooth}>
+                <th scope="row">{tooth}</th>
+                {gumsInWords(values).map((text, at) => (
+                  <td key={GUM_TITLES[at]}>{text}</td>
+                ))}
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </details>
     </>
   );
 }

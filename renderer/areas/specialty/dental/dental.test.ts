@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import { clottingIn, thinnersIn } from './bleedingRules';
 import { dentalPlanOf, differs, hasGrown, isSameVisit } from './dentalRecords';
-import { buccalSites, chartingOf, EMPTY_ROW, type GumRow, teethToProbe } from './periodontalRules';
+import {
+  buccalSites,
+  chartingOf,
+  EMPTY_ROW,
+  type GumRow,
+  gumsInWords,
+  periodontalOf,
+  teethToProbe,
+} from './periodontalRules';
 import { captionOf, gatherRadiographs, isStoredImageRef } from './radiographRules';
 import { isBooked, recallAfter, recallNotes, recallState } from './recallRules';
 import { dentitionAt, surfacesOf, toothInWords } from './teeth';
@@ -66,6 +74,16 @@ test('what was not measured is left out, and is no depth of 0', () => {
   expect(chartingOf([17, 16], grid)).toEqual({
     measurements: { 16: { pd: [3, null, 0, null, null, null] } },
   });
+});
+
+test('both sides of a tooth can be read after they were recorded', () => {
+  const bop = [false, false, false, false, true, true];
+  const typed = row({ pd: ['3', '2', '', '6', '7', '5'], bop, calculus: '2' });
+  const { measurements } = periodontalOf({ ...chartingOf([16], { 16: typed }) });
+  expect(gumsInWords(measurements.get(16)!)).toEqual([
+    ...['3 · 2 · –', '6 · 7 · 5', '—', '—', 'L ML'],
+    ...['—', '—', '—', '2'],
+  ]);
 });
 
 test.each([

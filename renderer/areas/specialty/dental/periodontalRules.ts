@@ -19,6 +19,9 @@ export const SEXTANTS: readonly (readonly [key: string, name: string, title: str
   ['LL', 'Lower left', 'Lower left sextant (34–37)'],
 ];
 
+const GRADES = ['mobility', 'furcation', 'debris', 'calculus'] as const;
+export type Grade = (typeof GRADES)[number];
+
 /** What was measured on one tooth; what was not is left out. */
 export interface GumValues {
   pd?: readonly (number | null)[];
@@ -39,7 +42,31 @@ const gumsOf = (values: Fields): GumValues => ({
   bop: Array.isArray(values.bop) ? values.bop.map(each => each === true) : undefined,
   mobility: asNumber(values.mobility),
   furcation: asNumber(values.furcation),
+  debris: asNumber(values.debris),
+  calculus: asNumber(values.calculus),
 });
+
+const threeOf = (values: GumValues['pd'], from: number): string =>
+  values
+    ? values
+        .slice(from, from + 3)
+        .map(each => each ?? '–')
+        .join(' · ')
+    : '—';
+
+/** All that was measured on one tooth, in the order of `GUM_TITLES`: the drawing shows the cheek side alone. */
+export const gumsInWords = ({ pd, recession, bop = [], ...grades }: GumValues): string[] => [
+  threeOf(pd, 0),
+  threeOf(pd, 3),
+  threeOf(recession, 0),
+  threeOf(recession, 3),
+  SITES.filter((_, at) => bop[at]).join(' ') || '—',
+  ...GRADES.map(grade => String(grades[grade] ?? '—')),
+];
+export const GUM_TITLES = [
+  ...['PD DB · B · MB', 'PD DL · L · ML', 'Rec DB · B · MB', 'Rec DL · L · ML', 'Bleeds at'],
+  ...['Mob', 'Furc', 'Deb', 'Calc'],
+];
 
 export const periodontalOf = recordReader('charting', {
   recordedAt: text('recordedAt', 'createdAt'),
@@ -77,9 +104,6 @@ export const periodontalOf = recordReader('charting', {
   },
 });
 export type PeriodontalRecord = RecordBy<typeof periodontalOf>;
-
-const GRADES = ['mobility', 'furcation', 'debris', 'calculus'] as const;
-export type Grade = (typeof GRADES)[number];
 
 /** One row of the form, as it was typed. */
 export interface GumRow extends Readonly<Record<Grade, string>> {
