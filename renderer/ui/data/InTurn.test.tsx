@@ -56,6 +56,27 @@ test('what comes first is not pushed away by what comes above it, and a slow pie
   expect(button('Tasks').query()).not.toBeNull();
 });
 
+test('two cards of one slow answer come together; only one that takes very long is awaited in sight', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await render(
+    <VeltoProvider>
+      {['Trials', 'Referrals'].map(name => (
+        <PageCard key={name} title={name}>
+          <Piece name={name} ready={false} />
+        </PageCard>
+      ))}
+    </VeltoProvider>,
+  );
+  await nextPicture();
+  vi.advanceTimersByTime(600);
+  await nextPicture();
+  await nextPicture();
+  await expect.element(page.getByText('Trials is loading')).toBeVisible();
+  await expect.element(page.getByText('Referrals is loading')).not.toBeVisible();
+  vi.advanceTimersByTime(2900);
+  await expect.element(page.getByText('Referrals is loading')).toBeVisible();
+});
+
 test('a long column of pieces that come at the same moment is drawn at once', async () => {
   const names = Array.from({ length: 120 }, (_, at) => `Bed ${at + 1}`);
   const Beds = ({ ready }: { ready: boolean }) => (

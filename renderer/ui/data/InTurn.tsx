@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { afterPatience } from './patience';
+import { afterPatience, MOST_MS } from './patience';
 import './data.css';
 
 /** What a piece waits for: nothing, something above it in the same card, or another card above its own. */
@@ -12,8 +12,10 @@ interface Placeholder {
   card: Element | null;
   /** What belongs here has come, and waits only for others. */
   isHere: boolean;
-  /** It has been awaited so long that nobody waits for it any more. */
+  /** It has been awaited so long that nothing which is here waits for it any more. */
   isSlow: boolean;
+  /** Nor does anything else. */
+  isGivenUp: boolean;
   tell: (waitsFor: WaitsFor) => void;
 }
 
@@ -34,13 +36,17 @@ function lookAgain(): void {
   for (const piece of pieces) {
     const { own, box } = piece;
     const above = awaited.filter(
-      ({ own: { dialog }, box: other }) =>
-        dialog === own.dialog && other.bottom <= box.top && other.left < box.right && box.left < other.right,
+      ({ own: { dialog, isSlow }, box: other }) =>
+        !(isSlow && own.isHere) &&
+        dialog === own.dialog &&
+        other.bottom <= box.top &&
+        other.left < box.right &&
+        box.left < other.right,
     );
     const isInCard = above.every(({ own: { card } }) => card === own.card);
     const waitsFor = above.length === 0 ? '' : isInCard ? 'piece' : 'card';
     own.tell(waitsFor);
-    if (box.height > 0 && !own.isSlow && (waitsFor || !own.isHere)) awaited.push(piece);
+    if (box.height > 0 && !own.isGivenUp && (waitsFor || !own.isHere)) awaited.push(piece);
   }
 }
 
@@ -100,6 +106,7 @@ export function InTurn({ ready, whole = true, placeholder = NO_ROOM, children }:
       card: at.closest('.ui-card') ?? at.querySelector('.ui-card'),
       isHere: false,
       isSlow: false,
+      isGivenUp: false,
       tell: setWaitsFor,
     };
     place.current = own;
@@ -110,8 +117,13 @@ export function InTurn({ ready, whole = true, placeholder = NO_ROOM, children }:
       own.isSlow = true;
       lookSoon();
     });
+    const giveUp = setTimeout(() => {
+      own.isGivenUp = true;
+      lookSoon();
+    }, MOST_MS);
     return () => {
       end();
+      clearTimeout(giveUp);
       placeholders.delete(own);
       lookSoon();
     };
@@ -132,7 +144,8 @@ export function InTurn({ ready, whole = true, placeholder = NO_ROOM, children }:
       key="to come"
       ref={element}
       className="ui-in-turn"
-      data-later={(isNew && isPatient && waitsFor === 'card') || undefined}
+      // Two cards of one slow answer come together: the lower one has nothing to show before.
+      data-later={(isNew && (isPatient || !ready) && waitsFor === 'card') || undefined}
     >
       {placeholder}
     </div>
