@@ -23,6 +23,8 @@ interface LoadedProps<T> {
   skeleton?: ReactNode;
   /** What else comes into the same place, such as a note above the rows: they wait a moment for it. */
   also?: readonly Pick<LoadedState<unknown>, 'loading'>[];
+  /** False while the names of its codes are still to come: the columns would shift when they replace them. */
+  named?: boolean;
   /** Shown while nothing is chosen yet: a sentence, like that of an empty list, or a piece. */
   waiting?: ReactNode;
   children: (data: T) => ReactNode;
@@ -36,13 +38,13 @@ export function Loaded<T>(props: LoadedProps<T>) {
 }
 
 function Chosen<T>(props: LoadedProps<T>) {
-  const { from, failed, empty, isEmpty = isEmptyList, also = [], children } = props;
+  const { from, failed, empty, isEmpty = isEmptyList, also = [], named = true, children } = props;
   const { data, error } = from;
   const toCome = props.skeleton ?? <SkeletonRows />;
   const { content, height } = useFormerHeight(data !== undefined);
   return (
     <InTurn
-      ready={data !== undefined || (!from.loading && Boolean(error))}
+      ready={(data !== undefined && named) || (!from.loading && Boolean(error))}
       whole={!also.some(({ loading }) => loading)}
       // No higher either: below an empty list everything would move down, and up again.
       placeholder={height ? <div style={{ height, overflow: 'hidden' }}>{toCome}</div> : toCome}

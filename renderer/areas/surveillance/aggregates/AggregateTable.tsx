@@ -42,6 +42,7 @@ export function AggregateTable({ of }: { of: PagedRows<AggregateRow> }) {
     <PagedTable
       of={of}
       label="Aggregates"
+      named={names.isThere && areas.isThere}
       failed="The aggregates could not be loaded."
       columns={columns}
       empty="No aggregates fit these filters"

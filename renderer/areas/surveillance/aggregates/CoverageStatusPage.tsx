@@ -134,6 +134,7 @@ export function CoverageStatusPage() {
           of={list}
           label="Facilities"
           failed="The facilities could not be loaded."
+          named={areas.isThere}
           columns={columns}
           empty="No facilities fit these filters"
         />

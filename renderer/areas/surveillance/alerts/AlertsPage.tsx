@@ -57,6 +57,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
   const { filters, change, counts, list } = alerts;
   const names = useSurveillanceNames();
   const areas = useAreas();
+  const isNamed = names.isThere && areas.isThere;
   const places = useMemo(
     () => [
       { group: 'Regions', items: areas.regions },
@@ -159,6 +160,7 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
         <Loaded
           from={list.loaded}
           failed="The alerts could not be loaded."
+          named={isNamed}
           isEmpty={({ rows }) => rows.length === 0}
           empty={alerts.narrowed ? 'No alert fits these filters' : 'No alerts in this period'}
         >
@@ -177,7 +179,9 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
             </ul>
           )}
         </Loaded>
-        <SurveillancePagination page={list.page} totalPages={list.totalPages} onPage={list.setPage} />
+        {isNamed && (
+          <SurveillancePagination page={list.page} totalPages={list.totalPages} onPage={list.setPage} />
+        )}
       </section>
     </>
   );

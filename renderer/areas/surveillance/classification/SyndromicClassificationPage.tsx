@@ -227,6 +227,7 @@ export function SyndromicClassificationPage({
         <Loaded
           from={list.loaded}
           failed="The mappings could not be loaded."
+          named={names.isThere}
           // A whole page of them: what stands below begins where it will stay.
           skeleton={<SkeletonRows rows={SIZE} />}
         >
@@ -243,7 +244,7 @@ export function SyndromicClassificationPage({
           )}
         </Loaded>
         <MappingListPager
-          total={list.loaded.data?.total}
+          total={names.isThere ? list.loaded.data?.total : undefined}
           size={SIZE}
           page={list.page}
           shown={rows.length}
@@ -259,6 +260,7 @@ export function SyndromicClassificationPage({
           <Loaded
             from={unmatched}
             failed="The unmatched diagnoses could not be loaded."
+            named={names.isThere}
             isEmpty={() => open.length === 0}
             empty="Every diagnosis has its code"
           >

@@ -116,7 +116,7 @@ export function LabActivityTab(query: LabQuery) {
         >
           <SearchBox value={search} onChange={setSearch} placeholder="Search facility name…" />
         </Toolbar>
-        <Loaded from={activity} failed="The laboratories could not be loaded.">
+        <Loaded from={activity} named={areas.isThere} failed="The laboratories could not be loaded.">
           {() => (
             <DataTable
               label="Laboratory activity"

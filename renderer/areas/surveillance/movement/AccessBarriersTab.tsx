@@ -81,6 +81,7 @@ export function AccessBarriersTab({ regionCode, facilityType }: MovementFilters)
         <Loaded
           from={barriers}
           failed="The barriers could not be loaded."
+          named={areas.isThere}
           isEmpty={() => all === 0}
           empty="No barrier events recorded in this period."
         >
@@ -106,7 +107,7 @@ export function AccessBarriersTab({ regionCode, facilityType }: MovementFilters)
           </Text>
         )}
       </PageCard>
-      {districts.length > 0 && (
+      {districts.length > 0 && areas.isThere && (
         <div className="smv-trend">
           <PageCard flush title="District Breakdown">
             <DataTable

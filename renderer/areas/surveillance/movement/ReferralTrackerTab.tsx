@@ -119,6 +119,7 @@ export function ReferralTrackerTab({ regionCode, facilityType }: MovementFilters
             of={list}
             label="Referral events"
             failed="The referral events could not be loaded."
+            named={areas.isThere}
             columns={columns}
             empty="No referral events found for the selected period."
           />

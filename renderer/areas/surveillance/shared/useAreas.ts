@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { asText, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { useGeoScope } from './useGeoScope';
@@ -17,7 +18,7 @@ const single = (options: readonly Option[]) => [
 
 /** The regions and districts of the country as choices, and what their codes are called. */
 export function useAreas() {
-  const { countryCode, countryName, districts: regions } = useGeoScope();
+  const { countryCode, countryName, districts: regions, loading } = useGeoScope();
   const districts = useLoaded({
     choice: [countryCode],
     remember: 'surveillance districts',
@@ -28,16 +29,21 @@ export function useAreas() {
           const value = asText(firstOf(code, districtCode, id));
           return { value, label: asText(name) || value };
         }),
-  }).data;
+  });
+  const isThere = useAllMixed(districts, {
+    data: loading ? undefined : regions,
+    error: null,
+    waiting: false,
+  });
   return useMemo(() => {
     const own = {
       regions: single(regions.map(({ code, name }) => ({ value: code, label: name }))),
-      districts: single(districts ?? NONE),
+      districts: single(districts.data ?? NONE),
     };
     const names = new Map([...own.regions, ...own.districts].map(({ value, label }) => [value, label]));
     if (countryCode) names.set(countryCode, countryName);
-    return { ...own, nameOf: (code: string) => names.get(code) || code };
-  }, [regions, districts, countryCode, countryName]);
+    return { ...own, isThere, nameOf: (code: string) => names.get(code) || code };
+  }, [regions, districts.data, countryCode, countryName, isThere]);
 }
 
 export type Areas = ReturnType<typeof useAreas>;

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { asText, type Fields, firstOf, listOf } from '#core/kit/answers';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { useGeoScope } from './useGeoScope';
@@ -58,9 +59,12 @@ export function useSurveillanceNames() {
         named('id', '_id', 'facilityId'),
       ),
   });
+  const isThere = useAllMixed(programmes, indicators, facilities);
   const [a, b, c] = [known(programmes), known(indicators), known(facilities)];
   return useMemo(
     () => ({
+      /** They have come, or nobody waits for them any more. */
+      isThere,
       /** Programmes and indicators by their code; of a code that both have, the programme's. */
       codes: new Map([...b, ...a].map(({ code, name }) => [code, name])),
       /** Indicators alone, for what is known to be one. */
@@ -70,7 +74,7 @@ export function useSurveillanceNames() {
       indicatorOptions: optionsOf(b),
       facilityOptions: optionsOf(c),
     }),
-    [a, b, c],
+    [a, b, c, isThere],
   );
 }
 

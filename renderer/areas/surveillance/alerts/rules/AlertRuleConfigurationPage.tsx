@@ -330,7 +330,7 @@ export function AlertRuleConfigurationPage({ onBack }: { onBack?: () => void }) 
               </Group>
             )}
           </Toolbar>
-          <Loaded from={list.loaded} failed="The rules could not be loaded.">
+          <Loaded from={list.loaded} named={areas.isThere} failed="The rules could not be loaded.">
             {() => (
               <DataTable
                 label="Rules"

@@ -202,6 +202,7 @@ export function EventLogPage() {
         of={register}
         label="Events"
         columns={columns}
+        named={names.isThere}
         onOpen={row => void open.run(row)}
         openLabel=""
         empty="No events in this period"

@@ -46,7 +46,7 @@ function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: nu
     },
   });
   return (
-    <Loaded from={signals} failed="The signals of this capture could not be loaded.">
+    <Loaded from={signals} named={names.isThere} failed="The signals of this capture could not be loaded.">
       {events => (
         <ul className="scl-signals">
           {events.length > 0
@@ -99,6 +99,7 @@ export function GpCaptureBreakdown() {
       <Loaded
         from={list.loaded}
         failed="The captures could not be loaded."
+        named={names.isThere}
         isEmpty={({ rows }) => rows.length === 0}
         empty="No GP captures found for this period."
       >
@@ -130,7 +131,9 @@ export function GpCaptureBreakdown() {
           })
         }
       </Loaded>
-      <SurveillancePagination page={list.page} totalPages={list.totalPages} onPage={list.setPage} />
+      {names.isThere && (
+        <SurveillancePagination page={list.page} totalPages={list.totalPages} onPage={list.setPage} />
+      )}
     </PageCard>
   );
 }

@@ -79,6 +79,7 @@ export function LiveIngestionFeed() {
         of={register}
         label="Events"
         columns={columns}
+        named={names.isThere}
         people
         empty="No events found for the selected filters."
         tools={

@@ -58,7 +58,7 @@ export function MappingReviewList() {
         busy={list.refreshing}
       />
     ) : null;
-  if (list.data.length === 0) return null;
+  if (list.data.length === 0 || !names.isThere) return null;
   return (
     <PageCard flush>
       <DataTable label="Mappings under review" rows={list.data} columns={columns} />

@@ -140,6 +140,7 @@ export function FacilityComplianceTab() {
           of={list}
           label="Facilities"
           failed="The facilities could not be loaded."
+          named={areas.isThere}
           columns={columns}
           people
           rowKey={({ facilityId, _id }) => facilityId || _id}

@@ -246,7 +246,7 @@ export function MinistryUsersTab() {
             onChange={role => setFilters({ ...filters, role: role ?? '' })}
           />
         </Toolbar>
-        <Loaded from={users} failed="The people could not be loaded.">
+        <Loaded from={users} named={names.isThere} failed="The people could not be loaded.">
           {({ rows, total }) => (
             <>
               {total > rows.length && (
