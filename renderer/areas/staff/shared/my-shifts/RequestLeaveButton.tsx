@@ -17,10 +17,10 @@ export function RequestLeaveButton({ withSick = true, onDone }: RequestLeaveButt
   const known = types.data?.length ? types.data : USUAL_LEAVE;
   return (
     <>
-      <Button size="xs" variant="default" loading={types.loading} onClick={() => setAsking(true)}>
+      <Button size="xs" variant="default" loading={isAsking && types.loading} onClick={() => setAsking(true)}>
         Request leave
       </Button>
-      {isAsking && (
+      {isAsking && !types.loading && (
         <RequestLeaveDialog
           types={known.filter(({ code }) => withSick || code !== 'sick')}
           onDone={onDone}
