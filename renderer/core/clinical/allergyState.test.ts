@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { type AllergySources, allergiesInWords, allergyState, withOlderAllergies } from './allergyState';
+import {
+  type AllergySources,
+  allergiesInWords,
+  allergyNames,
+  allergyState,
+  withOlderAllergies,
+} from './allergyState';
 
 test.each<[string, AllergySources, string]>([
   [
@@ -38,6 +44,16 @@ test.each<[string, AllergySources, string]>([
       listed: ['Penicillin: rash', 'Latex'],
     },
     'Penicillin: rash · Codeine · Latex: hives · Codeine: nausea (intolerance)',
+  ],
+  [
+    'a mild allergy beside a severe intolerance',
+    {
+      entries: [
+        { allergen: 'Codeine', reaction: 'vomiting', severity: 'severe', type: 'intolerance' },
+        { allergen: 'Codeine', reaction: 'hives', severity: 'mild' },
+      ],
+    },
+    'Codeine: vomiting (intolerance) · Codeine: hives',
   ],
   [
     'worse on the patient’s list than in a record',
@@ -92,6 +108,11 @@ test.each<[string, AllergySources, string]>([
   ['a list row without the field', {}, 'Allergies could not be loaded'],
 ])('reads %s', (_, sources, words) => {
   expect(allergiesInWords(allergyState(sources))).toBe(words);
+});
+
+test('the patient’s own list names a substance once, whatever it does', () => {
+  const nausea = { allergen: 'Codeine', reaction: 'nausea', type: 'intolerance' };
+  expect(allergyNames(allergyState({ entries: [{ allergen: 'Codeine' }, nausea] }))).toEqual(['Codeine']);
 });
 
 test('"none" says who asked and when', () => {

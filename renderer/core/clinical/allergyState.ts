@@ -131,8 +131,8 @@ const isNameAlone = ({ substance, reaction, severity }: KnownAllergy): boolean =
 
 /** "Penicillin: rash" tells all of "penicillin allergy", but nothing of "Penicillins: anaphylaxis". */
 function isToldBy(told: KnownAllergy, each: KnownAllergy): boolean {
-  if (isNameAlone(each))
-    return (each.isIntolerance || !told.isIntolerance) && isSameAllergen(told.substance, each.substance);
+  if (told.isIntolerance && !each.isIntolerance) return false;
+  if (isNameAlone(each)) return isSameAllergen(told.substance, each.substance);
   const isSameName = told.substance.toLowerCase() === each.substance.toLowerCase();
   return isSameName && !isNameAlone(told) && rankOf(told) >= rankOf(each);
 }
@@ -219,7 +219,7 @@ export const allergyText = ({ substance, reaction, severity, isIntolerance }: Kn
 
 /** The names that a patient's own list holds by what is known; "No known allergies" is one of them. */
 export function allergyNames(state: AllergyState): string[] {
-  if (state.kind === 'named') return state.allergies.map(({ substance }) => substance);
+  if (state.kind === 'named') return [...new Set(state.allergies.map(({ substance }) => substance))];
   return state.kind === 'none' ? [state.text] : [];
 }
 

@@ -129,7 +129,8 @@ export function weekStartIso(day: string): string {
 
 /** What this computer shows and what the facility's clock does, where they differ. */
 export function clocksApart(zone: string | undefined): { here: string; there: string } | undefined {
-  const [here, there] = [wallTimeOf(serverNow()), wallTimeOf(serverNow(), zone)];
+  const now = serverNow();
+  const [here, there] = [wallTimeOf(now), wallTimeOf(now, zone)];
   if (!here || !there || (here.day === there.day && here.time === there.time)) return undefined;
   return { here: here.time, there: there.time };
 }

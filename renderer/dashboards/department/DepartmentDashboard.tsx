@@ -38,6 +38,9 @@ const BACK: Record<ReturnRole, string> = {
   admin: 'Administration',
 };
 
+/** The list of the hospital's whole staff belongs to its administrators, though one person is edited from here. */
+const NOTICE_VIEWS = { patientDetails: departmentViews.patientDetails };
+
 const leave = async () => {
   if (await mayLeavePage()) returnFromDepartmentDashboard();
 };
@@ -106,7 +109,7 @@ export function DepartmentDashboard({ user, onLogout, onUserUpdate }: SignedInPe
   const openNotice = (notice: BellNotification) => {
     const place = noticePlace(notice, departments ?? [], department);
     if (place) navigate('departmentScreen', place);
-    else openNotified(notice, departmentViews, navigate);
+    else openNotified(notice, NOTICE_VIEWS, navigate);
   };
   return (
     <RoleDashboardShell

@@ -1,3 +1,4 @@
+import { isRecord } from '#core/kit/answers';
 import { type AreaFile, areaViews, given } from '#ui/shell/areaViews';
 import { dashboardViews } from '#ui/shell/viewTable';
 
@@ -15,6 +16,8 @@ const own = areaViews({
     // Nothing of one department, or of what it was asked for before, may stay on another screen.
     fresh: context => JSON.stringify(given(context, 'departmentScreen')),
     keep: (options, former) => options ?? former,
+    // The notice of a referral opens it each time, also where it was closed before.
+    afresh: options => isRecord(options?.asked) && options.asked.referralId !== undefined,
   },
 });
 

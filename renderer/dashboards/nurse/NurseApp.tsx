@@ -8,9 +8,10 @@ export const NurseApp = () => (
   <RoleDashboard page="nurse" title="Nurse Dashboard" roleLabel="Nurse" dashboard={nurseViews} />
 );
 
+/** Always the same one: it is not drawn anew with each minute of the clock. */
+const app = <NurseApp />;
+
 /** The page that opens after signing in shows the state of the connection above everything. */
 export const NurseAppUnderBanner = () => (
-  <NurseOfflineBanner clock={useOtherClock()}>
-    <NurseApp />
-  </NurseOfflineBanner>
+  <NurseOfflineBanner clock={useOtherClock()}>{app}</NurseOfflineBanner>
 );

@@ -56,7 +56,7 @@ export function AllergyNote({ state, onRetry, onEdit }: AllergyNoteProps) {
       </h2>
       <ul>
         {state.allergies.map(each => (
-          <li key={each.substance} data-mild={each.isIntolerance || undefined}>
+          <li key={allergyText(each)} data-mild={each.isIntolerance || undefined}>
             <strong>{each.substance}</strong>
             {allergyText(each).slice(each.substance.length)}
           </li>

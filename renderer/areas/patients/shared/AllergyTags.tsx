@@ -15,7 +15,7 @@ export function AllergyTags({ of: state }: { of: AllergyState }) {
   return (
     <span className="pt-allergy-tags">
       {state.allergies.map(allergy => (
-        <Tag key={allergy.substance}>
+        <Tag key={allergyText(allergy)}>
           <IconAlertTriangle size={12} aria-hidden /> {allergyText(allergy)}
         </Tag>
       ))}
