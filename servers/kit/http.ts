@@ -302,10 +302,6 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
   const { world: _name, ...params } = request.params as Record<string, string>;
   const asked = flat(request.query);
   const own = session?.session.facilityId ?? '';
-  const [place = ''] = own ? hospitalsOf(world, headers['x-facility-id'] || own) : [];
-  const zone = world.table<{ timezone?: string }>('ehr', 'roster-settings').get(place)?.timezone;
-  // Where a hospital has set its clock, doses and shifts never depend on the computer that asks.
-  if (zone) headers['x-timezone'] = zone;
   const isGuest = session?.session.server === 'lis' && route.server === 'ehr';
   const facility = () => {
     if (!session) return '';

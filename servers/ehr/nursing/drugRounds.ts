@@ -8,6 +8,7 @@ import { dayThere, onTheWall, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { type DoseTime, doseTimes, onceSlotOf } from '#servers/shared/doseTimes';
 import { isDispensed, stateOfMedicine } from '#servers/shared/medicines';
 import { presentEncounter } from '#servers/shared/patientNow';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { ofNurse, patientsOf, shiftHours } from './nurseWardAssignments';
 
 /**
@@ -20,13 +21,16 @@ export const isOver = (call: Call, order: Row): boolean => stateOfMedicine(call,
 function isToGive(call: Call, order: Row): (at: number) => boolean {
   const read = medicationOrderOf(order);
   if (medicineState(read, '') !== 'current') return () => false;
-  return at => medicineState(read, isOnceOnly(read) ? todayOf(call) : dayThere(call, at)) === 'current';
+  const there = hospitalClock(call);
+  return at => medicineState(read, isOnceOnly(read) ? todayOf(there) : dayThere(there, at)) === 'current';
 }
 
 /** The planned doses of an order between two moments, but for those that nobody is to have any more. */
 export function dosesToGive(call: Call, order: Row, from: number, to: number): DoseTime[] {
   const isMeant = isToGive(call, order);
-  return doseTimes(order as Row & { _id: string }, from, to, zoneOf(call)).filter(({ at }) => isMeant(at));
+  return doseTimes(order as Row & { _id: string }, from, to, zoneOf(hospitalClock(call))).filter(({ at }) =>
+    isMeant(at),
+  );
 }
 
 const HOUR = 3_600_000;
@@ -61,7 +65,8 @@ export function dosesOfShift(call: Call, order: Row, from: number, to: number): 
 
 const tasks = (call: Call) => call.table('clinical-tasks');
 const isOpen = (task: Row) => OPEN_TASK_STATUSES.includes(String(task.status));
-const clock = (call: Call, at: number) => onTheWall(call, new Date(at)).toTimeString().slice(0, 5);
+const clock = (call: Call, at: number) =>
+  onTheWall(hospitalClock(call), new Date(at)).toTimeString().slice(0, 5);
 
 /** One task for each hour at which some of her patients get medicines. */
 function build(call: Call): Fields {

@@ -33,6 +33,7 @@ import { olderAllergiesOf } from '#servers/shared/namesakes';
 import { notify } from '#servers/shared/notifications';
 import { orOnCall } from '#servers/shared/onCall';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
 import { closeDrugRounds, dosesOfShift, dosesToGive, isOver } from './drugRounds';
 
@@ -83,6 +84,10 @@ function slotOf(
   };
 }
 
+/** "14:05", as the ward reads it on its wall. */
+const clockAt = (call: Call, moment: Parameters<typeof clockThere>[1]): string =>
+  clockThere(hospitalClock(call), moment);
+
 const timesGiven = (own: readonly Administration[]) =>
   own.filter(each => each.status === 'given').map(each => each.actualTime);
 
@@ -97,8 +102,9 @@ function shiftView(call: Call<'patientId'>) {
   const { patientId } = call.params;
   const now = Date.now();
   const day = call.query.date;
-  const from = day ? Date.parse(startOfDay(day, call.query.tz)) : shiftAround(now, zoneOf(call)).from;
-  const to = day ? from + 24 * HOUR - 1 : shiftAround(now, zoneOf(call)).to;
+  const zone = zoneOf(hospitalClock(call));
+  const from = day ? Date.parse(startOfDay(day, zone)) : shiftAround(now, zone).from;
+  const to = day ? from + 24 * HOUR - 1 : shiftAround(now, zone).to;
   const given = administrations(call).by('patientId', patientId);
   const orders = call
     .table('orders')
@@ -114,7 +120,7 @@ function shiftView(call: Call<'patientId'>) {
     const since = day ? from : from - DAY;
     const open = day ? dosesToGive(call, order, from, to) : dosesOfShift(call, order, from, to);
     const toGive = new Set(open.map(({ slotId }) => slotId));
-    const slots = doseTimes(order as Row & { _id: string }, since, to, zoneOf(call))
+    const slots = doseTimes(order as Row & { _id: string }, since, to, zone)
       // Of the shift before only what nobody had recorded then, and of an order that has ended only what was.
       .filter(({ slotId, at }) => {
         const recorded = bySlot.get(slotId);
@@ -245,7 +251,7 @@ function checkAllergy(
       call,
       order,
       'Given against an allergy',
-      `given at ${clockThere(call, at)}. ${message}${whyGiven(call, reason)}`,
+      `given at ${clockAt(call, at)}. ${message}${whyGiven(call, reason)}`,
     );
   return message;
 }
@@ -270,10 +276,10 @@ function checkRuns(call: Call, order: Row, at: number, isPaused: boolean): void 
   if (at <= Date.parse(since)) return;
   const word = isPaused ? 'paused' : 'stopped';
   if (!wasGiven(call, at))
-    refuse(409, `${order.medicationName} was ${word} at ${clockThere(call, since)}: don't give it`, {
+    refuse(409, `${order.medicationName} was ${word} at ${clockAt(call, since)}: don't give it`, {
       code: 'ORDER_ENDED',
     });
-  tellDoctors(call, order, `Given after it was ${word}`, `given at ${clockThere(call, at)}`);
+  tellDoctors(call, order, `Given after it was ${word}`, `given at ${clockAt(call, at)}`);
 }
 
 function checkInterval(call: Call, order: Row, at: number, own: readonly Administration[]): void {
@@ -282,15 +288,10 @@ function checkInterval(call: Call, order: Row, at: number, own: readonly Adminis
   const last = former.sort().at(-1);
   if (!last || call.body.timeConfirmed) return;
   if (!wasGiven(call, at))
-    refuse(422, `Too early: the last dose was given at ${clockThere(call, last)}`, {
+    refuse(422, `Too early: the last dose was given at ${clockAt(call, last)}`, {
       code: 'DOSE_TOO_EARLY',
     });
-  tellDoctors(
-    call,
-    order,
-    'Given too soon',
-    `given at ${clockThere(call, last)} and at ${clockThere(call, at)}`,
-  );
+  tellDoctors(call, order, 'Given too soon', `given at ${clockAt(call, last)} and at ${clockAt(call, at)}`);
 }
 
 /**
@@ -312,7 +313,7 @@ function checkDayTotal(call: Call, order: Row, at: number): DayTotal | undefined
   if (!found) return undefined;
   const { substance, total } = found;
   if (found.isAgreed) return { substance, total };
-  const text = dayTotalText(found, time => clockThere(call, time));
+  const text = dayTotalText(found, time => clockAt(call, time));
   const read = agreedIn(String(call.body.notes ?? ''));
   // By now it may be more than its nurse has read.
   const agreedNow = read?.substance === substance && read.total >= total ? read : undefined;
@@ -322,7 +323,7 @@ function checkDayTotal(call: Call, order: Row, at: number): DayTotal | undefined
   // Who knows of it hears again once it is as much once more: told at each dose of a night, nobody reads it any longer. Of a
   // dose that no nurse was asked about they always hear.
   if (!agreedNow || known.length === 0 || timesFirst(total) > timesFirst(Math.max(...known)))
-    tellDoctors(call, order, 'More than usual in a day', `given at ${clockThere(call, at)}. ${text}`);
+    tellDoctors(call, order, 'More than usual in a day', `given at ${clockAt(call, at)}. ${text}`);
   return agreedNow;
 }
 
@@ -331,13 +332,13 @@ function checkDayTotal(call: Call, order: Row, at: number): DayTotal | undefined
  * first, and the doctors hear of it. Whoever can still hold it back is refused.
  */
 function checkFirst(call: Call, order: Row, earlier: Administration & Row, at: number): void {
-  const first = `${earlier.status} at ${clockThere(call, earlier.actualTime)} by ${earlier.recordedByName}`;
+  const first = `${earlier.status} at ${clockAt(call, earlier.actualTime)} by ${earlier.recordedByName}`;
   const isSame = Date.parse(earlier.actualTime) === at;
   if (call.body.status !== 'given' || isSame || !wasGiven(call, at))
     refuse(409, `This dose was recorded already: ${first}`, { code: 'DOSE_ALREADY_RECORDED' });
   const byWhom = accountName(call.user);
   const title = earlier.status === 'given' ? 'Given twice?' : 'Given, and recorded as not given';
-  tellDoctors(call, order, title, `${first}, and given at ${clockThere(call, at)} by ${byWhom}`);
+  tellDoctors(call, order, title, `${first}, and given at ${clockAt(call, at)} by ${byWhom}`);
 }
 
 function administer(call: Call<'id'>) {

@@ -10,6 +10,7 @@ import { soFar } from '#servers/sample/soFar';
 import type { StaffMember } from '#servers/sample/staff';
 import { type Stay, waitingFor } from '#servers/shared/beds';
 import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { Place } from '#servers/shared/roster/records';
 import { wardShiftsOf } from '#servers/shared/roster/times';
 import { refuseLeft, staffNamed } from '#servers/shared/staffPerson';
@@ -99,12 +100,8 @@ function assignments(sample: Sample): object[] {
 const table = (call: Call) => call.table<Assignment>('nurse-ward-assignments');
 
 /** When a shift begins and ends, by the clock of the hospital. */
-export function shiftHours(
-  call: Pick<Call, 'headers'>,
-  shiftDate: string,
-  shiftType: string,
-): { start: Date; end: Date } {
-  const start = hourOf(shiftDate, BEGINS[shiftType] ?? 6, zoneOf(call));
+export function shiftHours(call: Call, shiftDate: string, shiftType: string): { start: Date; end: Date } {
+  const start = hourOf(shiftDate, BEGINS[shiftType] ?? 6, zoneOf(hospitalClock(call)));
   return { start: new Date(start), end: new Date(start + 8 * 3_600_000) };
 }
 

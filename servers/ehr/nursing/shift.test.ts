@@ -275,6 +275,11 @@ test('whoever waits for a bed is looked after on the ward where they lay, until 
   expect(await places()).toEqual([]);
 });
 
+async function setClock(timezone: string): Promise<void> {
+  const { facilityId } = await world.signIn('nurse');
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
+}
+
 test('a dose of the evening stays in the round after midnight, though its order has ended with the day', async () => {
   // Somewhere it is always one in the morning.
   const ahead = ((25 - new Date().getUTCHours() + 11) % 24) - 11;
@@ -287,7 +292,9 @@ test('a dose of the evening stays in the round after midnight, though its order 
   const doseTimes = [hoursAgo(2), hoursAgo(0)].map(time => time.toISOString());
   const course = { status: 'dispensed', isDispensed: true, frequency: 'twice_daily', endDate, doseTimes };
   await world.put('ehr', 'orders', [{ ...like!, ...course, _id: 'ends', id: 'ends' }]);
-  const { data } = await ask('GET', `/medications/patients/${like!.patientId}/mar`, undefined, zone);
+  await setClock(zone);
+  const { data } = await ask('GET', `/medications/patients/${like!.patientId}/mar`);
+  await setClock('');
   const medications = data.medications as { medicationOrderId: string; doseSlots: object[] }[];
   expect(medications.find(each => each.medicationOrderId === 'ends')?.doseSlots).toMatchObject([
     { scheduledTime: doseTimes[0], status: 'overdue' },
@@ -297,12 +304,10 @@ test('a dose of the evening stays in the round after midnight, though its order 
 test('a medicine round is named by the clock that the hospital has set, wherever server and computer stand', async () => {
   const timeZone = 'Pacific/Port_Moresby';
   const shiftDate = toIsoDay(new Date(Date.now() + 86_400_000));
-  const { facilityId } = await world.signIn('nurse');
-  const set = (timezone: string) => world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
-  await set(timeZone);
+  await setClock(timeZone);
   const morning = { shiftDate, shiftType: 'morning' };
   await ask('POST', '/medications/drug-rounds/my-shift', morning, 'Pacific/Honolulu');
-  await set('');
+  await setClock('');
   const tasks = await world.records('ehr', 'clinical-tasks');
   const rounds = tasks.filter(task => Array.isArray(task.medicationOrderIds));
   const clock = new Intl.DateTimeFormat('en-GB', { timeZone, hour: '2-digit', minute: '2-digit' });

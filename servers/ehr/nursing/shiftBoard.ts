@@ -12,6 +12,7 @@ import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2Shown } from '#servers/shared/news2';
 import { pregnancyNow, presentEncounter, wardOf } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { placeInDelivery } from '#servers/shared/shownPatient';
 import { awayNow } from '#servers/shared/whereNow';
 import { dosesOfShift } from './drugRounds';
@@ -26,7 +27,7 @@ export function openDoses(
   patientId: string,
   isMeant: (order: Row) => boolean = () => true,
 ): number[] {
-  const { from, to } = shiftAround(Date.now(), zoneOf(call));
+  const { from, to } = shiftAround(Date.now(), zoneOf(hospitalClock(call)));
   const recorded = new Set(
     call
       .table('medication-administrations')

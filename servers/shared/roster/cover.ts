@@ -7,6 +7,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, zoneOf } from '#servers/kit/wallClock';
 import { onCallIn } from '#servers/shared/onCall';
 import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
+import { hospitalClock } from './hospitalClock';
 import type { Person, Place, PlaceRow, Violation } from './records';
 import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';
 
@@ -341,10 +342,10 @@ function endOtherCover(call: Call, person: Person & Row, { startDate, endDate, f
         each.shiftDate >= startDate.slice(0, 10) &&
         each.shiftDate <= endDate.slice(0, 10) &&
         (!facilityId || each.facilityId === facilityId) &&
-        wardShiftEnd(each, zoneOf(call)) > Date.now() &&
+        wardShiftEnd(each, zoneOf(hospitalClock(call))) > Date.now() &&
         !there.some(shift => isOf(shift)(each))
       ) {
-        const end = wardShiftEnd(each, zoneOf(call));
+        const end = wardShiftEnd(each, zoneOf(hospitalClock(call)));
         coverIn(call).update(each._id, { endedAt: new Date().toISOString() });
         leaveTasks(call, person._id, each.wardId, end - 8 * HOUR, end);
       }
