@@ -92,6 +92,8 @@ export function usePatientFlagQueue(
     markSeen: (flag: PatientFlag) => finish(flag, false),
     refresh: notifications.reload,
     /** Nobody can say whether a nurse has asked for somebody since. */
-    isDeaf: notifications.error !== null && Date.now() - notifications.loadedAt > SILENCE,
+    isDeaf:
+      (notifications.error !== null || notifications.fromCache) &&
+      Date.now() - notifications.loadedAt > SILENCE,
   };
 }

@@ -69,6 +69,7 @@ const ordered = async () =>
 test('two medicines are ordered and signed, one of them after its approval was asked for', async () => {
   await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
   expect(await seriousFindings()).toEqual([]);
+  await expect.element(page.getByText(/^Checked for/)).toBeVisible();
   const before = countOfCurrent();
   await button('Add In Rx').click();
   await expect

@@ -1,3 +1,4 @@
+import { diagnosesInWords } from '#areas/doctor/services/consultationWords';
 import { openVisitService } from '#areas/doctor/services/outpatientVisitsService';
 import type { Encounter } from '#areas/frontdesk/services/encounter';
 import { encountersService } from '#areas/frontdesk/services/encountersService';
@@ -69,12 +70,14 @@ export async function arrivedVisit(
   if (!savedAt || !sentNotes || !same(sentNotes, notes)) return undefined;
   const since = new Date(Date.parse(savedAt) - CLOCKS_DIFFER);
   const complaint = notes.complaint.trim();
+  const diagnoses = diagnosesInWords(diagnosesOf(notes));
   // Another window may have saved another visit since: then these notes are nowhere yet.
   const isThis = (visit: Encounter) =>
     isOwn(visit) &&
+    // What was ticked stands before what was written.
     (complaint
-      ? visit.reasonForVisit === complaint
-      : visit.diagnosis === diagnosesOf(notes)[0]?.diagnosisText);
+      ? visit.reasonForVisit === complaint || visit.reasonForVisit.endsWith(`: ${complaint}`)
+      : diagnoses.includes(visit.diagnosis));
   const ended = (await endedVisits(patientId, since))?.findLast(isThis);
   return ended && idOf(ended);
 }

@@ -46,7 +46,7 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
           </div>
           <div hidden={kind !== 'patient'}>
             <AppointmentBookingForm
-              key={begun.patient?._id}
+              key={[begun.patient?._id, begun.providerId, begun.date, begun.time].join(' ')}
               start={begun}
               onCancel={onCancel}
               onSubmit={async (request, display) =>

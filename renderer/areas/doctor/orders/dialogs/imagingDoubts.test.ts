@@ -58,6 +58,15 @@ test.each([
   expect(doubts).toEqual(said ? [expect.stringMatching(said)] : []);
 });
 
+test.each([
+  ['CT of the chest with and without contrast', 1],
+  ['CT of the chest without contrast', 0],
+  ['CT of the chest, non-contrast', 0],
+])('%s, after a reaction to iodine: %i', (name, count) => {
+  const item = { id: 'a', name, standardCode: 'CT' };
+  expect(outsideImagingDoubts(item, allergicTo('Iodine'), {})).toHaveLength(count);
+});
+
 test('the same examination is not ordered twice by a slip', () => {
   const plain = { modality: 'x_ray', bodyPart: 'Wrist', laterality: 'left', requiresContrast: false };
   const before = { ...plain, status: 'requested', createdAt: '2026-12-20T10:00:00Z' };

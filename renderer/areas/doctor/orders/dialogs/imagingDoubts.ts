@@ -94,7 +94,9 @@ export function outsideImagingDoubts(
   patient: Known | undefined,
 ): string[] {
   const kind = DICOM_KINDS[standardCode] ?? DICOM_KINDS[modality] ?? modality;
-  const requiresContrast = /contrast/i.test(name) && !/(without|non-?) ?contrast/i.test(name);
+  // "With and without contrast" are two series, one of them with it.
+  const isPlain = /(?<!with ?(and|or|\/) ?)(without|non-?) ?contrast/i.test(name);
+  const requiresContrast = /contrast/i.test(name) && !isPlain;
   const wanted = { modality: kind, bodyPart: name, laterality: '', requiresContrast };
   const isAsked = !patient?.implants?.length && aoeQuestions.some(text => /implant|pacemaker/i.test(text));
   return imagingDoubts(wanted, allergies, [], patient)

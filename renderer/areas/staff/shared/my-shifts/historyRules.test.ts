@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { historyDetail, historyShare } from './historyRules';
+import { shiftDefinitionOf } from '../../services/rosterRecords';
+import { clockedTimes, historyDetail, historyShare } from './historyRules';
 
 test.each([
   ['four minutes are not late', { state: 'completed', lateMinutes: 4 }, ''],
@@ -23,6 +24,13 @@ test.each([
   ['a reason that nobody knows', { state: 'called_off', absenceType: 'jury_duty' }, 'jury_duty'],
 ])('%s', (_, row, text) => {
   expect(historyDetail(row)).toBe(text);
+});
+
+test('somebody came and went by the clock of the hospital', () => {
+  const there = { shiftDefinition: shiftDefinitionOf({ timezone: 'Pacific/Port_Moresby' }) };
+  const came = { ...there, clockInAt: '2026-03-10T20:02:00Z' };
+  expect(clockedTimes(came)).toBe('06:02 → on shift');
+  expect(clockedTimes({ ...came, clockOutAt: '2026-03-11T04:10:00Z' })).toBe('06:02 → 14:10');
 });
 
 test('the bar is full where somebody stayed longer, and empty without rostered hours', () => {

@@ -1,7 +1,6 @@
-import { formatTime } from '#core/kit/dates';
 import type { AttendanceRow } from '../../services/rosterRecords';
 import { LEAVE_REASONS, WORKED_STATES } from '../../vocabularyOfRosters';
-import { formatMinutes, rosteredHours } from './shiftRules';
+import { formatMinutes, rosteredHours, shiftClock } from './shiftRules';
 
 /** Below so many minutes nobody calls it late. */
 const LATE = 5;
@@ -17,8 +16,8 @@ export function workedShare(worked: number | undefined, rostered: number | undef
 export const historyShare = (row: Row): number => workedShare(row.workedHours, rosteredHours(row));
 
 /** "06:02 → 14:10", "06:02 → on shift"; empty where nobody clocked in. */
-export const clockedTimes = ({ clockInAt, clockOutAt }: Row, open = 'on shift'): string =>
-  clockInAt ? `${formatTime(clockInAt)} → ${clockOutAt ? formatTime(clockOutAt) : open}` : '';
+export const clockedTimes = (row: Row, open = 'on shift'): string =>
+  row.clockInAt ? `${shiftClock(row, row.clockInAt)} → ${shiftClock(row, row.clockOutAt) || open}` : '';
 
 export const isLate = ({ lateMinutes = 0, covering }: Row): boolean => lateMinutes >= LATE && !covering;
 

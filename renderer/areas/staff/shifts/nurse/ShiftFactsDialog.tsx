@@ -1,5 +1,4 @@
 import { serverNow } from '#core/http/serverTime';
-import { formatTime } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import type { RosterShift } from '../../services/rosterService';
@@ -7,6 +6,7 @@ import {
   describeShift,
   factsOf,
   formatHours,
+  shiftClock,
   shiftPlace,
   shiftTimes,
 } from '../../shared/my-shifts/shiftRules';
@@ -14,7 +14,8 @@ import {
 /** A shift for which there is nothing to do: one that is over, or that lies months ahead. */
 export function ShiftFactsDialog({ shift, onClose }: { shift: RosterShift; onClose: () => void }) {
   const { status, clockInAt, clockOutAt, workedHours } = shift.attendance ?? {};
-  const came = status === 'no_show' ? 'Recorded as not attended' : formatTime(clockInAt, 'Not recorded');
+  const clock = (at = '') => shiftClock(shift, at) || 'Not recorded';
+  const came = status === 'no_show' ? 'Recorded as not attended' : clock(clockInAt);
   const isAhead = factsOf(shift, serverNow()).isAhead;
   return (
     <Dialog title={describeShift(shift)} sub={shiftPlace(shift)} size={420} onClose={onClose}>
@@ -23,7 +24,7 @@ export function ShiftFactsDialog({ shift, onClose }: { shift: RosterShift; onClo
           ['Rostered', shiftTimes(shift)],
           ['Role', shift.roleRequired],
           ['Clocked in', !isAhead && came],
-          ['Clocked out', clockInAt && formatTime(clockOutAt, 'Not recorded')],
+          ['Clocked out', clockInAt && clock(clockOutAt)],
           ['Worked', workedHours !== undefined && formatHours(workedHours)],
           ['Note', shift.notes, true],
         ]}

@@ -1,10 +1,10 @@
 import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { APPOINTMENT_TYPES } from '#areas/frontdesk/vocabulary';
-import { formatTime, parseMoment } from '#core/kit/dates';
+import { parseMoment } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
 import type { ScheduleBand, ScheduleEntry, ScheduleView } from '#ui/schedule/scheduleRules';
 import type { OpenShiftOffer, RosterShift, ShiftSwap } from '../../services/rosterService';
-import { shiftColour, shiftName, shiftPlace } from '../../shared/my-shifts/shiftRules';
+import { shiftColour, shiftName, shiftPlace, shiftTimes } from '../../shared/my-shifts/shiftRules';
 
 /** What a click on an entry is about. */
 export type CalendarEntry = ScheduleEntry &
@@ -135,13 +135,12 @@ export const shiftBands = (shifts: readonly RosterShift[]): ScheduleBand[] =>
   shifts.flatMap(shift => {
     const span = spanOf(shift);
     if (!span) return [];
-    const times = `${formatTime(span.start)} to ${formatTime(span.end)}`;
     return [
       {
         ...span,
         id: shift._id,
         color: shiftColour(shift),
-        label: `${shiftName(shift)} · ${shiftPlace(shift)} · ${times}`,
+        label: `${shiftName(shift)} · ${shiftPlace(shift)} · ${shiftTimes(shift, ' to ')}`,
       },
     ];
   });
