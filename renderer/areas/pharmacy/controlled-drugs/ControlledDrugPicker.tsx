@@ -3,7 +3,9 @@ import { unparted } from '#core/display/measures';
 import { holdsTyped } from '#core/kit/searchText';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { readControlledCatalogue } from './controlledCatalogue';
-import { type ControlledDrug, controlledDrugPickHint, drugLabel } from './registerRules';
+import { type ControlledDrug, controlledDrugPickHint, drugLabel, unnamedIn } from './registerRules';
+
+const detailOf = (drug: ControlledDrug) => [unnamedIn(drug), drug.drugCode].filter(Boolean).join(' · ');
 
 interface ControlledDrugPickerProps {
   value: ControlledDrug | null;
@@ -35,6 +37,7 @@ export function ControlledDrugPicker({ label = 'Medicine', error, ...choice }: C
   return (
     <RecordSearch
       label={label}
+      description={(choice.value && unnamedIn(choice.value)) || undefined}
       required
       placeholder="Search controlled drugs…"
       mb="md"
@@ -45,14 +48,14 @@ export function ControlledDrugPicker({ label = 'Medicine', error, ...choice }: C
       none={hint || undefined}
       search={async text => {
         setTyped(text);
-        return (await read()).filter(drug => holdsTyped(`${drugLabel(drug)} ${drug.drugCode}`, text));
+        return (await read()).filter(drug => holdsTyped(`${drugLabel(drug)} ${detailOf(drug)}`, text));
       }}
       itemKey={drug => drug.id}
       itemName={drugLabel}
       drawItem={drug => (
         <>
           <b>{unparted(drugLabel(drug))}</b>
-          <small className="cd-detail">{drug.drugCode}</small>
+          <small className="cd-detail">{detailOf(drug)}</small>
         </>
       )}
     />

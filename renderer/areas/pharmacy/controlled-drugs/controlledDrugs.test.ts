@@ -10,6 +10,7 @@ import {
   movementText,
   registerEntryOf,
   registerFormOf,
+  unnamedIn,
 } from './registerRules';
 import { formatReturnPeriod, monthBefore } from './returnRules';
 
@@ -24,6 +25,11 @@ test.each([
   [[morphine], 'codeine', 'm', true, /^$/],
 ])('the hint under a medicine field', (catalogue, typed, id, isLoaded, hint) => {
   expect(controlledDrugPickHint(catalogue, typed, id, isLoaded)).toMatch(hint);
+});
+
+test('two forms of one name are told apart, also where the name holds the strength', () => {
+  const named = { id: 'n', name: 'Morphine 10 mg', strength: '10 mg', dosageForm: 'ampoule' };
+  expect([morphine, controlledDrugOf(named)].map(unnamedIn)).toEqual(['', 'ampoule']);
 });
 
 test('half an ampoule stays half an ampoule, and only a moved balance needs a correction with its reason', () => {

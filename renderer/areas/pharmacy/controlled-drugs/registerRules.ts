@@ -103,6 +103,14 @@ export const controlledDrugOf = (medicine: Fields): ControlledDrug => ({
 /** Two makers of the same tablet have a page each in the register: its entries say which. */
 export const drugLabel = (drug: ControlledDrug): string => packName({ ...drug });
 
+/** Form and brand where the label leaves them out, as it does for a name that holds its strength or has none. */
+export function unnamedIn(drug: ControlledDrug): string {
+  const label = drugLabel(drug).toLowerCase();
+  return [drug.dosageForm, drug.brandName]
+    .filter(part => part && !label.includes(part.toLowerCase()))
+    .join(' · ');
+}
+
 /** Why a typed medicine can't be taken; nothing once one is chosen, or while nobody knows yet. */
 export function controlledDrugPickHint(
   catalogue: readonly ControlledDrug[],

@@ -109,47 +109,51 @@ function PreOpChecklist({ booking, ticks, onTick, onClose, onDone }: ChecklistPr
     { done: 'Pre-op readiness confirmed.', failed: 'Failed to save pre-op readiness.', onDone },
   );
   return (
-    <section className="tp-checks" aria-label={`Nurse Pre-Op Checklist, ${booking.patientNameSnapshot}`}>
-      <h4>Nurse Pre-Op Checklist</h4>
-      <PatientLine patient={patient} allergies={allergies} />
+    <>
       {dialog}
-      <div>
-        {PREOP_READINESS_CHECKS.map(({ key, label }) => (
-          <Checkbox
-            key={key}
-            label={label}
-            description={facts[key]}
-            checked={ticks[key] ?? false}
-            disabled={save.busy}
-            onChange={event => onTick(key, event.currentTarget.checked)}
-          />
-        ))}
-      </div>
-      {bed && (
-        <PatientFast
-          patientId={patientId}
-          patientName={patientNameSnapshot}
-          operation={{ id: _id, at: scheduledStart }}
-        />
+      {needsChecks(booking) && (
+        <section className="tp-checks" aria-label={`Nurse Pre-Op Checklist, ${booking.patientNameSnapshot}`}>
+          <h4>Nurse Pre-Op Checklist</h4>
+          <PatientLine patient={patient} allergies={allergies} />
+          <div>
+            {PREOP_READINESS_CHECKS.map(({ key, label }) => (
+              <Checkbox
+                key={key}
+                label={label}
+                description={facts[key]}
+                checked={ticks[key] ?? false}
+                disabled={save.busy}
+                onChange={event => onTick(key, event.currentTarget.checked)}
+              />
+            ))}
+          </div>
+          {bed && (
+            <PatientFast
+              patientId={patientId}
+              patientName={patientNameSnapshot}
+              operation={{ id: _id, at: scheduledStart }}
+            />
+          )}
+          {problem && open.length > 0 && <p role="alert">{problem}</p>}
+          <ActionError of={save} />
+          <Group justify="flex-end" gap="xs">
+            <Button variant="default" disabled={save.busy} onClick={onClose}>
+              Cancel
+            </Button>
+            <Button
+              loading={save.busy}
+              onClick={() =>
+                open.length > 0
+                  ? setProblem('All pre-op checks must be completed before confirming readiness.')
+                  : void save.run()
+              }
+            >
+              Confirm Pre-op Ready
+            </Button>
+          </Group>
+        </section>
       )}
-      {problem && open.length > 0 && <p role="alert">{problem}</p>}
-      <ActionError of={save} />
-      <Group justify="flex-end" gap="xs">
-        <Button variant="default" disabled={save.busy} onClick={onClose}>
-          Cancel
-        </Button>
-        <Button
-          loading={save.busy}
-          onClick={() =>
-            open.length > 0
-              ? setProblem('All pre-op checks must be completed before confirming readiness.')
-              : void save.run()
-          }
-        >
-          Confirm Pre-op Ready
-        </Button>
-      </Group>
-    </section>
+    </>
   );
 }
 
@@ -303,7 +307,7 @@ export function NurseTheatrePrepPage({ user, onNavigate }: ScreenProps) {
                   onOpen={() => setRecord(booking)}
                   onCheck={() => setChecking({ id, at })}
                 >
-                  {isOpen && (
+                  {checking?.id === id && (
                     <PreOpChecklist
                       booking={booking}
                       ticks={known}
