@@ -76,6 +76,8 @@ const others: Column<Appointment>[] = [
   {
     id: 'doctor',
     title: 'Doctor',
+    // Whoever did not come leaves the page when it opens: the lines of the others stay as they are.
+    width: 200,
     value: shownDoctor,
     cell: row => (
       <TwoLines
@@ -87,6 +89,7 @@ const others: Column<Appointment>[] = [
   {
     id: 'status',
     title: 'Status',
+    width: 100,
     value: row => APPOINTMENT_STATUSES.label(row.status),
     cell: row => <AppointmentStatus of={row} />,
   },
