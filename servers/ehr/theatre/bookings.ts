@@ -218,6 +218,8 @@ function busyAt(call: Call, from: number, to: number): Set<unknown> {
   );
 }
 
+const ANAESTHETIST_ON_CALL = 'Ruth Temu';
+
 /**
  * The theatre that is free first, among those that can take the operation; of several, one where nothing is planned, and
  * those made for it before the others.
@@ -260,18 +262,20 @@ function soonest(call: Call): { theatreId: string; free: number; unsure: number 
   return open[0] ?? refuse(409, 'No operating theatre is open', { code: 'NO_THEATRE' });
 }
 
+const WANTED = { surgeon: /surgeon|obstetric/i, anaesthetist: /anaesth/i };
+
 /**
- * All surgeons stand in operations: those on call hear that one is wanted, else everybody who operates. Without the
+ * All of them stand in operations: those on call hear that one is wanted, else everybody who does this work. Without the
  * patient's identifier the notice opens the bookings, where they take it over, and not the chart.
  */
-function callSurgeons(call: Call, booking: BookingRow, where: string): void {
+function callDoctors(call: Call, wanted: keyof typeof WANTED, booking: BookingRow, where: string): void {
   const here = (staffHere(call) as (StaffMember & { title?: string })[]).filter(
-    each => /surgeon|obstetric/i.test(each.title ?? '') && !isOnLeave(call, each.userId),
+    each => WANTED[wanted].test(each.title ?? '') && !isOnLeave(call, each.userId),
   );
   const onCall = here.filter(each => isOnCall(call, each.userId));
   for (const { userId } of onCall.length > 0 ? onCall : here)
     notify(call, String(userId), {
-      title: 'An emergency has no surgeon',
+      title: `An emergency has no ${wanted}`,
       message: `${booking.patientNameSnapshot}: ${booking.procedureNameSnapshot} in ${where}. Whoever can come takes it over in the theatre's bookings.`,
       type: 'theatre',
       data: { subtype: 'emergency' },
@@ -308,6 +312,8 @@ function emergency(call: Call) {
   const isBirth = isObstetric(String(call.body.procedureNameSnapshot));
   const onCall = (isBirth && fitting(/obstetric/i)) || fitting(/surgeon/i);
   const anaesthetist = fitting(/anaesth/i);
+  const anaesthetistName =
+    anaesthetist?.name ?? (busy.has(ANAESTHETIST_ON_CALL) ? undefined : ANAESTHETIST_ON_CALL);
   const named = staff.find(each => [each.userId, each._id].includes(String(call.body.surgeonId)));
   const surgeon = call.body.surgeonId ? named : onCall;
   const nurses = atHand
@@ -324,7 +330,7 @@ function emergency(call: Call) {
     nursingStaff: nurses,
     surgeonNameSnapshot: surgeon?.name ?? call.body.surgeonNameSnapshot,
     anesthetistId: anaesthetist?.userId,
-    anesthetistNameSnapshot: anaesthetist?.name,
+    anesthetistNameSnapshot: anaesthetistName,
   });
   const where = `${theatresOf(call).get(theatreId)?.name}, ${isFree ? 'now' : hourAt(call, free)}`;
   const { patientId } = booking;
@@ -337,7 +343,8 @@ function emergency(call: Call) {
       priority: 'urgent',
       patientId,
     });
-  if (!booking.surgeonNameSnapshot) callSurgeons(call, booking, where);
+  if (!booking.surgeonNameSnapshot) callDoctors(call, 'surgeon', booking, where);
+  if (!booking.anesthetistNameSnapshot) callDoctors(call, 'anaesthetist', booking, where);
   tellWaiting(call, booking, 'An emergency goes first', `may have to wait: an emergency has ${where}.`);
   return {
     booking: shownBooking(call, booking),
@@ -346,7 +353,7 @@ function emergency(call: Call) {
     slottedAt: booking.scheduledStart,
     team: {
       surgeon: surgeon && { name: surgeon.name },
-      anesthetist: anaesthetist && { name: anaesthetist.name },
+      anesthetist: anaesthetistName && { name: anaesthetistName },
       nurses,
     },
     theatreWasBusy: !isFree,
