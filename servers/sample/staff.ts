@@ -6,7 +6,8 @@ import { departmentNamed } from './places';
 import { FAMILY, FEMALE, MALE } from './words';
 
 const MORE: [role: string, title: string, department: string, count: number][] = [
-  ['doctor', 'Physician', 'Internal Medicine', 4],
+  ['doctor', 'Physician', 'Internal Medicine', 3],
+  ['doctor', 'Anaesthetist', 'Surgery', 1],
   ['doctor', 'Surgeon', 'Surgery', 3],
   ['doctor', 'Paediatrician', 'Paediatrics', 2],
   ['doctor', 'Obstetrician', 'Obstetrics & Gynaecology', 2],

@@ -163,17 +163,20 @@ const DIAGNOSED: Record<string, string> = {
   'L03.9': 'Drainage of abscess',
 };
 
+type Titled = StaffMember & { title?: string };
+const anaesthetistOf = (staff: readonly Titled[]) => staff.find(each => /anaesth/i.test(each.title ?? ''));
+
 /** Some 400 operations: this month's lists, today's as far as it has come, what is planned, asked for and called off. */
 export function theatreBookings(sample: Sample): SampleBooking[] {
   const everybody = sample.rows<Patient>('ehr/patients');
   if (everybody.length === 0) return [];
   const dice = sample.dice('theatre');
   const now = Date.now();
-  const staff = sample.rows<StaffMember & { title?: string }>('ehr/staff');
+  const staff = sample.rows<Titled>('ehr/staff');
   const own = staff.filter(each => each.facilityIds.includes(harbour._id));
   const doctors = own.filter(isDoctor);
   const surgeons = doctors.filter(each => /surgeon|obstetrician/i.test(each.title ?? ''));
-  const anaesthetist = { id: sampleId('person', 'anaesthetist'), name: 'Ruth Temu' };
+  const anaesthetist = anaesthetistOf(own);
   const scrub = own.filter(each => /theatre/i.test(each.title ?? ''));
   const nurses = scrub.length > 1 ? scrub : own.filter(each => /nurse/i.test(each.role));
   // Whoever tries the application as "doctor" or "nurse" has operations of their own.
@@ -236,8 +239,8 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
       requirements: { preOpNote: `${preOpDiagnosis}, for operation.` },
       surgeonId: surgeon.userId,
       surgeonNameSnapshot: surgeon.name,
-      anesthetistId: anaesthetist.id,
-      anesthetistNameSnapshot: anaesthetist.name,
+      anesthetistId: anaesthetist?.userId,
+      anesthetistNameSnapshot: anaesthetist?.name,
       assistingSurgeons: [],
       nursingStaff: nursing.map(each => ({ id: each.userId, name: each.name })),
       createdAt: at(Math.min(plan.start - 4 * 86_400_000, now - 86_400_000)),
@@ -354,6 +357,7 @@ export function theatreBookings(sample: Sample): SampleBooking[] {
 /** Whoever was in a ward for something that is operated on has had that operation. */
 function ofFormerStays(sample: Sample): SampleBooking[] {
   const dice = sample.dice('former operations');
+  const anaesthetist = anaesthetistOf(sample.rows<Titled>('ehr/staff'));
   let waiting = 0;
   return sample
     .rows<Encounter>('ehr/encounters')
@@ -384,7 +388,8 @@ function ofFormerStays(sample: Sample): SampleBooking[] {
         status: isOver ? 'completed' : 'scheduled',
         surgeonId: stay.doctorId,
         surgeonNameSnapshot: stay.doctorName,
-        anesthetistNameSnapshot: 'Ruth Temu',
+        anesthetistId: anaesthetist?.userId,
+        anesthetistNameSnapshot: anaesthetist?.name,
         assistingSurgeons: [{ id: 'a1', name: 'Simon Vagi' }],
         nursingStaff: [{ id: 'n1', name: 'Rose Kila' }],
         ...(isOver && {

@@ -218,8 +218,6 @@ function busyAt(call: Call, from: number, to: number): Set<unknown> {
   );
 }
 
-const ANAESTHETIST_ON_CALL = 'Ruth Temu';
-
 /**
  * The theatre that is free first, among those that can take the operation; of several, one where nothing is planned, and
  * those made for it before the others.
@@ -312,8 +310,6 @@ function emergency(call: Call) {
   const isBirth = isObstetric(String(call.body.procedureNameSnapshot));
   const onCall = (isBirth && fitting(/obstetric/i)) || fitting(/surgeon/i);
   const anaesthetist = fitting(/anaesth/i);
-  const anaesthetistName =
-    anaesthetist?.name ?? (busy.has(ANAESTHETIST_ON_CALL) ? undefined : ANAESTHETIST_ON_CALL);
   const named = staff.find(each => [each.userId, each._id].includes(String(call.body.surgeonId)));
   const surgeon = call.body.surgeonId ? named : onCall;
   const nurses = atHand
@@ -330,7 +326,7 @@ function emergency(call: Call) {
     nursingStaff: nurses,
     surgeonNameSnapshot: surgeon?.name ?? call.body.surgeonNameSnapshot,
     anesthetistId: anaesthetist?.userId,
-    anesthetistNameSnapshot: anaesthetistName,
+    anesthetistNameSnapshot: anaesthetist?.name,
   });
   const where = `${theatresOf(call).get(theatreId)?.name}, ${isFree ? 'now' : hourAt(call, free)}`;
   const { patientId } = booking;
@@ -353,7 +349,7 @@ function emergency(call: Call) {
     slottedAt: booking.scheduledStart,
     team: {
       surgeon: surgeon && { name: surgeon.name },
-      anesthetist: anaesthetistName && { name: anaesthetistName },
+      anesthetist: anaesthetist && { name: anaesthetist.name },
       nurses,
     },
     theatreWasBusy: !isFree,
