@@ -524,8 +524,12 @@ test('readings that are dangerous together alarm on the boards of the emergency 
   await world.put('ehr', 'icu-vitals', [
     { _id: 'together', icuAdmissionId: 'after theatre', ...measured, recordedAt },
   ]);
-  const found = (await stays()).find(each => each._id === 'after theatre')!;
-  expect(found.criticalResults).toContainEqual(expect.stringContaining('NEWS2'));
+  const dangers = async () => (await stays()).find(each => each._id === 'after theatre')!.criticalResults;
+  expect(await dangers()).toContainEqual(expect.stringContaining('NEWS2'));
+  // The unit's own readings have no blood sugar.
+  const sugar = { kind: 'glucose', value: 30, unit: 'mg/dL', patientId, facilityId: here(), recordedAt };
+  await world.put('ehr', 'patient-vitals', [{ _id: 'sugar', ...sugar }]);
+  expect(await dangers()).toContainEqual('Blood sugar 30 mg/dL');
 
   await world.put('ehr', 'patients', [{ ...patient, ...who, _id: 'door', id: 'door' }]);
   const visit = { patientId: 'door', chiefComplaint: 'Chest pain' };

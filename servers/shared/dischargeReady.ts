@@ -70,9 +70,11 @@ function dangersByNearness(call: Call, patient: Patient & Row): string[][] {
 export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
   dangersByNearness(call, patient).flat();
 
-/** The same for a unit's board, which judges its own readings. */
+/** The same for a unit's board, which judges its own readings; blood sugar is none of them. */
 export function dangersBesideReadings(call: Call, patient: Patient & Row): string[] {
-  const readings = criticalVitalsOf(call, patient).map(({ text }) => text);
+  const readings = criticalVitalsOf(call, patient).flatMap(({ kind, text }) =>
+    kind === 'sugar' ? [] : text,
+  );
   return dangersOf(call, patient).filter(text => !readings.includes(text));
 }
 

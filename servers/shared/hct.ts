@@ -62,11 +62,12 @@ export function shownHct(call: Call, row: HctRow & Row): Fields {
 
 const NEAR_A_BIRTH = 300;
 
-/** A test with the blood of a pregnancy goes to the laboratory, and no counsellor writes it down. */
+/** A test with the blood of a pregnancy goes to the laboratory, and no counsellor writes it down; that of the same day counts. */
 export const antibodyTestsSince = (call: Call, patientId: string, testDate = '') =>
-  newestValues(call, patientId, testDate || addDays(todayOf(call), -NEAR_A_BIRTH))
+  // In Greenwich, by which moments are kept, that day may have begun on the one before.
+  newestValues(call, patientId, testDate ? addDays(testDate, -1) : addDays(todayOf(call), -NEAR_A_BIRTH))
     .map(({ name, value, at }) => ({ name, value, day: dayThere(call, at) }))
-    .filter(({ name, day }) => /\bHIV\b/i.test(name) && !/load/i.test(name) && day > testDate);
+    .filter(({ name, day }) => /\bHIV\b/i.test(name) && !/load/i.test(name) && day >= testDate);
 
 /** By whoever has tested last: a counsellor, or the laboratory since. */
 export function isFoundPositive(call: Call, patientId: string): boolean {

@@ -1,4 +1,3 @@
-import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { counted } from '#core/display/counts';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
@@ -17,6 +16,7 @@ import { administratorsOf, type Notification, notify, peopleWith } from './notif
 import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson, tellManagers } from './roster/book';
 import { freeForAbsence } from './roster/cover';
+import { currentShift } from './roster/hospitalClock';
 import { addDays, shortDay, shortDays } from './roster/times';
 import { isOnLeave, staffNamed } from './staffPerson';
 import { leaveOperations } from './theatre';
@@ -83,7 +83,7 @@ function returnHandovers(call: Call, { userId, name }: Person): void {
 
 /** What a nurse covers from the shift on that runs now; the night that runs now began yesterday. */
 const coverOf = (call: Call, { _id, userId }: Person): (Cover & Row)[] => {
-  const { shiftDate } = getCurrentShift(onTheWall(call));
+  const { shiftDate } = currentShift(call);
   const cover = call.table<Cover>('nurse-ward-assignments');
   return [_id, userId]
     .flatMap(id => cover.by('nurseId', id))
@@ -93,7 +93,7 @@ const coverOf = (call: Call, { _id, userId }: Person): (Cover & Row)[] => {
 
 /** "12 beds" of the shift that runs now; empty where there are none. */
 function bedsNow(call: Call, cover: readonly Cover[]): string {
-  const { shiftDate, shiftType } = getCurrentShift(onTheWall(call));
+  const { shiftDate, shiftType } = currentShift(call);
   const now = cover.filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType);
   const count = new Set(now.flatMap(({ bedIds }) => bedIds)).size;
   return count === 0 ? '' : count === 1 ? '1 bed' : `${count} beds`;
@@ -115,7 +115,7 @@ export function leaveBeds(call: Call, person: Person): void {
   const held = coverOf(call, person);
   // First of all: the beds stay with the shift, and whoever takes it takes them.
   freeForAbsence(call, needPerson(call, person._id), {
-    startDate: getCurrentShift(onTheWall(call)).shiftDate,
+    startDate: currentShift(call).shiftDate,
     endDate: '9999-12-31',
     facilityId: call.facilityId,
   });
@@ -128,7 +128,7 @@ export function leaveBeds(call: Call, person: Person): void {
 
 /** Whoever is at work keeps the shift, also when they fall ill in it: their beds would seem to be covered. */
 function tellOfBeds(call: Call, person: Person, { startDate, endDate }: Days): void {
-  const { shiftDate } = getCurrentShift(onTheWall(call));
+  const { shiftDate } = currentShift(call);
   const isNow = startDate.slice(0, 10) <= todayOf(call) && endDate.slice(0, 10) >= shiftDate;
   const beds = isNow && bedsNow(call, coverOf(call, person));
   if (beds)

@@ -720,6 +720,9 @@ test('of a birth after a positive test that nobody has acted on the ART clinic h
     const collectedAt = new Date(Date.now() - 30 * 86_400_000).toISOString();
     const found = { patientId, testName: 'HIV antibody', value, collectedAt };
     await world.put('ehr', 'lab-results', [{ _id: `antibodies ${value}`, ...found }]);
+    // A quick test that found nothing does not speak against the blood of the same day.
+    const quick = { _id: `quick ${value}`, patientId, testDate: toIsoDay(new Date(collectedAt)) };
+    await world.put('ehr', 'hct-records', [{ ...quick, finalResult: 'negative' }]);
     const dateOfBirth = new Date().toISOString();
     await apiClient.post('/registry/births', { motherId: patientId, dateOfBirth });
     const told = await world.records<Fields>('ehr', 'notifications');

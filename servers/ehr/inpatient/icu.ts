@@ -1,9 +1,7 @@
-import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { accountName } from '#servers/kit/accounts';
 import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { onTheWall } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { criticalReasonOf, type IcuReading, icuEnds, icuReadings } from '#servers/sample/icu';
@@ -17,6 +15,7 @@ import { needOwnSlip } from '#servers/shared/ownSlips';
 import { pregnancyNow } from '#servers/shared/pregnancyNow';
 import { INTENSIVE, inUnitsForm, LABORATORY, readingsOfStay, takenInUnit } from '#servers/shared/readings';
 import { stayNumber } from '#servers/shared/registerNumbers';
+import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { refuseLeft } from '#servers/shared/staffPerson';
 import { endStay, presentStay } from '#servers/shared/stays';
 import { intensiveWards, isIntensive } from '#servers/shared/units';
@@ -142,7 +141,7 @@ interface Assignment {
 /** The beds that a nurse was given today; until the morning that is the day on which the night began. */
 function bedsGiven(call: Call): Assignment[] {
   const self = call.table<{ _id: string }>('staff').first('userId' as never, call.user._id);
-  const { shiftDate } = getCurrentShift(onTheWall(call));
+  const { shiftDate } = currentShift(call);
   return call
     .table<Assignment>('nurse-ward-assignments')
     .all()

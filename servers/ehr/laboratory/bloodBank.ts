@@ -1,11 +1,10 @@
 import { donationProblem, restAfterDonation, splitRefusal } from '#areas/laboratory/services/bloodKeeping';
-import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { goesWith, isBloodGroup } from '#core/clinical/bloodGroups';
 import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { onTheWall, todayOf } from '#servers/kit/wallClock';
+import { todayOf } from '#servers/kit/wallClock';
 import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
 import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';
@@ -14,6 +13,7 @@ import { tellWhoWaits } from '#servers/shared/calledOff';
 import { notify } from '#servers/shared/notifications';
 import { nursesOrCarers, patientNow } from '#servers/shared/patientNow';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
+import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { staffHere } from '#servers/shared/staffPerson';
 
@@ -32,7 +32,7 @@ interface Cover {
 /** Who can stay with a transfusion, and on which ward they are now. */
 function assignableNurses(call: Call) {
   const text = (call.query.search ?? '').toLowerCase();
-  const { shiftDate, shiftType } = getCurrentShift(onTheWall(call));
+  const { shiftDate, shiftType } = currentShift(call);
   const present = call
     .table<Cover>('nurse-ward-assignments')
     .by('shiftDate', shiftDate)

@@ -8,10 +8,11 @@ import { bedsideAlarmsOf } from '#servers/shared/criticalVitals';
 import { openCriticals, takeNote, tellNoted } from '#servers/shared/laboratoryCriticals';
 import { isOnCall, orOnCall } from '#servers/shared/onCall';
 import { babiesBeside, patientNow } from '#servers/shared/patientNow';
+import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { isIntensive } from '#servers/shared/units';
 import { wardWithoutBed } from '#servers/shared/whereNow';
-import { currentShift, ownPatients } from './nurseScope';
+import { ownPatients } from './nurseScope';
 import { type Assignment, ofNurse } from './nurseWardAssignments';
 
 const seenBy = (call: Call) =>

@@ -1,6 +1,5 @@
 import { fastInWords } from '#areas/catering/services/fasting';
 import { reasonLabel } from '#areas/nursing/services/medicationAdministrationRules';
-import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { namesNoAllergy } from '#core/clinical/allergyState';
 import { contextOf, judgeVital, type VitalKind } from '#core/clinical/vitalLimits';
@@ -12,7 +11,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, changesIn, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
-import { clockThere, dayThere, onTheWall, todayOf } from '#servers/kit/wallClock';
+import { clockThere, dayThere, todayOf } from '#servers/kit/wallClock';
 import type { Bed } from '#servers/sample/beds';
 import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
@@ -30,6 +29,7 @@ import { allergyEntriesOf, presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
 import { inUsualUnit, latestOf, readingsOfStay } from '#servers/shared/readings';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
+import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { shortDay } from '#servers/shared/roster/times';
 import { staffNamed } from '#servers/shared/staffPerson';
 import { awayNow, operationsSince } from '#servers/shared/whereNow';
@@ -58,7 +58,7 @@ const table = (call: Call) => call.table<Handover>('handover');
 const isGiven = ({ status }: Handover) => status !== 'returned' && status !== 'withdrawn';
 /** The same for all moments of one shift. */
 function shiftKeyOf(call: Call, at: Date): string {
-  const { shiftDate, shiftType } = getCurrentShift(onTheWall(call, at));
+  const { shiftDate, shiftType } = currentShift(call, at);
   return `${shiftDate} ${shiftType}`;
 }
 

@@ -13,8 +13,9 @@ import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2 } from '#servers/shared/news2';
 import { pregnancyNow, presentEncounter, stayOfMother } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
+import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { awayNow } from '#servers/shared/whereNow';
-import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
+import { type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
 import { openDoses, vitalsOfStay } from './shiftBoard';
 
 type Stay = Encounter & Row;

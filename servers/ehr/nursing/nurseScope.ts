@@ -1,14 +1,13 @@
-import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
-import { onTheWall } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
 import { presentStays } from '#servers/shared/census';
+import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { staffHere } from '#servers/shared/staffPerson';
 import { ofNurse, patientsOf } from './nurseWardAssignments';
 
@@ -65,8 +64,6 @@ export function scopeOf(call: Call, userId: unknown): Scope & { isDefault: boole
   const isOver = own.expiresAt !== undefined && Date.parse(own.expiresAt) <= Date.now();
   return { ...own, levels: own.levels.filter(level => level !== 'facility' || !isOver), isDefault: false };
 }
-
-export const currentShift = (call: Call) => getCurrentShift(onTheWall(call));
 
 const staffOf = (call: Call, userId: unknown) => call.table<StaffMember>('staff').first('userId', userId);
 

@@ -316,6 +316,16 @@ test('a medicine round is named by the clock that the hospital has set, wherever
     expect(title).toBe(`Medicine round at ${clock.format(Date.parse(String(dueAt)))}`);
 });
 
+test('who is on the wards now depends on no computer that asks', async () => {
+  // Never in one shift at the same time.
+  for (const zone of ['Etc/GMT+8', 'Etc/GMT-8']) {
+    const path = '/blood-bank/transfusion-requests/assignable-nurses';
+    const { data } = await ask('GET', path, undefined, zone);
+    const shifts = data.flatMap(each => each.shiftType ?? []);
+    expect(new Set(shifts), zone).toEqual(new Set([shift.shiftType]));
+  }
+});
+
 test('whoever is on leave is so in the roster and in the check of a shift', async () => {
   const { shiftDate, shiftType } = shift;
   const check = async (staffId: unknown) => {

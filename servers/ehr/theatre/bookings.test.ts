@@ -167,10 +167,10 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
   expect(peopleOf(await slot(fourth)), 'of those on leave').toEqual([]);
 });
 
-test('where every surgeon operates, those who operate hear of the next emergency', async () => {
-  const surgeons = (await world.records('ehr', 'staff')).filter(({ title }) =>
-    /surgeon|obstetric/i.test(String(title)),
-  );
+test('where every surgeon and anaesthetist operates, they hear of the next emergency', async () => {
+  const staff = await world.records('ehr', 'staff');
+  const surgeons = staff.filter(({ title }) => /surgeon|obstetric/i.test(String(title)));
+  const anesthetistId = staff.find(({ title }) => title === 'Anaesthetist')!.userId;
   const bookings = await world.records('ehr', 'theatre-bookings');
   const now = { status: 'confirmed', scheduledStart: new Date().toISOString(), durationMinutes: 240 };
   await world.put(
@@ -179,15 +179,17 @@ test('where every surgeon operates, those who operate hear of the next emergency
     bookings.map(({ _id }, at) => ({
       _id,
       status: 'cancelled',
-      ...(surgeons[at] && { ...now, surgeonId: surgeons[at].userId }),
+      ...(surgeons[at] && { ...now, surgeonId: surgeons[at].userId, anesthetistId }),
     })),
   );
   const [patientId] = patients;
   const { data } = await post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Caesarean section' });
   expect(data).not.toHaveProperty('team.surgeon');
-  const told = (await world.records('ehr', 'notifications')).filter(
-    ({ title }) => title === 'An emergency has no surgeon',
+  const notices = await world.records('ehr', 'notifications');
+  expect(notices).toContainEqual(
+    expect.objectContaining({ title: 'An emergency has no anaesthetist', recipientUserId: anesthetistId }),
   );
+  const told = notices.filter(({ title }) => title === 'An emergency has no surgeon');
   expect(told.length).toBeGreaterThan(0);
   expect(surgeons.map(({ userId }) => userId)).toContain(told[0]!.recipientUserId);
   expect(told[0], 'opens the bookings, not the chart').not.toHaveProperty('patientId');

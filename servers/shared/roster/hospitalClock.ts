@@ -1,5 +1,6 @@
+import { getCurrentShift } from '#areas/nursing/services/shifts';
 import type { Call } from '#servers/kit/routes';
-import { zoneOf } from '#servers/kit/wallClock';
+import { onTheWall, zoneOf } from '#servers/kit/wallClock';
 import { timesIn } from './book';
 import { settingsOf } from './generation';
 
@@ -12,3 +13,7 @@ export function hospitalClock(call: Call): Pick<Call, 'headers'> {
   const zone = settingsOf(call).timezone || shifts.find(({ timezone }) => timezone)?.timezone;
   return { headers: { 'x-timezone': zone || zoneOf(call) } };
 }
+
+/** Whose patients they are now: a computer in another time zone must not ring the nurse of another shift. */
+export const currentShift = (call: Call, moment?: Date) =>
+  getCurrentShift(onTheWall(hospitalClock(call), moment));

@@ -64,11 +64,11 @@ export interface ImagingAuditEvent extends Fields {
 
 const collection = 'imaging-requests';
 
-/** The appointment as the screen showed it: a colleague may have given the patient another one since. */
-export type KnownAppointment = Pick<ImagingRequest, 'scheduledAt'>;
-export const appointmentKnown = (read: string, { scheduledAt }: KnownAppointment): DecidedOn => ({
+/** The appointment as the screen showed it: a colleague may have given the patient another one since, or begun. */
+export type KnownAppointment = Pick<ImagingRequest, 'scheduledAt' | 'status'>;
+export const appointmentKnown = (read: string, { scheduledAt, status }: KnownAppointment): DecidedOn => ({
   read,
-  facts: { appointment: [scheduledAt, 'scheduledAt'] },
+  facts: { appointment: [scheduledAt, 'scheduledAt'], status: [status, 'status'] },
 });
 
 /** The next step of a request, and how it looks here until the server has heard of it. */

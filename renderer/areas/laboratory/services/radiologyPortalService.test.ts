@@ -43,3 +43,11 @@ test('without a connection an examination goes on, can be opened from the list, 
   expect(held.find(({ _id }) => _id === itemId)).toMatchObject({ status: 'scheduled' });
   expect(held.find(({ _id }) => _id === begun)).toMatchObject({ status: 'resulted', isCritical: true });
 });
+
+test('whoever moves an appointment hears that the examination has begun meanwhile', async () => {
+  const known = (await listPortalRequests()).rows.find(({ status }) => status === 'scheduled')!;
+  const { itemId = '' } = known;
+  await world.put('ehr', 'portal-items', [{ _id: itemId, status: 'in_progress' }]);
+  const moved = radiologyPortalService.reschedulePortalAppointment(itemId, '2030-01-04T08:00:00.000Z', known);
+  await expect(moved).rejects.toThrow('status in progress (before: scheduled)');
+});

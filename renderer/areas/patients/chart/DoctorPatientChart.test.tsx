@@ -48,6 +48,16 @@ const open = (section: string) => page.getByRole('tab', { name: section, exact: 
 const ofPatient = async (table: string, { _id }: ChartPatient): Promise<Fields[]> =>
   (await world.records('ehr', table)).filter(row => row.patientId === _id);
 
+/** Judged stable, with no critical result that waits for an answer. */
+async function calmPatient(): Promise<ChartPatient> {
+  const found = [
+    ...(await world.records('ehr', 'critical-results')),
+    ...(await world.records('ehr', 'external-criticals')),
+  ];
+  const inDanger = new Set(found.map(each => each.patientId));
+  return inpatients.find(({ _id, condition }) => condition === 'stable' && !inDanger.has(_id))!;
+}
+
 test('a new reading shows at once and becomes an alert when it is critical', async () => {
   const patient = inpatients[0]!;
   await render(chartOf(patient));
@@ -158,7 +168,7 @@ test('a late answer never lands in the chart of the next patient', async () => {
 });
 
 test('a refused condition goes back, an accepted one stays', async () => {
-  const patient = inpatients.find(each => each.condition === 'stable')!;
+  const patient = await calmPatient();
   await render(chartOf(patient));
   await world.fail({ mode: 'status', status: 500, path: '/condition', method: 'PATCH', times: 1 });
   const choose = async (word: string) => {
@@ -179,7 +189,7 @@ test('a refused condition goes back, an accepted one stays', async () => {
 });
 
 test('a calm word reassures nobody with a colour, and names the critical result that waits for an answer', async () => {
-  const patient = inpatients.find(each => each.condition === 'stable')!;
+  const patient = await calmPatient();
   await world.put('ehr', 'critical-results', [
     {
       _id: 'c1',
