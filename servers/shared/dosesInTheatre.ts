@@ -5,6 +5,7 @@ import { anaesthesiaOf } from '#areas/theatre/services/theatreRecords';
 import { momentAt } from '../kit/query';
 import type { Call } from '../kit/routes';
 import { dayThere, zoneOf } from '../kit/wallClock';
+import { hospitalClock } from './roster/hospitalClock';
 import { bookingsOf } from './theatre';
 
 /** What somebody was given in theatre since yesterday, as the screens count it. */
@@ -21,8 +22,9 @@ export function givenInTheatre(call: Call, patientId: string): TheatreDose[] {
       .flatMap(record => anaesthesiaOf(record).agents)
       .filter(({ drug }) => drug),
   }));
+  const there = hospitalClock(call);
   return dosesInTheatre(
     operations,
-    (day, hour) => new Date(momentAt(Date.parse(`${dayThere(call, day)}T${hour}:00Z`), zoneOf(call))),
+    (day, hour) => new Date(momentAt(Date.parse(`${dayThere(there, day)}T${hour}:00Z`), zoneOf(there))),
   );
 }

@@ -15,7 +15,7 @@ export const medicinesOf = (call: Call, patientId: unknown): Row[] =>
     .filter(order => order.kind === 'medication');
 
 /** Whether an order is taken now, for the time being not, or no longer: the answer that screens give too. */
-export const stateOfMedicine = (call: Call, order: Fields): MedicineState =>
+export const stateOfMedicine = (call: Pick<Call, 'headers'>, order: Fields): MedicineState =>
   medicineState(medicationOrderOf(order), todayOf(call));
 
 /** The ward, or the patient, has it. */

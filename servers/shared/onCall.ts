@@ -9,6 +9,7 @@ import type { StaffMember } from '../sample/staff';
 import { isDoctor } from './carers';
 import { presentEncounter } from './patientNow';
 import { isLive, placesIn, timesIn } from './roster/book';
+import { hospitalClock } from './roster/hospitalClock';
 import type { UnitType } from './roster/records';
 import { leaveOn } from './staffPerson';
 
@@ -42,7 +43,7 @@ function isOnDuty(call: Call, person: StaffMember & Row): boolean {
     .filter(each => isLive(call, each));
   if (shifts.length > 0)
     return shifts.some(each => Date.parse(each.shiftStart) <= now && Date.parse(each.shiftEnd) > now);
-  const here = onTheWall(call);
+  const here = onTheWall(hospitalClock(call, person.facilityId));
   return isOnDutyNow(undefined, person, here) || isStillOnNight(person, here);
 }
 
@@ -59,7 +60,8 @@ export function isDoctorAtWork(call: Call, userId: string): boolean {
 /** Who can be rung at this hour, first in line first. */
 function doctorsOnCall(call: Call, facilityId: unknown) {
   const times = timesIn(call).by('facilityId', String(facilityId));
-  const day = onCallDay(onTheWall(call), morningOf(times.filter(({ isRetired }) => !isRetired)));
+  const here = onTheWall(hospitalClock(call, facilityId));
+  const day = onCallDay(here, morningOf(times.filter(({ isRetired }) => !isRetired)));
   const listed = onCallIn(call)
     .by('onCallDate', day)
     .filter(each => each.facilityId === facilityId)

@@ -122,12 +122,12 @@ export function needAlive(call: Call, patientId: unknown): Patient & Row {
 /** The accounts of those who cover a bed, or any bed of a ward, in this shift. */
 function covering(call: Call, place: 'bedIds' | 'wardId', id: string | null | undefined): string[] {
   if (!id) return [];
-  const { shiftDate, shiftType } = currentShift(call);
+  const cover = call.table('ehr:nurse-ward-assignments').by(place, id);
+  // A laboratory that tells of a result has another clock than the ward.
+  const { shiftDate, shiftType } = currentShift(call, undefined, cover[0]?.facilityId);
   const staff = call.table('ehr:staff');
   return (
-    call
-      .table('ehr:nurse-ward-assignments')
-      .by(place, id)
+    cover
       .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType && !each.endedAt)
       // Screens name a nurse by her staff record or by her account.
       .map(({ nurseId }) => String(staff.get(nurseId)?.userId ?? nurseId))

@@ -14,10 +14,12 @@ import {
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import { todayOf } from '../kit/wallClock';
 import { enterInRegister } from './controlledRegister';
 import { isEnded, isRefill, refillsOf } from './medicines';
 import { presentEncounter, stayOfMother } from './patientNow';
 import { pharmacyOf, usableQuantity } from './pharmacyShelves';
+import { hospitalClock } from './roster/hospitalClock';
 
 interface Facility {
   name: string;
@@ -97,6 +99,12 @@ export const orderIn = (body: Fields): Fields =>
       ([name, value]) => !OF_OTHERS.test(name) && !(name === 'status' && BY_PHARMACY.includes(String(value))),
     ),
   );
+
+/** "From today" is the hospital's day: written on a computer ahead of it, a dose at once would wait until tomorrow. */
+export const newOrderIn = (call: Call): Fields => {
+  const order = orderIn(call.body);
+  return order.startDate === todayOf(call) ? { ...order, startDate: todayOf(hospitalClock(call)) } : order;
+};
 
 const OF_ONE_ORDER =
   /^(_?id|(created|updated|dispensed|collected|returned|decided|administered|discontinued)At|(start|end|stop)Date|totalDispensed|isDispensed|overrideAck.*|verified.*|return.*|refer.*|decided.*|status.*|discontinueReason|paused.*|prescriptionId|orderNumber|prescribedAnew)$/;

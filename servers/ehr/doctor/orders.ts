@@ -9,7 +9,7 @@ import type { Patient } from '#servers/sample/patients';
 import { receiveOrder } from '#servers/shared/laboratory';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 import { withPharmacyTold } from '#servers/shared/pharmacyShelves';
-import { orderIn } from '#servers/shared/prescriptions';
+import { newOrderIn } from '#servers/shared/prescriptions';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { needRight } from '#servers/shared/rights';
 import { isFor } from '#servers/shared/whoMay';
@@ -102,7 +102,7 @@ function prescribe(call: Call) {
     // The pharmacy brings it to the ward, or the patient comes for it.
     visitType: presentEncounter(call, patient._id)?.type,
     ...productIn(call),
-    ...orderIn(body),
+    ...newOrderIn(call),
     kind: 'medication',
     orderType: 'Rx',
     name: body.medicationName,

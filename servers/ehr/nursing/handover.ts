@@ -29,7 +29,7 @@ import { allergyEntriesOf, presentEncounter } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
 import { inUsualUnit, latestOf, readingsOfStay } from '#servers/shared/readings';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
-import { currentShift } from '#servers/shared/roster/hospitalClock';
+import { currentShift, hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { shortDay } from '#servers/shared/roster/times';
 import { staffNamed } from '#servers/shared/staffPerson';
 import { awayNow, operationsSince } from '#servers/shared/whereNow';
@@ -281,7 +281,9 @@ function heldDoses(call: Call, patientId: string): string[] {
     // What the doctor has stopped since is given by nobody.
     const name = order && !isEnded(order) && order.medicationName;
     const why = reasonCode ? `, ${inSentence(reasonLabel(String(reasonCode)))}` : '';
-    return name ? `${capital(String(name))} held at ${clockThere(call, String(actualTime))}${why}.` : [];
+    return name
+      ? `${capital(String(name))} held at ${clockThere(hospitalClock(call), String(actualTime))}${why}.`
+      : [];
   });
 }
 
@@ -293,15 +295,16 @@ function inTheatre(call: Call, patientId: string): string[] {
     ...(away ? [`${away.kind === 'onTheWay' ? away.name : `Now in ${away.name}`}.`] : []),
     ...operationsSince(call, patientId, since).map(
       ({ actualStartTime, procedureNameSnapshot }) =>
-        `In theatre at ${clockThere(call, actualStartTime!)}: ${procedureNameSnapshot}.`,
+        `In theatre at ${clockThere(hospitalClock(call), actualStartTime!)}: ${procedureNameSnapshot}.`,
     ),
   ];
 }
 
 /** "05:22", "31 Dec 23:10": readings of ten hours ago must not look like those of now. */
 function whenThere(call: Call, moment: string): string {
-  const day = dayThere(call, moment);
-  return [day !== todayOf(call) && shortDay(day), clockThere(call, moment)].filter(Boolean).join(' ');
+  const there = hospitalClock(call);
+  const day = dayThere(there, moment);
+  return [day !== todayOf(there) && shortDay(day), clockThere(there, moment)].filter(Boolean).join(' ');
 }
 
 const TOLD: readonly [list: string, kind: VitalKind, name: string, unit: string][] = [

@@ -7,12 +7,13 @@ import type { Fields } from '#servers/kit/table';
 import { dayThere, onTheWall } from '#servers/kit/wallClock';
 import type { StaffMember } from '#servers/sample/staff';
 import { isLive } from '#servers/shared/roster/book';
-import { currentShift } from '#servers/shared/roster/hospitalClock';
+import { currentShift, hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { Place } from '#servers/shared/roster/records';
 import { leaveOn, staffHere, staffNamed } from '#servers/shared/staffPerson';
 import { type Assignment, ofNurse, shiftHours } from './nurseWardAssignments';
 
-const clock = (call: Call, time: string) => onTheWall(call, new Date(time)).toTimeString().slice(0, 8);
+const clock = (call: Call, time: string) =>
+  onTheWall(hospitalClock(call), new Date(time)).toTimeString().slice(0, 8);
 
 const aboutPerson = (staff: StaffMember) => {
   const {
@@ -65,7 +66,7 @@ function covering(call: Call, moment: Date, known: ReadonlySet<unknown>): Fields
 
 /** Who is at work at a moment, on leave, or at home before or after a shift of that day. */
 export function presenceAt(call: Call, moment: Date): Fields[] {
-  const day = dayThere(call, moment);
+  const day = dayThere(hospitalClock(call), moment);
   const rows = call
     .table<Place>('roster-shifts')
     .by('facilityId', call.facilityId)

@@ -7,7 +7,7 @@ import { medicinesAsRead } from '#servers/shared/asRead';
 import { isEnded, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
 import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
-import { changeOrder, endWithRefills, orderAgain, orderIn } from '#servers/shared/prescriptions';
+import { changeOrder, endWithRefills, newOrderIn, orderAgain, orderIn } from '#servers/shared/prescriptions';
 import { recordRows } from '#servers/shared/recordRows';
 import { needRight } from '#servers/shared/rights';
 import { againOf, productIn, refuseDangers } from './prescribing';
@@ -89,7 +89,7 @@ export default routes('patient:read', ehr => {
     const order = {
       status: 'pending',
       ...productIn(call),
-      ...orderIn(body),
+      ...newOrderIn(call),
       kind: 'medication',
       orderType: 'Rx',
       doctorId: user._id,

@@ -31,9 +31,9 @@ interface Settings {
 }
 
 export const settingsOf = (call: Call, facilityId = call.facilityId): Settings =>
-  call.table<Settings>('roster-settings').get(facilityId) ?? {};
+  call.table<Settings>('ehr:roster-settings').get(facilityId) ?? {};
 export function saveSettings(call: Call, facilityId: string, fields: Settings): void {
-  const table = call.table<Settings>('roster-settings');
+  const table = call.table<Settings>('ehr:roster-settings');
   if (table.get(facilityId)) table.update(facilityId, fields);
   else table.add({ _id: facilityId, ...fields });
 }

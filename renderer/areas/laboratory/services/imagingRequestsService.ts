@@ -66,9 +66,19 @@ const collection = 'imaging-requests';
 
 /** The appointment as the screen showed it: a colleague may have given the patient another one since, or begun. */
 export type KnownAppointment = Pick<ImagingRequest, 'scheduledAt' | 'status'>;
-export const appointmentKnown = (read: string, { scheduledAt, status }: KnownAppointment): DecidedOn => ({
+
+/** `next` is what the act leaves there: it may have arrived though its answer was lost. */
+export const appointmentKnown = (
+  read: string,
+  { scheduledAt, status }: KnownAppointment,
+  next: KnownAppointment,
+): DecidedOn => ({
   read,
   facts: { appointment: [scheduledAt, 'scheduledAt'], status: [status, 'status'] },
+  done: {
+    status: [next.status, 'status'],
+    ...(next.scheduledAt && { appointment: [next.scheduledAt, 'scheduledAt'] }),
+  },
 });
 
 /** The next step of a request, and how it looks here until the server has heard of it. */
@@ -83,7 +93,8 @@ const step = (
     collection,
     itemId: id,
     localOnlyFields,
-    decidedOn: known && appointmentKnown(path`/imaging/requests/${id}`, known),
+    decidedOn:
+      known && appointmentKnown(path`/imaging/requests/${id}`, known, { ...localOnlyFields, ...body }),
   });
 
 /** Imaging requests, their way through the department, and their reports. */

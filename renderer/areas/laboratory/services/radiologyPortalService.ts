@@ -116,8 +116,8 @@ async function getPortalRequest(itemId: string, signal?: AbortSignal): Promise<R
   }
 }
 
-const decidedAt = (itemId: string, known?: KnownAppointment) =>
-  known && appointmentKnown(PORTAL + path`/requests/${itemId}`, known);
+const decidedAt = (itemId: string, next: KnownAppointment, known?: KnownAppointment) =>
+  known && appointmentKnown(PORTAL + path`/requests/${itemId}`, known, next);
 
 const change = (
   collection: string,
@@ -131,7 +131,7 @@ const change = (
     collection,
     itemId,
     localOnlyFields: { status },
-    decidedOn: decidedAt(itemId, known),
+    decidedOn: decidedAt(itemId, { status, ...body }, known),
   });
 
 /** These act on an examination that exists, whatever their method says. */
@@ -148,7 +148,7 @@ const act = (
     itemId,
     operation: 'update',
     localOnlyFields,
-    decidedOn: decidedAt(itemId, known),
+    decidedOn: decidedAt(itemId, { ...localOnlyFields, ...body }, known),
   });
 
 /** The imaging that other facilities order from this one. */

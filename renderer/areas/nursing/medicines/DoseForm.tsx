@@ -145,7 +145,8 @@ export function DoseForm(props: DoseFormProps) {
   const record = useAction(
     // The next dose is reckoned from this moment, at other workstations too: a wrong clock must not bring it forward.
     async (whole: DoseEntry) => {
-      if (whole.outcome === 'given' && !whole.givenAlready && sent.current === undefined) {
+      // After a refusal, such as a wrong PIN, time has passed as well.
+      if (whole.outcome === 'given' && !whole.givenAlready && !sent.current?.body) {
         const news = await newsOfDose(dose, serverNow().getTime());
         // Once told, pressing again is the answer.
         if (news && (!meanwhile || meanwhile !== askedSince(news.code, news.message))) throw news;

@@ -40,6 +40,18 @@ export function useCollect(user: StoredSessionUser, reload: Lists = []) {
   const askAbout = async ({ patientId, patient, medication, dispensedAt, orderId }: Bag) => {
     const allergies = await readAllergies(patientId, undefined, AbortSignal.timeout(LOOK_MS));
     const found = allergicSince(medication, dispensedAt, allergies);
+    const isUnknown =
+      allergies.kind === 'failed' || (allergies.kind === 'named' && allergies.isPartial === true);
+    if (found.length === 0 && isUnknown) {
+      const isAsked = await prompt.confirm({
+        title: `Give ${medication} to ${patient}?`,
+        message: 'The allergies could not be loaded: ask the patient.',
+        confirmLabel: 'Give it',
+        cancelLabel: 'Keep it here',
+        danger: true,
+      });
+      if (!isAsked) throw new Error(`${medication} stays here.`);
+    }
     if (found.length === 0) return;
     const reason = await prompt.ask({
       title: `Give ${medication} to ${patient}?`,

@@ -60,6 +60,8 @@ test.each([
 
 test.each([
   ['CT of the chest with and without contrast', 1],
+  ['CT of the chest with & without contrast', 1],
+  ['CT of the chest with contrast and without contrast', 1],
   ['CT of the chest without contrast', 0],
   ['CT of the chest, non-contrast', 0],
 ])('%s, after a reaction to iodine: %i', (name, count) => {

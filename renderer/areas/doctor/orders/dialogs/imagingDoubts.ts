@@ -95,8 +95,8 @@ export function outsideImagingDoubts(
 ): string[] {
   const kind = DICOM_KINDS[standardCode] ?? DICOM_KINDS[modality] ?? modality;
   // "With and without contrast" are two series, one of them with it.
-  const isPlain = /(?<!with ?(and|or|\/) ?)(without|non-?) ?contrast/i.test(name);
-  const requiresContrast = /contrast/i.test(name) && !isPlain;
+  const besides = name.replace(/(without|non-?) ?contrast/gi, '…');
+  const requiresContrast = /contrast|\bwith\W*(and|or)?\W*…/i.test(besides);
   const wanted = { modality: kind, bodyPart: name, laterality: '', requiresContrast };
   const isAsked = !patient?.implants?.length && aoeQuestions.some(text => /implant|pacemaker/i.test(text));
   return imagingDoubts(wanted, allergies, [], patient)
