@@ -12,6 +12,7 @@ import { useAction } from '#ui/data/useAction';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { NumberField } from '#ui/inputs/NumberField';
+import { isHeldBack } from '#ui/inputs/typedEntry';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import type { Navigate } from '#ui/shell/views';
@@ -115,7 +116,11 @@ export function CateringRequestDetailCard({
             >
               Decline
             </Button>
-            <Button disabled={isBusy} loading={accept.busy} onClick={() => accept.run()}>
+            <Button
+              disabled={isBusy}
+              loading={accept.busy}
+              onClick={event => !isHeldBack(event) && void accept.run()}
+            >
               Accept
             </Button>
           </>
