@@ -21,7 +21,7 @@ const figures = { doctors: number('doctors'), nurses: number('nurses'), onLeave:
 /** The staff of the facility as the page shows them. */
 export function useStaff() {
   const choice = [getFacilityId()];
-  const people = useLoaded({
+  const first = useLoaded({
     choice,
     load: signal => staffService.getPage({ page: 1, limit: LISTED }, signal),
     changes: ['staff'],
@@ -41,20 +41,31 @@ export function useStaff() {
     changes: ['staff'],
     remember: 'staff.stats',
   });
-  const total = people.data?.total ?? people.data?.rows.length ?? 0;
-  const isPart = total > LISTED;
-  // Whose licence has run out must not depend on the first letter of their name.
+  const total = first.data?.total ?? first.data?.rows.length ?? 0;
+  const hasMore = total > LISTED;
+  // Who is listed, and whose licence has run out, must not depend on when somebody was hired.
   const all = useLoaded({
     choice,
-    when: isPart,
+    when: hasMore,
     load: signal => staffService.getAllPaginated({}, signal),
     every: TEN_MINUTES,
     changes: ['staff'],
     remember: 'staff.licences',
   });
-  const everybody = (isPart && all.data) || people.data?.rows;
+  const everybody = useMemo(() => {
+    if (!hasMore || !all.data) return first.data?.rows;
+    // The first page also knows what was entered here and waits to be sent.
+    const rows = [...all.data, ...(first.data?.rows ?? [])];
+    return [...new Map(rows.map(person => [person._id, person])).values()];
+  }, [hasMore, all.data, first.data]);
   /** Nobody may take the licences of the first hundred for those of everybody. */
-  const isMissingLicences = isPart && !all.data && Boolean(all.error);
+  const isMissingLicences = hasMore && !all.data && Boolean(all.error);
+  // Without the server, who was removed here is gone from the first page alone.
+  const isPart = hasMore && (!all.data || first.fromCache);
+  const people =
+    hasMore && !isPart && first.data && everybody
+      ? { ...first, data: { ...first.data, rows: everybody } }
+      : first;
   const presence = usePresence(people.data?.rows);
   return { people, stats, total, isPart, all, isMissingLicences, everybody, presence };
 }

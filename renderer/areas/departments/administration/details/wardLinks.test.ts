@@ -28,5 +28,10 @@ test('a ward keeps at least one department', () => {
 });
 
 test('types read as words', () => {
-  expect(['', 'NICU', 'high_dependency'].map(wardTypeLabel)).toEqual(['General', 'NICU', 'High Dependency']);
+  expect(['', 'NICU', 'hdu', 'high_dependency'].map(wardTypeLabel)).toEqual([
+    'General',
+    'NICU',
+    'HDU',
+    'High Dependency',
+  ]);
 });

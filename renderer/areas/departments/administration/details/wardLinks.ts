@@ -1,6 +1,7 @@
 import type { Ward } from '#areas/inpatient/services/bedManagementService';
 import { asText, idOf } from '#core/kit/answers';
 import { isSameName } from '#core/kit/searchText';
+import { inCapitals } from '#core/kit/words';
 import type { Department } from '../../services/department';
 
 export const isActiveWard = ({ isActive, status }: Ward): boolean =>
@@ -8,9 +9,7 @@ export const isActiveWard = ({ isActive, status }: Ward): boolean =>
 
 /** "ICU", "High Dependency" */
 export function wardTypeLabel(type: unknown): string {
-  const code = asText(type).toLowerCase() || 'general';
-  if (code === 'icu' || code === 'nicu') return code.toUpperCase();
-  return code.replaceAll('_', ' ').replace(/(?<!\p{L})\p{L}/gu, letter => letter.toUpperCase());
+  return inCapitals(asText(type).toLowerCase() || 'general');
 }
 
 /**
