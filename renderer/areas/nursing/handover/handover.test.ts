@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { apiClient } from '#core/http/apiClient';
+import { serverNow } from '#core/http/serverTime';
 import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
-import { startWork } from '#ui/testing/startWork';
+import { startWork, workAs } from '#ui/testing/startWork';
 import { type ActiveShift, loadActiveShift, type ShiftBed } from '../services/activeShift';
 import { formerShift, getCurrentShift } from '../services/shifts';
 import {
@@ -209,8 +210,8 @@ test('with the patients come the open tasks of the one who leaves, or she is tol
   await world.put('ehr', 'clinical-tasks', [
     ...[of(row!.patientId, 'pending'), of(row!.patientId, 'completed'), of('another', 'pending')],
   ]);
-  const hers = async () => {
-    const tasks = await clinicalTasksService.getNurseActiveTasks(nurseId, { ...getCurrentShift() });
+  const hers = async (id = nurseId, shift = getCurrentShift()) => {
+    const tasks = await clinicalTasksService.getNurseActiveTasks(id, { ...shift });
     return tasks.filter(task => task.title === 'Of the former shift').map(idOf);
   };
 
@@ -220,4 +221,10 @@ test('with the patients come the open tasks of the one who leaves, or she is tol
   await world.heal();
   expect((await followTakeOver(user, [row!])).tasksLeft).toEqual([]);
   expect(await hers()).toEqual([`${row!.patientId} pending`]);
+
+  // Somebody without a shift steps in for her: what is due now does not wait for the next one.
+  const { user: stepsIn } = await workAs(world, 'headnurse');
+  expect((await followTakeOver(stepsIn, [{ ...row!, handoverFrom: nurseId }])).tasksLeft).toEqual([]);
+  const inAnHour = new Date(serverNow().getTime() + 3_600_000);
+  expect(await hers(stepsIn.id, getCurrentShift(inAnHour))).toEqual([`${row!.patientId} pending`]);
 });

@@ -4,6 +4,7 @@ import { bulkFailures } from '#areas/tasks/services/taskActions';
 import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { getUserDisplayName } from '#core/display/names';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { serverNow } from '#core/http/serverTime';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -26,11 +27,16 @@ export interface TakenOver {
 const giverOf = ({ handoverFrom, handoverFromUser }: Handover): string =>
   asText(firstOf(handoverFrom, idOf(handoverFromUser)));
 
-/** The shift in which she works on: nurses take over shortly before their own begins. */
+const HOUR = 3_600_000;
+
+/** The shift in which she works on: nurses take over shortly before their own begins, and whoever steps in at once. */
 async function shiftOf(user: StoredSessionUser): Promise<Shift> {
   const now = getCurrentShift();
   const { isActive, failed } = await loadActiveShift(idOf(user), now);
-  return isActive || failed ? now : (nextShift(now) ?? now);
+  if (isActive || failed) return now;
+  const next = nextShift(now) ?? now;
+  const { isActive: isHerNext } = await loadActiveShift(idOf(user), next);
+  return isHerNext ? next : getCurrentShift(new Date(serverNow().getTime() + HOUR));
 }
 
 async function openTasksOf(giver: string, patients: ReadonlySet<string>): Promise<ClinicalTask[]> {
