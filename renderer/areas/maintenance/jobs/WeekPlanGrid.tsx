@@ -35,7 +35,7 @@ export function WeekPlanGrid({ rows, workers, weekStart, today, onOpen }: WeekPl
           <tr key={id}>
             <th scope="row">{name}</th>
             {jobs.map((ofDay, day) => (
-              <td key={days[day]} data-today={days[day] === today || undefined}>
+              <td key={days[day]}>
                 {ofDay.map(order => (
                   <button
                     key={order._id}
