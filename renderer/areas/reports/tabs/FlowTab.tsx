@@ -1,3 +1,4 @@
+import { lengthText } from '#core/display/lengths';
 import { asText, type Fields } from '#core/kit/answers';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -14,19 +15,25 @@ import type { ReportTabProps } from './reportTabProps';
 import { useReportFields } from './sections';
 import { dayOf, numberOf, waitsByHour } from './trendRows';
 
-type Cell = [label: string, names: readonly string[], unit?: string, tone?: (value: number) => ReportTone];
+type Cell = [
+  label: string,
+  names: readonly string[],
+  unit?: 'minutes' | '',
+  tone?: (value: number) => ReportTone,
+];
 
 /** Some figures of one answer; what the server leaves out is a dash. */
 function Cells({ of, cells }: { of: Fields; cells: readonly Cell[] }) {
   return (
     <div className="rp-cells">
-      {cells.map(([label, names, unit = '', tone]) => {
+      {cells.map(([label, names, unit, tone]) => {
         const value = numberOf(of, ...names);
+        const text = unit ? lengthText : (count: number) => count.toLocaleString('en');
         return (
           <AnalyticsStatCell
             key={label}
             label={label}
-            value={value === null ? '—' : `${value.toLocaleString('en')}${unit}`}
+            value={value === null ? '—' : text(value)}
             tone={value === null ? undefined : tone?.(value)}
           />
         );
@@ -36,11 +43,11 @@ function Cells({ of, cells }: { of: Fields; cells: readonly Cell[] }) {
 }
 
 const WAITS = (target: number): Cell[] => [
-  ['Average', ['avgWaitMinutes', 'average'], ' min', value => (value > target ? 'alert' : 'default')],
-  ['Half waited less', ['p50', 'median'], ' min'],
-  ['Nine of ten waited less', ['p90'], ' min'],
+  ['Average', ['avgWaitMinutes', 'average'], 'minutes', value => (value > target ? 'alert' : 'default')],
+  ['Half waited less', ['p50', 'median'], 'minutes'],
+  ['Nine of ten waited less', ['p90'], 'minutes'],
   ['Still waiting', ['waiting'], '', value => (value ? 'warn' : 'default')],
-  ['Longest of them', ['longestWaitMinutes'], ' min'],
+  ['Longest of them', ['longestWaitMinutes'], 'minutes'],
 ];
 
 const FLOW: Cell[] = [
@@ -56,7 +63,7 @@ const FLOW: Cell[] = [
   ],
   ['Died', ['died', 'deceased']],
   ['Still there', ['stillThere', 'active']],
-  ['Average stay', ['avgStayMinutes', 'averageStayMinutes'], ' min'],
+  ['Average stay', ['avgStayMinutes', 'averageStayMinutes'], 'minutes'],
 ];
 
 const TRANSFERS: Cell[] = [
