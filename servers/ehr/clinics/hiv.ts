@@ -612,7 +612,7 @@ function countMonth(call: Call, departmentId: string, asked: ReturnMonth) {
     },
     report: {
       treatment: {
-        enrolled: count(() => true),
+        enrolled: count(({ care }) => care.record.status !== 'died'),
         started: count(({ care }) => isIn(care.record.artStartDate)),
         onArt: count(({ steps }) => steps >= 1),
         retained: count(({ steps }) => steps >= 2),

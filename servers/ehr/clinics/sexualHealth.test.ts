@@ -642,6 +642,25 @@ test('what is written down today changes no figure of last month', async () => {
   expect((await month()).report).toEqual(before.report);
 });
 
+test('who had died by the end of a month is not in care in its return', async () => {
+  const inCare = async () => {
+    const { report } = await clinic.hivMonthly(art, previousMonth());
+    return (report as Record<string, Record<string, { total: number }>>).treatment!.enrolled!.total;
+  };
+  const { patientId } = await client('male');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'walk_in' });
+  const [enrolment] = (await world.records<Fields>('ehr', 'department-enrolments')).filter(
+    each => each._id === _id,
+  );
+  await world.put('ehr', 'department-enrolments', [{ ...enrolment, enrolledAt: '2024-03-01T00:00:00.000Z' }]);
+  const before = await inCare();
+  const [patient] = (await world.records<Fields>('ehr', 'patients')).filter(each => each._id === patientId);
+  await world.put('ehr', 'patients', [
+    { ...patient, isDeceased: true, deceasedDate: '2024-05-01T00:00:00.000Z' },
+  ]);
+  expect(await inCare()).toBe(before - 1);
+});
+
 test('until 18 months antibodies are the mother’s, and a child at the breast has no last test yet', async () => {
   const { patientId } = await client('female');
   const { _id: enrolmentId } = await clinic.enrol(art, { patientId, sourceType: 'walk_in' });

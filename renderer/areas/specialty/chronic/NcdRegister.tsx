@@ -29,6 +29,9 @@ import { controlStatusOf, controlWords, WINDOW_DAYS } from './ncdWords';
 import { daysLate } from './reviewRules';
 import './chronic.css';
 
+/** What is judged by a person, and measured against no target. */
+const JUDGED: Readonly<Record<string, string>> = { assessment: 'assessed', asthma_control: 'asthma' };
+
 const rowOf = recordReader('patient', {
   enrolmentId: text('enrolmentId'),
   deptRegNo: text('deptRegNo'),
@@ -47,7 +50,7 @@ const rowOf = recordReader('patient', {
       code: asText(each.condition),
       label: asText(each.label) || asText(each.condition),
       status: controlStatusOf(each),
-      measured: inside(each.controlBasis).kind === 'assessment' ? 'assessed' : '',
+      measured: JUDGED[asText(inside(each.controlBasis).kind)] ?? '',
       basis: isRecord(each.controlBasis)
         ? controlBasisText({
             kind: asText(each.controlBasis.kind),

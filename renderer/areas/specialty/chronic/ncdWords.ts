@@ -25,7 +25,8 @@ export const ASSESSED = vocabulary({
   unknown: ['Not assessed', 'neutral'],
 });
 
-export const controlWords = (measured: string) => (measured === 'assessed' ? ASSESSED : CONTROL_STATUSES);
+export const controlWords = (measured: string) =>
+  ['assessed', 'asthma'].includes(measured) ? ASSESSED : CONTROL_STATUSES;
 
 /** How a clinician judges what has no number. */
 export const CONDITION_CONTROL = vocabulary({

@@ -424,6 +424,9 @@ export function HivVisitForm({ client, visit, onClose, onSaved }: HivVisitFormPr
         {!isLocked && (
           <Button
             loading={writes.busy}
+            // An empty visit would count as a month of medicines, and end the search for somebody who was lost.
+            disabled={!visit && !entry.isUnsaved}
+            title={visit || entry.isUnsaved ? undefined : 'Enter what was found or given first'}
             onClick={() => {
               if (!fields.current || !holdsRefusedEntry(fields.current)) void save();
             }}

@@ -30,6 +30,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { CellLines } from '#ui/table/CellLines';
 import { patientColumn, twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
@@ -40,9 +41,11 @@ import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { isSwitchedOff } from '../../shared/workspaceRules';
 import { DepartmentBookingCalendar } from '../../workspace/DepartmentBookingCalendar';
 import { OpeningHours } from '../../workspace/OpeningHours';
+import { QUEUE_STAGES } from '../../workspace/queueRules';
 import { BookingPatientPicker } from './BookingPatientPicker';
 
-const columnsOn = (date: string): Column<Appointment>[] => [
+/** Whoever was given a bed meanwhile is still checked in, but waits no more. */
+const columnsOn = (date: string, inBed: readonly string[]): Column<Appointment>[] => [
   {
     id: 'time',
     title: 'Time',
@@ -69,7 +72,14 @@ const columnsOn = (date: string): Column<Appointment>[] => [
     id: 'status',
     title: 'Status',
     value: row => row.status,
-    cell: row => <AppointmentStatus of={row} />,
+    cell: row => (
+      <CellLines>
+        <span>
+          <AppointmentStatus of={row} />
+        </span>
+        {inBed.includes(row._id) && <small>{QUEUE_STAGES.label('in_bed')}</small>}
+      </CellLines>
+    ),
   },
 ];
 
@@ -95,7 +105,13 @@ export function DepartmentQueueScreen({ department, screens, onOpenScreen }: Dep
   const queue = useDepartmentQueue(departmentId, day);
   const today = useToday();
   const date = day || queue.data?.today || today;
-  const columns = useMemo(() => columnsOn(date), [date]);
+  const columns = useMemo(() => {
+    const inBed = (queue.data?.entries ?? []).filter(({ stage }) => stage === 'in_bed');
+    return columnsOn(
+      date,
+      inBed.map(({ _id }) => _id),
+    );
+  }, [date, queue.data]);
   const list = useLoaded({
     choice: [departmentId, date],
     load: async signal => {
