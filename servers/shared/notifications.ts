@@ -135,13 +135,20 @@ const NEWS: [title: string, message: string, type: string, priority: string][] =
   ['Duty roster', 'The roster of next week is published.', 'shift', 'low'],
 ];
 
+const CARE_FOR_NOBODY = /catering|maintenance|research|investigator|data officer/;
+
+/** The wards' tasks and rosters are none of the laboratory's, and no patient's are the kitchen's or the workshop's. */
+const newsFor = (server: string, roles: readonly string[]) => {
+  if (server === 'lis') return NEWS.slice(0, 1);
+  return roles.some(role => CARE_FOR_NOBODY.test(role)) ? NEWS.slice(3) : NEWS;
+};
+
 export function sampleNotifications(sample: Sample, server: string): object[] {
   return sample
-    .rows<{ server: string }>('ehr/accounts')
+    .rows<{ server: string; roles: string[] }>('ehr/accounts')
     .filter(each => each.server === server)
     .flatMap(person =>
-      // The wards' tasks and rosters are none of the laboratory's.
-      (server === 'lis' ? NEWS.slice(0, 1) : NEWS).map(([title, message, type, priority], index) => {
+      newsFor(server, person.roles).map(([title, message, type, priority], index) => {
         const _id = sampleId('notification', `${person._id} ${index}`);
         const createdAt = soFar(sample.time(-index, 7, 10 * index));
         const isRead = index > 1;
