@@ -108,6 +108,9 @@ test('diseases keep their colours, and their shares are percent', () => {
     ['Category 2', 1, '#FF9225'],
     ['Category 3', 9, '#165CA9'],
   ]);
+  const diseases = ['Respiratory', 'Acute febrile', 'Tuberculosis', 'Gastrointestinal', 'Dengue', 'Measles'];
+  const colours = diseaseMix(diseases.map(category => ({ category }))).map(({ color }) => color);
+  expect(new Set(colours).size).toBe(diseases.length);
   expect(sharesOf(mix).map(({ value }) => value)).toEqual([80, 2, 18]);
   expect([0, 0.1, 0.5, 18].map(shareText)).toEqual(['0%', '<1%', '1%', '18%']);
   expect(activeCases({ data: { totalActive: 7, mix: [{ total: 40 }] } })).toBe(7);

@@ -163,13 +163,14 @@ export interface DiseaseMixEntry {
   color: string;
 }
 
-const MIX_COLORS = ['#15B4B2', '#FF9225', '#165CA9', '#D83067', '#A23FC5'];
+const MIX_COLORS = ['#15B4B2', '#FF9225', '#165CA9', '#D83067', '#A23FC5', '#64748B'];
 const MIX_NAMES = [
   ['ncd', 'respiratory'],
   ['communicable', 'acute febrile'],
   ['other', 'tuberculosis'],
   ['mch', 'gastrointestinal'],
   ['injury', 'dengue'],
+  ['measles'],
 ];
 const MIX_LISTS = ['breakdown', 'categories', 'mix', 'diseases', 'items', 'results'];
 

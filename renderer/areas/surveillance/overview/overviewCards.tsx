@@ -67,7 +67,7 @@ export const ActivityBars = ({ bars, days }: { bars: readonly ActivityBar[]; day
   </PageCard>
 );
 
-const PALETTE = ['#4599F6', '#10B981', '#F59E0B', '#EF4444', '#8B5CF6'];
+const PALETTE = ['#4599F6', '#10B981', '#F59E0B', '#EF4444', '#8B5CF6', '#64748B'];
 
 /** How cases are spread over diseases. */
 export function DiseaseDistributionCard({ data }: { data?: readonly Fields[] }) {
