@@ -231,6 +231,7 @@ function WardMeals({ wardId, wardName, zone, userName, choose }: WardMealsProps)
                 view={shown}
                 waiting={waiting}
                 zone={zone}
+                minutes={clock.minutes}
                 onReceive={(arrived, day) => setOpen({ kind: 'receive', slot: arrived, day })}
               />
               <StatementCard
@@ -298,8 +299,12 @@ function Deliveries({
   view,
   waiting,
   zone,
+  minutes,
   onReceive,
-}: CardProps & { onReceive: (slot: Pick<WardMealSlot, 'meal' | 'delivery'>, day?: string) => void }) {
+}: CardProps & {
+  minutes: number;
+  onReceive: (slot: Pick<WardMealSlot, 'meal' | 'delivery'>, day?: string) => void;
+}) {
   const stateOf = ({ meal, delivery, serveAt }: WardMealSlot) => {
     const here = waiting.find(({ fields }) => fields.meal === meal && fields.date === view.date);
     if (delivery.receivedAt) {
@@ -307,7 +312,8 @@ function Deliveries({
       return `Received ${formatOpsTime(delivery.receivedAt, zone)}, ${delivery.receivedByName}${problem}`;
     }
     if (here) return `Received ${formatOpsTime(asText(here.fields.at), zone)}, waiting to send`;
-    return delivery.dispatchedAt ? undefined : `Due ${serveAt}`;
+    if (delivery.dispatchedAt) return undefined;
+    return minutesOf(serveAt) < minutes ? `Due ${serveAt}, not recorded as sent` : `Due ${serveAt}`;
   };
   return (
     <PageCard title="Deliveries">
