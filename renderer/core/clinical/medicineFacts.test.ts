@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   medicineFactsOf,
   medicineText,
+  nameWithDose,
   wordedDose,
   wordedFrequency,
   wordedRhythm,
@@ -139,4 +140,13 @@ test('a table without instructions still says how often', () => {
   expect(wordedRhythm(weekly)).toBe('Once a week, on Monday');
   expect(wordedRhythm({ frequency: 'twice_daily', instructions: 'With food' })).toBe('twice daily');
   expect(wordedRhythm({ instructions: 'With food' })).toBe('');
+});
+
+test.each([
+  ['Enalapril 10 mg', '10 mg', 'Enalapril 10 mg'],
+  ['Paracetamol 500 mg', '1 g', 'Paracetamol 500 mg (dose 1 g)'],
+  ['Paracetamol', '1 g', 'Paracetamol 1 g'],
+  ['Paracetamol 500 mg', '', 'Paracetamol 500 mg'],
+])('%s with a dose of "%s" reads "%s"', (name, dose, text) => {
+  expect(plain(nameWithDose(name, wordedDose(dose)))).toBe(text);
 });

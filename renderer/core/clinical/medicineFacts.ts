@@ -306,6 +306,13 @@ function partsOfName(written: string) {
   };
 }
 
+/** Name and dose in a few words. Beside a strength a bare dose reads as another one: "500 mg 1 g". */
+export function nameWithDose(name: string, dose = ''): string {
+  const { strength } = partsOfName(name);
+  if (!strength || !dose) return [name, dose].filter(Boolean).join(' ');
+  return wordedDose(strength) === dose ? name : `${name} (dose ${dose})`;
+}
+
 /** "MS Contin 10 mg" with morphine as its generic name: nobody may read it as any morphine. */
 function brandIn(ordered: string, generic: string): string {
   const { name } = partsOfName(ordered);

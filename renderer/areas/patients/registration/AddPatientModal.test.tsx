@@ -91,8 +91,10 @@ test('somebody who is registered already is offered before a second record is ma
     lastName: String(known?.lastName),
     born: `${day}${month}${year}`,
   });
+  await page.getByRole('combobox', { name: 'Allergies' }).fill('Penicillin');
   await button('Register patient').click();
   await button('Use this patient').first().click();
+  await expect.element(page.getByText('Allergies: Penicillin', { exact: false })).toBeVisible();
   await expect.element(page.getByText('Nothing was changed.', { exact: false })).toBeVisible();
   expect(await patients()).toHaveLength(length);
   await button('Skip').click();

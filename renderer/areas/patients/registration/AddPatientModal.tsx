@@ -11,6 +11,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { patientAge } from '#ui/people/patientFacts';
+import { diagnosisText } from '../shared/diagnosis/listedDiagnosis';
 import { type AddedPatient, setLastAddedPatient } from '../shared/lastAddedPatient';
 import { usePresentVisit } from '../shared/usePresentVisit';
 import { AppointmentStep } from './AppointmentStep';
@@ -21,6 +22,7 @@ import { type ChosenDepartment, DoctorStep } from './DoctorStep';
 import type { DoctorRow } from './doctorRules';
 import { PatientStep } from './PatientStep';
 import type { AddedToFacility } from './registerPatient';
+import type { RegistrationForm } from './registrationRules';
 import { useDepartments, useDoctors } from './useDoctors';
 import { useRegistration } from './useRegistration';
 import './registration.css';
@@ -229,6 +231,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
           {[patient.name, patient.veltoId, patientAge(patient)].filter(Boolean).join(' · ')}
         </Text>
       )}
+      {step > 1 && notice && isNew && <NotTakenOver form={registration.form} />}
       {content}
     </Dialog>
   );
@@ -252,6 +255,23 @@ function Notice({ notice }: { notice: AddedToFacility }) {
         </Alert>
       )}
     </>
+  );
+}
+
+/** The record of somebody known already stays as it is: what they have just told must not get lost with the form. */
+function NotTakenOver({ form }: { form: RegistrationForm }) {
+  const told = [
+    ['Allergies', form.allergies.join(', ')],
+    ['Chronic conditions', diagnosisText(form.chronicConditions)],
+    ['Acute conditions', diagnosisText(form.acuteConditions)],
+  ].filter(([, text]) => text);
+  return (
+    told.length > 0 && (
+      <Alert color="warning" mb="md" title="Not saved from the form">
+        {told.map(([what, text]) => `${what}: ${text}. `)}
+        Write it into the patient’s record if it is not there yet.
+      </Alert>
+    )
   );
 }
 
