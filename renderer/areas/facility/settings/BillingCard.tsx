@@ -65,7 +65,7 @@ function CurrencySetting({ facilityId, settings }: CardProps) {
       !isNewSign ||
       (await prompt.confirm({
         title: `Change the currency to ${currency}?`,
-        message: `Nothing is converted: amounts that were written before change their sign too. An old invoice of ${before} will read ${after}.`,
+        message: `Nothing is converted: amounts that were written before take the new symbol too. An old invoice of ${before} will read ${after}.`,
         confirmLabel: `Change to ${currency}`,
         danger: true,
       }));
@@ -76,7 +76,7 @@ function CurrencySetting({ facilityId, settings }: CardProps) {
     save.clear();
   };
   return (
-    <Setting name="Currency and tax" hint="Old amounts change their sign too" save={save}>
+    <Setting name="Currency and tax" hint="Old amounts take the new symbol too" save={save}>
       <form
         noValidate
         onSubmit={event => {
