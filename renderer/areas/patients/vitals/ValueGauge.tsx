@@ -1,11 +1,9 @@
-import type { CSSProperties } from 'react';
 import { EditableValue } from './EditableValue';
 import { type GaugeRange, valueOfTick } from './gaugeRules';
 import { TickScale } from './TickScale';
 
 interface ValueGaugeProps {
   label: string;
-  color: string;
   range: GaugeRange;
   value: number | null;
   onChange: (value: number | null) => void;
@@ -14,10 +12,10 @@ interface ValueGaugeProps {
 }
 
 /** One of the two pressures, on a ruler with a tick for every mmHg. */
-export function ValueGauge({ label, color, range, value, onChange, first }: ValueGaugeProps) {
+export function ValueGauge({ label, range, value, onChange, first }: ValueGaugeProps) {
   const field = { label, unit: 'mmHg', range, value, onChange };
   return (
-    <div className="ve-gauge" style={{ '--ve-color': `var(--mantine-color-${color}-7)` } as CSSProperties}>
+    <div className="ve-gauge">
       <header>
         <span>{label}</span>
         <EditableValue {...field} first={first} />

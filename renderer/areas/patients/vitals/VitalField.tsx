@@ -82,14 +82,12 @@ export function VitalField({ type, draft, onChange }: VitalFieldProps) {
           <ValueGauge
             label="Systolic"
             first
-            color="red"
             range={PRESSURE_RANGES.systolic}
             value={draft.systolic}
             onChange={systolic => onChange({ systolic })}
           />
           <ValueGauge
             label="Diastolic"
-            color="blue"
             range={PRESSURE_RANGES.diastolic}
             value={draft.diastolic}
             onChange={diastolic => onChange({ diastolic })}
