@@ -86,7 +86,12 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
             <SteadyList className="dr-list" aria-label="Critical results" growing={isLoading}>
               {items.map(item => {
                 const value = valueText(item);
-                const line = [item.patientName, item.whose, item.location, whenText(item)]
+                const line = [
+                  item.patientName,
+                  item.whose,
+                  item.location || item.requestNumber,
+                  whenText(item),
+                ]
                   .filter(Boolean)
                   .join(' · ');
                 return (

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { doctorPatientOf, formatVitalsSummary } from '../services/worklistRow';
 import {
   conditionClass,
+  externalCritical,
   filterWorklist,
   greetingOf,
   NO_FILTERS,
@@ -86,6 +87,11 @@ test('the newest result comes first, one without a time last', () => {
   const item = (key: string, resultedAt?: string) => ({ key, resultedAt }) as never;
   const items = [item('none'), item('old', '2026-03-01T08:00Z'), item('new', '2026-03-02T08:00Z')];
   expect(newestResults(items).map(({ key }) => key)).toEqual(['new', 'old', 'none']);
+});
+
+test('the number of an outside order is never read as the place where the patient lies', () => {
+  const found = externalCritical({ itemId: 'i1', placerOrderNumber: 'EXT-C87FD4' });
+  expect(found).toMatchObject({ location: '', requestNumber: 'EXT-C87FD4' });
 });
 
 test('vitals are written with what each of two sources knows', () => {

@@ -323,11 +323,11 @@ export const externalCritical = (row: Fields): CriticalResultItem => ({
   patientId: asText(row.patientId),
   patientName: asText(row.patientName),
   whose: namesakeFacts(row),
-  location: asText(row.placerOrderNumber),
+  location: '',
   resultedAt: asText(row.resultedAt) || undefined,
   timeAgo: asText(row.timeAgo),
   fields: Array.isArray(row.fields) ? row.fields : [],
-  requestNumber: asText(row.requestNumber) || undefined,
+  requestNumber: asText(firstOf(row.placerOrderNumber, row.requestNumber)) || undefined,
   orderedBy: asText(row.orderedBy) || undefined,
 });
 
