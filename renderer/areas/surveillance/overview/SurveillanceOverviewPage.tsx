@@ -212,15 +212,21 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
       )}
     </>
   );
+  const regions = areaOptions(area.regions, 'region');
+  const districts = areaOptions(area.districts, 'district');
+  const chosen =
+    districts.find(({ value }) => value === area.district) ??
+    regions.find(({ value }) => value === area.region);
+  const place = facility || (chosen ? `${chosen.label}, ${countryName}` : countryName);
   return (
     <div className="so-all">
-      <PageHeader title="Overview" detail={`${facility || countryName} · ${days}`}>
+      <PageHeader title="Overview" detail={`${place} · ${days}`}>
         <Select
           aria-label="Region"
           w={150}
           allowDeselect={false}
           disabled={area.isRegionLocked}
-          data={[{ value: '', label: 'All Regions' }, ...areaOptions(area.regions, 'region')]}
+          data={[{ value: '', label: 'All Regions' }, ...regions]}
           value={area.region}
           onChange={code => page.chooseRegion(code ?? '')}
         />
@@ -229,7 +235,7 @@ export function SurveillanceOverviewPage(props: SurveillanceOverviewPageProps) {
           w={170}
           allowDeselect={false}
           disabled={area.isDistrictLocked || !area.region}
-          data={[{ value: '', label: 'All Districts' }, ...areaOptions(area.districts, 'district')]}
+          data={[{ value: '', label: 'All Districts' }, ...districts]}
           value={area.district}
           onChange={code => page.chooseDistrict(code ?? '')}
         />
