@@ -146,6 +146,19 @@ test('a task that comes back does so once, also when it was left out, and never 
   expect(next[0]!.reminderMinutesBefore).toBe(15);
 });
 
+test("a doctor's single review of a patient does not stand for the rounds of the nurses", async () => {
+  const { facilityId, user } = await world.signIn('nurse');
+  const bed = (await world.records('ehr', 'beds')).find(each => each.patientId)!;
+  const shift = getCurrentShift();
+  const cover = { nurseId: 'covers', wardId: bed.wardId, bedIds: [bed._id], facilityId, ...shift };
+  await world.put('ehr', 'nurse-ward-assignments', [{ _id: 'cover', ...cover }]);
+  const review = { title: 'Review', type: 'rounding', status: 'pending', assigneeId: user.id, facilityId };
+  await world.put('ehr', 'clinical-tasks', [{ _id: 'review', bedId: bed._id, ...review, ...shift }]);
+  const start = () => ask('POST', '/start-rounding', { nurseId: 'covers', ...shift });
+  expect(await start()).toMatchObject({ data: { created: 1, alreadyStarted: 0 } });
+  expect(await start()).toMatchObject({ data: { created: 0, alreadyStarted: 1 } });
+});
+
 test("whoever has a task is reminded once, as long before as it asks for; of a ward's task its nurses", async () => {
   const { facilityId, user, token } = await world.signIn('nurse');
   const headers = { authorization: `Bearer ${token}` };

@@ -390,6 +390,8 @@ function startRounds(call: Call, nurse: unknown) {
       .some(
         task =>
           task.type === 'rounding' &&
+          // A doctor's single review is no round of the nurses.
+          task.recurrence?.enabled &&
           // The second round of a bed names no shift any more.
           (task.shiftDate
             ? task.shiftDate === shiftDate && task.shiftType === shiftType
