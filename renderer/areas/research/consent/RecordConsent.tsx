@@ -207,6 +207,11 @@ function Recording({ candidate, trial, onLeave }: RecordingProps) {
                 onChange={language => set({ language: language ?? '' })}
               />
             </Group>
+            {contact?.language && !languages.includes(contact.language) && (
+              <Text size="sm" mb="md">
+                {studyCode} is spoken to in {contact.language}. There is no approved form in that language.
+              </Text>
+            )}
             <div className="rs-ticks">
               {CONSENT_CHECKLIST.map(({ key, label }) => (
                 <Checkbox
