@@ -48,6 +48,8 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   expect(notifiedView({ type: 'meals', data: { subtype: 'kitchen' } }, kitchen)).toBe('today');
   const wards = { type: 'pharmacy', data: { subtype: 'wards' } };
   expect(notifiedView(wards, { stock: {}, 'ward-stock': {} })).toBe('ward-stock');
+  // The wards read critical results on their first page.
+  expect(notifiedView({ type: 'critical_result' }, { dashboard: {}, tasks: {} })).toBe('dashboard');
   // Surgeons on call are sent to the bookings, where they take an emergency over.
   expect(notifiedView({ type: 'theatre' }, { theatreBookings: {} })).toBe('theatreBookings');
   // Who may work where is decided in the staff list, and asked for in the department.

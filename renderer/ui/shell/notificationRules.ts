@@ -55,7 +55,7 @@ export const notifiedReferral = ({ type, data }: Fields): string =>
 const VIEWS: Readonly<Record<string, readonly string[]>> = {
   task: ['tasks', 'pharmacy-tasks'],
   appointment: ['appointments'],
-  critical_result: ['results-dispatch'],
+  critical_result: ['results-dispatch', 'dashboard'],
   referral: ['referrals', 'departmentWorkspace'],
   theatre: ['operatingTheatres', 'theatreBookings', 'theatrePreparation'],
   billing: ['billing'],
