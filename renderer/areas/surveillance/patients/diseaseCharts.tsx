@@ -1,5 +1,6 @@
 import { Select, Tooltip } from '@mantine/core';
 import { type CSSProperties, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ChartFrame } from '#ui/charts/ChartFrame';
@@ -442,7 +443,7 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
             <>
               {programme && <b>{spaced(programme)}</b>}
               <div>{risk.isUntold ? `${value}%` : band.label.toUpperCase()} Risk</div>
-              {total > 0 && <div>{grouped(total)} cases this period</div>}
+              {total > 0 && <div>{counted(total, 'case')} this period</div>}
               {baselineMean !== undefined && <div>Baseline avg: {baselineMean}/day</div>}
               {risk.zScore !== undefined && <div>Z-score: {risk.zScore}</div>}
               {trend && (
@@ -472,7 +473,7 @@ export function OutbreakRiskScoreCard(props: OutbreakRiskScoreCardProps) {
                 </div>
                 {total > 0 && (
                   <small>
-                    {grouped(total)} cases
+                    {counted(total, 'case')}
                     {baselineMean !== undefined && ` (baseline avg ${baselineMean}/day)`}
                   </small>
                 )}

@@ -1,6 +1,7 @@
 import { Button, Group, Title, UnstyledButton } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { counted } from '#core/display/counts';
 import { raise } from '#core/events/windowEvents';
 import { capital } from '#core/kit/words';
 import { Tag } from '#ui/badges/Tag';
@@ -117,7 +118,7 @@ export function ProgrammesPage({ initialSelected, onBack }: ProgrammesPageProps)
                   'No description'}
               </span>
               <small>
-                {programme.indicatorCount ?? 0} indicators <SyncPendingBadge item={programme} />
+                {counted(programme.indicatorCount ?? 0, 'indicator')} <SyncPendingBadge item={programme} />
               </small>
             </UnstyledButton>
           ))}
