@@ -312,7 +312,9 @@ test('papers tell an emergency from a dripping tap, and add hours up as people d
   const [count = 0, inTime = 0, judged = 0] = await emergencies();
   const logged = { ...reported, requestedByName: 'Anna Wari', source: 'phone' };
   const request = (await workshop('logRequest', [], logged)).data;
-  expect(await paper('open-jobs')).toContain('Pump stops,Emergency,');
+  const open = await paper('open-jobs');
+  expect(open).toContain('Pump stops,Emergency,');
+  expect(open.split('\n').find(row => row.startsWith('WO '))).toContain(',Emergency,');
 
   const tom = (await workshop('bootstrap')).data.user as { id: string };
   await workshop('triage', [request.id], { priority: 'emergency', inspectorId: tom.id });

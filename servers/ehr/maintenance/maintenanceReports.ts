@@ -100,7 +100,7 @@ const requestRegister: Make = (call, asked) => ({
         ['Request', 3],
         ['Requested by', 1.6],
         ['Came by', 1],
-        ['Priority', 1.1],
+        ['Priority', 1.5],
         ['Status', 1.5],
       ],
       rows: requestRows(call, asked).map(each => [
@@ -173,7 +173,7 @@ const orderTable = (call: Call, rows: readonly Fields[], heading?: string): Prin
     ['Where', 2],
     ['Work', 3],
     ['Assigned', 1.8],
-    ['Priority', 1.1],
+    ['Priority', 1.5],
     ['Status', 1.4],
     ['Cost', 1.2],
   ],
@@ -184,7 +184,9 @@ const orderTable = (call: Call, rows: readonly Fields[], heading?: string): Prin
       each.title,
       [names(each.assigned), each.contractor].filter(Boolean).join(', '),
     ],
-    ...[word(PRIORITY_WORDS, each.priority), word(STATUS_WORDS, each.status), money(call, each.totalCost)],
+    word(PRIORITY_WORDS, each.priority),
+    each.overdue ? 'Overdue' : word(STATUS_WORDS, each.status),
+    money(call, each.totalCost),
   ]),
   empty: 'No jobs',
 });
@@ -469,6 +471,9 @@ const assetHistory: Make = (call, { id }) => {
   return { sub: `${asset.code} ${asset.name}, ${asset.location}`, parts: [orderTable(call, jobs)] };
 };
 
+const emergenciesFirst = <Row extends Fields>(rows: readonly Row[]): Row[] =>
+  [true, false].flatMap(isFirst => rows.filter(each => (each.priority === 'emergency') === isFirst));
+
 const MAKERS: Readonly<Record<string, Make>> = {
   monthly,
   costs,
@@ -482,18 +487,18 @@ const MAKERS: Readonly<Record<string, Make>> = {
       .filter(each => !isFinished(each.status));
     return {
       parts: [
-        orderTable(call, open, 'Work orders'),
+        orderTable(call, emergenciesFirst(open), 'Work orders'),
         {
           heading: 'Requests without a work order',
           columns: [
             ['Number', 1.5],
             ['Where', 2],
             ['Request', 3],
-            ['Priority', 1.1],
+            ['Priority', 1.5],
             ['Stage', 1.4],
             ['With', 1.8],
           ],
-          rows: waiting.map(each => [
+          rows: emergenciesFirst(waiting).map(each => [
             ...[each.number, each.location, each.description, word(PRIORITY_WORDS, each.priority)],
             ...[word(STAGE_WORDS, each.stage), each.withWho],
           ]),
