@@ -3,7 +3,10 @@ import { useEffect, useRef, useState } from 'react';
 import { holdsTyped } from '#core/kit/searchText';
 import { ListMessage } from './ListMessage';
 
-type FieldProps = Pick<TextInputProps, 'label' | 'description' | 'error' | 'required' | 'id' | 'w' | 'mb'>;
+type FieldProps = Pick<
+  TextInputProps,
+  'label' | 'description' | 'error' | 'required' | 'withAsterisk' | 'id' | 'w' | 'mb'
+>;
 
 interface SuggestInputProps<Item> extends FieldProps {
   value: string;
@@ -96,6 +99,7 @@ export function SuggestInput<Item>(props: SuggestInputProps<Item>) {
           description={field.description}
           error={field.error}
           required={field.required}
+          withAsterisk={field.withAsterisk}
           id={field.id}
           w={field.w}
           mb={field.mb}

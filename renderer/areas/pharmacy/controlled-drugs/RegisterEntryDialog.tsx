@@ -37,6 +37,7 @@ import {
   ENTERED_MOVEMENTS,
   hasOtherChanges,
   isCorrection,
+  isForPatient,
   type RegisterEntryForm,
   type RegisterEntryRow,
   registerEntryOf,
@@ -257,6 +258,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
         <SimpleGrid cols={{ base: 2, sm: 4 }} mb="md">
           <SuggestInput
             label="Patient name"
+            withAsterisk={isForPatient(values)}
             value={values.patientName}
             error={field('patientName').error}
             placeholder="Name or number"
@@ -278,6 +280,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
           {text('diagnosis', 'Diagnosis')}
           <SuggestInput<StaffMember>
             label="Prescriber"
+            withAsterisk={isForPatient(values)}
             value={values.prescribingDoctor}
             error={field('prescribingDoctor').error}
             onChange={prescribingDoctor => change({ prescribingDoctor })}

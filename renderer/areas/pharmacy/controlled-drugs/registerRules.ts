@@ -179,7 +179,7 @@ export function registerFormOf(entry?: RegisterEntryRow): RegisterEntryForm {
 export const isCorrection = (entry: RegisterEntryRow, form: RegisterEntryForm): boolean =>
   asNumber(form.quantity) !== entry.quantity || form.movementType !== entry.movementType;
 
-const isForPatient = ({ movementType }: RegisterEntryForm) =>
+export const isForPatient = ({ movementType }: RegisterEntryForm) =>
   movementType === 'supply' || movementType === 'return';
 
 export function checkRegisterEntry(form: RegisterEntryForm, entry?: RegisterEntryRow) {
