@@ -131,7 +131,8 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
     ...Object.fromEntries(
       (['active', 'draft', 'pending', 'retired'] as const).map(each => [each, count(each)]),
     ),
-    requests: waiting ?? known,
+    // The badge reads 0 until it has counted.
+    requests: waiting ?? (known || undefined),
     library: null,
   };
   const isList = shown !== 'library' && shown !== 'requests';
