@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
+import { loadProviders } from '#areas/frontdesk/shared/scheduleRules';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { hctService } from '#areas/registries/services/hctService';
@@ -640,6 +641,11 @@ test('what is written down today changes no figure of last month', async () => {
   for (const id of await listed('lost'))
     await clinic.saveHivVisit(art, id, undefined, { visitDate: today(), regimenCode: 'TLD' });
   expect((await month()).report).toEqual(before.report);
+});
+
+test('a doctor of another department who was let into a clinic can be booked there', async () => {
+  const { choices } = await loadProviders(art);
+  expect(choices.map(({ label }) => label)).toContain('Dr. Daniel Okuk');
 });
 
 test('who had died by the end of a month is not in care in its return', async () => {

@@ -3,7 +3,7 @@ import { paged } from '#servers/kit/query';
 import { routes } from '#servers/kit/routes';
 import type { Department } from '#servers/sample/places';
 import type { StaffMember } from '#servers/sample/staff';
-import { departmentNamed } from '#servers/shared/departmentFigures';
+import { departmentNamed, staffOfDepartment } from '#servers/shared/departmentFigures';
 
 /** Doctors of the wards see outpatients too. */
 const ALSO_SERVED = 'Outpatients';
@@ -19,7 +19,7 @@ export default routes('everybody', ehr => {
       .filter(({ _id }) => _id === member.departmentId || (member.role === 'Doctor' && _id === alsoServed));
     return listed(served.map(({ _id, name }) => ({ id: _id, name, isHome: _id === member.departmentId })));
   });
-  ehr.get('/department-workspace/:id/roster', ({ table, params, query }) =>
-    paged(table<StaffMember>('staff').by('departmentId', params.id), query),
+  ehr.get('/department-workspace/:id/roster', call =>
+    paged(staffOfDepartment(call, call.params.id!), call.query),
   );
 });
