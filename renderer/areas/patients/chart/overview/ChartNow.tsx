@@ -175,7 +175,7 @@ function ResultsNow({ chart, onShow }: ChartNowProps) {
       <Loaded
         from={chart.results}
         failed="The results could not be loaded."
-        empty={criticals.length > 0 ? 'No other results' : 'No results'}
+        empty={`No ${criticals.length > 0 ? 'other ' : ''}reports. "All results" also shows what was not reported yet.`}
       >
         {rows => {
           const { shown, hidden } = latestResults(rows);
