@@ -64,7 +64,11 @@ export function useStaff() {
   const isPart = hasMore && (!all.data || first.fromCache);
   const people =
     hasMore && !isPart && first.data && everybody
-      ? { ...first, data: { ...first.data, rows: everybody } }
+      ? {
+          ...first,
+          data: { ...first.data, rows: everybody },
+          reload: async () => void (await Promise.all([first.reload(), all.reload()])),
+        }
       : first;
   const presence = usePresence(people.data?.rows);
   return { people, stats, total, isPart, all, isMissingLicences, everybody, presence };
