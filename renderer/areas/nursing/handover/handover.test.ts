@@ -224,6 +224,16 @@ test('with the patients come the open tasks of the one who leaves, or she is tol
 
   // Somebody without a shift steps in for her: what is due now does not wait for the next one.
   const { user: stepsIn } = await workAs(world, 'headnurse');
+  const { _id: staffId } = (await world.records('ehr', 'staff')).find(each => each.userId === stepsIn.id)!;
+  // On some mornings the roster gives her beds.
+  const covers = (await world.records('ehr', 'nurse-ward-assignments')).filter(
+    each => each.nurseId === staffId,
+  );
+  await world.put(
+    'ehr',
+    'nurse-ward-assignments',
+    covers.map(each => ({ ...each, endedAt: each.createdAt })),
+  );
   expect((await followTakeOver(stepsIn, [{ ...row!, handoverFrom: nurseId }])).tasksLeft).toEqual([]);
   const inAnHour = new Date(serverNow().getTime() + 3_600_000);
   expect(await hers(stepsIn.id, getCurrentShift(inAnHour))).toEqual([`${row!.patientId} pending`]);

@@ -12,7 +12,6 @@ import { loadActiveShift } from '../services/activeShift';
 import type { Handover } from '../services/handoverService';
 import { patientKey } from '../services/myPatients';
 import { getCurrentShift, type Shift } from '../services/shifts';
-import { nextShift } from './handoverRules';
 import { outgoingNurseOf } from './historyRules';
 import { handoverPatientId, patientsOutside } from './patientsOutside';
 
@@ -34,9 +33,11 @@ async function shiftOf(user: StoredSessionUser): Promise<Shift> {
   const now = getCurrentShift();
   const { isActive, failed } = await loadActiveShift(idOf(user), now);
   if (isActive || failed) return now;
-  const next = nextShift(now) ?? now;
+  const shiftIn = (hours: number) => getCurrentShift(new Date(serverNow().getTime() + hours * HOUR));
+  // Whoever comes in long before her own shift sees what is due until then.
+  const next = shiftIn(2);
   const { isActive: isHerNext } = await loadActiveShift(idOf(user), next);
-  return isHerNext ? next : getCurrentShift(new Date(serverNow().getTime() + HOUR));
+  return isHerNext ? next : shiftIn(1);
 }
 
 async function openTasksOf(giver: string, patients: ReadonlySet<string>): Promise<ClinicalTask[]> {
