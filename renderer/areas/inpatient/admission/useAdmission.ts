@@ -173,8 +173,7 @@ export function useAdmission(
   };
   const text = () => {
     const name = patient ? patientName(patient) : 'The patient';
-    const bedName = bedNumber.replaceAll('-', '\u2011');
-    const place = [bedName && `bed ${bedName}`, ward?.name].filter(Boolean).join(', ');
+    const place = [bedNumber && `bed ${bedNumber}`, ward?.name].filter(Boolean).join(', ');
     if (mode === 'opd-to-ed') return `${name} was sent to the emergency department`;
     if (getsFirstBed(state)) return `${name} was given ${place}`;
     return mode === 'ipd-transfer' ? `${name} was moved to ${place}` : `${name} was admitted to ${place}`;
