@@ -28,3 +28,25 @@ test('an alarm pushes no patient away from under the pointer, and takes its room
   await page.getByRole('heading').hover();
   await expect.poll(top).toBeGreaterThan(before);
 });
+
+test('a second click on the last notice meets nothing that stood below it', async () => {
+  const view = (notice = '') => (
+    <VeltoProvider>
+      <NoticeRoom name="notices" awaited={false}>
+        {notice && <p>{notice}</p>}
+      </NoticeRoom>
+      <h1>Patients</h1>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(view('Potassium 6.8'));
+  const heading = page.getByRole('heading');
+  const top = () => heading.element().getBoundingClientRect().top;
+  const before = top();
+  await page.getByText('Potassium 6.8').hover();
+  await rerender(view());
+  await new Promise(requestAnimationFrame);
+  // Rooms are kept in whole pixels.
+  expect(top()).toBeCloseTo(before, 0);
+  await heading.hover();
+  await expect.poll(top).toBeLessThan(before);
+});

@@ -80,7 +80,9 @@ function remember(entries: readonly ResizeObserverEntry[]): void {
 export function keepRoom(card: HTMLElement, title: string): () => void {
   const key = keyOf(card, title);
   keys.set(card, key);
-  give(card, roomsByNow().get(key));
+  const room = roomsByNow().get(key);
+  card.toggleAttribute('data-first', room === undefined);
+  give(card, room);
   watcher ??= new ResizeObserver(remember);
   watcher.observe(card);
   return () => watcher?.unobserve(card);

@@ -5,6 +5,7 @@ import { patientOf } from '#areas/patients/services/patient';
 import { idOf } from '#core/kit/answers';
 import { twoDigits } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -33,6 +34,8 @@ interface AppointmentsOverviewProps {
 /** The appointments of the chosen time, with whatever may be done with each of them. */
 export function AppointmentsOverview({ state, onBook, onAssignBed }: AppointmentsOverviewProps) {
   const { calendar, boards, boardSize, list, actions } = state;
+  // One below the other, a late one would push the rest away.
+  const areInPlace = useAllMixed(boards.walkIns, boards.rooms, boards.departments);
   const [open, setOpen] = useState<Appointment>();
   const [moving, openRescheduleDialog] = useState<Appointment>();
   const [deleting, setDeleting] = useState<Appointment>();
@@ -90,7 +93,12 @@ export function AppointmentsOverview({ state, onBook, onAssignBed }: Appointment
           <Filters filters={state.filters} />
           <AppointmentsList state={state} {...handlers} />
         </PageCard>
-        <aside className="ap-boards" aria-label="Today at the desk" key={boardSize}>
+        <aside
+          className="ap-boards"
+          aria-label="Today at the desk"
+          key={boardSize}
+          style={{ visibility: areInPlace ? undefined : 'hidden' }}
+        >
           <WalkInQueueCard from={boards.walkIns} size={boardSize} onOpen={handlers.onOpen} />
           <RoomStatusCard from={boards.rooms} size={boardSize} />
           <DepartmentBookingsCard from={boards.departments} size={boardSize} />

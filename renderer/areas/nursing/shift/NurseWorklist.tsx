@@ -185,16 +185,18 @@ export function NurseWorklist(props: NurseWorklistProps) {
         >
           <NurseScopeSwitch count={counts.All} />
           {tabs.length > 1 && (
-            <ViewTabs
-              label="Type"
-              value={tab}
-              onChange={setTab}
-              options={tabs.map(([value, label]) => ({
-                value,
-                label,
-                count: value === 'All' ? null : counts[value],
-              }))}
-            />
+            <div className="ns-types">
+              <ViewTabs
+                label="Type"
+                value={tab}
+                onChange={setTab}
+                options={tabs.map(([value, label]) => ({
+                  value,
+                  label,
+                  count: value === 'All' ? null : counts[value],
+                }))}
+              />
+            </div>
           )}
         </Toolbar>
         {notice && !of.failure && (
