@@ -7,7 +7,6 @@ import { twoDigits } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
 import { useAllMixed } from '#ui/data/useAllThere';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
-import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import type { BookingStart } from '../booking/AppointmentBookingForm';
@@ -75,20 +74,18 @@ export function AppointmentsOverview({ state, onBook, onAssignBed }: Appointment
     <>
       <AppointmentFigures from={boards.figures} total={list.total} label={calendar.label} />
       {!open && <ActionError of={actions} />}
-      <NoticeRoom name="done" awaited={false}>
-        {actions.notice && (
-          <Alert
-            role="status"
-            icon={<IconInfoCircle size={18} />}
-            mb="md"
-            withCloseButton
-            closeButtonLabel="Close message"
-            onClose={() => actions.setNotice('')}
-          >
-            {actions.notice}
-          </Alert>
-        )}
-      </NoticeRoom>
+      {actions.notice && (
+        <Alert
+          role="status"
+          icon={<IconInfoCircle size={18} />}
+          mb="md"
+          withCloseButton
+          closeButtonLabel="Close message"
+          onClose={() => actions.setNotice('')}
+        >
+          {actions.notice}
+        </Alert>
+      )}
       <div className="ap-page" data-wide={calendar.display === 'grid' || undefined}>
         <PageCard flush>
           <CalendarBar calendar={calendar} />

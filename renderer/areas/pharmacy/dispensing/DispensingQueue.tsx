@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError, ActionErrors } from '#ui/data/ActionError';
-import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { SearchBox } from '#ui/page/Toolbar';
 import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { Bench } from './Bench';
@@ -76,11 +75,9 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       <ActionErrors of={steps.errors} />
       <ActionError of={dispensing.problem} />
       <ActionError of={dispensing.recordWitness} />
-      <NoticeRoom name="just dispensed" awaited={false}>
-        {dispensing.just && (
-          <JustDispensedNotice user={user} of={dispensing.just} onClose={dispensing.closeJust} />
-        )}
-      </NoticeRoom>
+      {dispensing.just && (
+        <JustDispensedNotice user={user} of={dispensing.just} onClose={dispensing.closeJust} />
+      )}
       {isBench ? (
         <Bench {...parts} openId={openId} onOpen={open} />
       ) : (
