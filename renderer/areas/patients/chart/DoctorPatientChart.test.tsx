@@ -145,7 +145,8 @@ test('what could not be loaded is never shown as none', async () => {
   await open('Admissions');
   await expect.element(page.getByText('The admissions could not be loaded.')).toBeVisible();
   await world.heal();
-  await page.getByRole('tabpanel').getByRole('button', { name: 'Try again' }).click();
+  // Intensive care below it may say the same by now.
+  await page.getByRole('tabpanel').getByRole('button', { name: 'Try again' }).first().click();
   await expect.element(page.getByText(/^Admitted \d/).first()).toBeVisible();
 });
 
