@@ -73,6 +73,7 @@ function remember(entries: readonly ResizeObserverEntry[]): void {
     roomsByNow().set(key, height);
     hasNew = true;
     give(target as HTMLElement, height);
+    target.removeAttribute('data-first');
   }
 }
 

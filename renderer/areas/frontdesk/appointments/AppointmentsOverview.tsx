@@ -5,7 +5,7 @@ import { patientOf } from '#areas/patients/services/patient';
 import { idOf } from '#core/kit/answers';
 import { twoDigits } from '#core/kit/words';
 import { ActionError } from '#ui/data/ActionError';
-import { useAllMixed } from '#ui/data/useAllThere';
+import { useAllThere } from '#ui/data/useAllThere';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -35,7 +35,7 @@ interface AppointmentsOverviewProps {
 export function AppointmentsOverview({ state, onBook, onAssignBed }: AppointmentsOverviewProps) {
   const { calendar, boards, boardSize, list, actions } = state;
   // One below the other, a late one would push the rest away.
-  const areInPlace = useAllMixed(boards.walkIns, boards.rooms, boards.departments);
+  const areInPlace = useAllThere(boards.walkIns, boards.rooms, boards.departments);
   const [open, setOpen] = useState<Appointment>();
   const [moving, openRescheduleDialog] = useState<Appointment>();
   const [deleting, setDeleting] = useState<Appointment>();

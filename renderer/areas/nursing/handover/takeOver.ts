@@ -36,8 +36,8 @@ async function shiftOf(user: StoredSessionUser): Promise<Shift> {
   const shiftIn = (hours: number) => getCurrentShift(new Date(serverNow().getTime() + hours * HOUR));
   // Whoever comes in long before her own shift sees what is due until then.
   const next = shiftIn(2);
-  const { isActive: isHerNext } = await loadActiveShift(idOf(user), next);
-  return isHerNext ? next : shiftIn(1);
+  const { isActive: isHerNext, failed: isUnknown } = await loadActiveShift(idOf(user), next);
+  return isHerNext || isUnknown ? next : shiftIn(1);
 }
 
 async function openTasksOf(giver: string, patients: ReadonlySet<string>): Promise<ClinicalTask[]> {
