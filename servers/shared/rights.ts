@@ -60,6 +60,9 @@ const SEEN: Record<string, Permission[]> = {
 
 /** What a role's screens bring and its work doesn't need. */
 const WITHOUT: Record<string, readonly string[]> = {
+  // Whoever assists in theatre gets it alone.
+  nurse: ['procedure:update'],
+  'registered nurse': ['procedure:update'],
   'billing officer': ['patient:update'],
   // Providers and their catalogues are kept by administrators.
   receptionist: ['diagnostic_provider:update'],

@@ -46,6 +46,7 @@ const NURSE_SCREENS = [
   'birth-child',
   'deceased',
   'tasks',
+  'theatrePreparation',
 ];
 const PHARMACY_SCREENS = [
   'dashboard',

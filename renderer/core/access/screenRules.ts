@@ -143,6 +143,12 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
     tasks: procedures,
     feature: 'operating_theatres',
   },
+  theatrePreparation: {
+    label: 'Theatre Prep',
+    view: read('patient'),
+    tasks: tasks('procedure', { update: 'Run operations and write into their records' }),
+    feature: 'operating_theatres',
+  },
   theatreBookings: {
     label: 'Theatre bookings',
     view: read('procedure'),

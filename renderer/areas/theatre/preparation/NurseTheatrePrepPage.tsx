@@ -3,6 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { PatientFast } from '#areas/catering/shared/PatientFast';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { rosterService } from '#areas/staff/services/rosterService';
+import { usePermissions } from '#core/access/accessHooks';
 import { formatClock } from '#core/display/dates';
 import { ApiError } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
@@ -225,6 +226,7 @@ const NO_TICKS: Ticks = {};
 /** Today's operations for those who bring the patients: whom they prepare, and what is still to be checked. */
 export function NurseTheatrePrepPage({ user, onNavigate }: ScreenProps) {
   const userId = idOf(user);
+  const mayWrite = usePermissions().has('procedure', 'update');
   const today = useToday();
   const [filter, setFilter] = useState<'my' | 'all'>('my');
   const [record, setRecord] = useState<TheatreBooking>();
@@ -328,7 +330,7 @@ export function NurseTheatrePrepPage({ user, onNavigate }: ScreenProps) {
         <TheatreCaseRecord
           bookingId={record._id}
           booking={record}
-          canManage={false}
+          canManage={mayWrite}
           onNavigate={onNavigate}
           onClose={() => setRecord(undefined)}
           onChanged={() => void day.reload()}
