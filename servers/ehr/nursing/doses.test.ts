@@ -275,6 +275,22 @@ test('a dose that nobody has recorded stays open in later shifts, until the next
   expect(await open(left)).not.toContain(left);
 });
 
+test('a weekly dose that nobody has recorded is still open days later, until somebody says what became of it', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const day = new Date(Date.now() - 3 * 86_400_000).toLocaleDateString('en', { weekday: 'long' });
+  const slots = async () => {
+    const { data } = await ask('/medications/patients/mary/mar');
+    const { medications } = data as { medications: { doseSlots: { slotId: string; status: string }[] }[] };
+    return medications.flatMap(({ doseSlots }) => doseSlots);
+  };
+  const ordered = { createdAt: minutesAgo(30 * 24 * 60), frequency: `once a week, on ${day}` };
+  await world.put('ehr', 'orders', [{ ...row, ...ordered }]);
+  const [missed, ...more] = await slots();
+  expect([missed?.status, more]).toEqual(['overdue', []]);
+  expect((await give(0, { slotId: missed?.slotId })).status).toBe(201);
+  expect(await slots()).toMatchObject([{ slotId: missed?.slotId, status: 'administered' }]);
+});
+
 test('a single dose stands in the round until it was given, and then its order is over', async () => {
   const [row] = await world.records('ehr', 'orders');
   const put = (more: object) => world.put('ehr', 'orders', [{ ...row, frequency: 'stat', ...more }]);

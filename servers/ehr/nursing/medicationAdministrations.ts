@@ -35,7 +35,7 @@ import { orOnCall } from '#servers/shared/onCall';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
 import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
-import { closeDrugRounds, dosesOfShift, dosesToGive, isOver } from './drugRounds';
+import { closeDrugRounds, doseBefore, dosesOfShift, dosesToGive, isOver } from './drugRounds';
 
 interface Administration {
   medicationOrderId: string;
@@ -116,7 +116,7 @@ function shiftView(call: Call<'patientId'>) {
     const own = given.filter(each => each.medicationOrderId === order._id);
     const first = own.filter(each => !each.secondOf);
     const bySlot = new Map(first.map(each => [each.slotId, each]));
-    const since = day ? from : from - DAY;
+    const since = day ? from : doseBefore(order, from);
     const open = day ? dosesToGive(call, order, from, to) : dosesOfShift(call, order, from, to);
     // The last dose of the evening is still to be given after midnight, with all that speaks against it.
     const hasEnded = isOver(call, order) && open.every(({ slotId }) => bySlot.has(slotId));

@@ -114,6 +114,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
   const stay = presentEncounter(call, patient._id);
   const doses = openDoses(call, patient._id);
   const due = doses.filter(at => at <= Date.now() + HOUR);
+  const dueAt = (at?: number) => at && new Date(at).toISOString();
   const tasks = call.table('clinical-tasks').by('patientId', patient._id);
   const { _id, fullName, mrn, gender, dateOfBirth, condition, conditionAt } = patient;
   const allergies = everyAllergyOf(call, patient);
@@ -139,7 +140,8 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
     admissionId: stay?._id,
     openTaskCount: tasks.filter(task => !CLOSED_TASKS.includes(String(task.status))).length,
     medicationDueCount: due.length,
-    nextMedicationDueAt: doses[0] && new Date(doses[0]).toISOString(),
+    nextMedicationDueAt: dueAt(doses[0]),
+    laterMedicationDueAt: dueAt(doses[due.length]),
     labPending: stay !== undefined && awaitedOf(call, stay).labs > 0,
     latestVitals: vitalsOfStay(call, stay),
   };

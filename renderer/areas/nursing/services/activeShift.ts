@@ -26,6 +26,8 @@ export interface ShiftBed extends Fields {
   openTasks: number;
   dosesDue: number;
   nextDoseAt?: string;
+  /** The first one that is not due yet. */
+  laterDoseAt?: string;
   vitals?: Fields;
   news2?: EarlyWarningScore;
   requiresTerminalCleaning: boolean;
@@ -87,6 +89,7 @@ function bedOnBoard(bed: Fields): ShiftBed {
     openTasks: asNumber(bed.openTaskCount) ?? 0,
     dosesDue: asNumber(bed.medicationDueCount) ?? 0,
     nextDoseAt: asText(bed.nextMedicationDueAt) || undefined,
+    laterDoseAt: asText(bed.laterMedicationDueAt) || undefined,
     vitals,
     news2: warningIn(vitals),
     requiresTerminalCleaning: bed.requiresTerminalCleaning === true,

@@ -403,6 +403,7 @@ test.each([
   ['once daily', 720, ''],
   ['twice daily', 180, 'only 3 h after the last dose'],
   ['every 6 hours', 180, ''],
+  ['once a week, on Thursday', 3 * 24 * 60, 'only 3 d after the last dose'],
 ])(
   'a dose %s asks about a former one %i min ago that another shift has given late',
   (frequency, ago, asked) => {

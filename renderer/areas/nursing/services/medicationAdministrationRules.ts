@@ -401,10 +401,12 @@ const USUAL_GAP = 4 * HOUR;
  */
 function leastGap(order: MedicationOrder, slots: readonly MarDoseSlot[]): number {
   const times = slots.map(slot => timeOf(asText(slot.scheduledTime))).sort((a, b) => a - b);
-  const { hours } = dosePlanOf(order);
+  const { weekdays, hours } = dosePlanOf(order);
+  const [days, cycle] = weekdays.length > 0 ? [weekdays, 7 * 24] : [[0], 24];
+  const planned = days.flatMap(day => hours.map(hour => day * 24 + hour));
   const gaps = [
     ...times.slice(1).map((time, at) => time - times[at]!),
-    ...hours.map((hour, at) => ((hours[at + 1] ?? hours[0]! + 24) - hour) * HOUR),
+    ...planned.map((hour, at) => ((planned[at + 1] ?? planned[0]! + cycle) - hour) * HOUR),
   ].filter(gap => gap > 0);
   return (gaps.length > 0 ? Math.min(...gaps) : USUAL_GAP) / 2;
 }

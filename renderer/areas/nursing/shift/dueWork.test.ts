@@ -4,7 +4,8 @@ import { patientWork, workTimeText } from './dueWork';
 
 const now = new Date(2026, 4, 5, 10, 0).getTime();
 const at = (hour: number, minute = 0) => new Date(2026, 4, 5, hour, minute).toISOString();
-const bed = (dosesDue: number, nextDoseAt: string) => ({ dosesDue, nextDoseAt }) as ShiftBed;
+const bed = (dosesDue: number, nextDoseAt: string, laterDoseAt?: string) =>
+  ({ dosesDue, nextDoseAt, laterDoseAt }) as ShiftBed;
 const task = (title: string, dueAt: string, more = {}) => ({ title, dueAt, status: 'pending', ...more });
 
 test('the earliest is due, what follows is next, and doses are late only after an hour', () => {
@@ -23,5 +24,9 @@ test('the earliest is due, what follows is next, and doses are late only after a
   });
   expect(workTimeText(work.next!, 0, now)).toBe('09:30, 30\u00a0min\u00a0late');
   expect(patientWork(bed(1, at(8)), [], now).due).toMatchObject({ isLate: true, what: 'Medicines, 1 dose' });
+  expect(patientWork(bed(1, at(8), at(14)), tasks.slice(0, 1), now).next).toMatchObject({ what: 'Turn' });
+  expect(patientWork(bed(1, at(8), at(12)), tasks.slice(0, 1), now).next).toMatchObject({
+    at: Date.parse(at(12)),
+  });
   expect(patientWork(undefined, [task('Later', at(12))], now)).toMatchObject({ due: undefined, more: 0 });
 });

@@ -28,12 +28,18 @@ export interface PatientWork {
 
 const HOUR = 3_600_000;
 
-/** Doses are late an hour after their time. */
+/** Doses are late an hour after their time. Those that are due together are one thing to do, and the coming ones another. */
 function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
-  const at = parseMoment(bed?.nextDoseAt)?.getTime();
-  if (!bed || at === undefined) return [];
-  const what = bed.dosesDue > 0 ? `Medicines, ${counted(bed.dosesDue, 'dose')}` : 'Medicines';
-  return [{ kind: 'medicines', what, at, isLate: at < now - HOUR }];
+  const dosesAt = (time: string | undefined, what: string): Work[] => {
+    const at = parseMoment(time)?.getTime();
+    return at === undefined ? [] : [{ kind: 'medicines', what, at, isLate: at < now - HOUR }];
+  };
+  const dosesDue = bed?.dosesDue ?? 0;
+  if (dosesDue === 0) return dosesAt(bed?.nextDoseAt, 'Medicines');
+  return [
+    ...dosesAt(bed?.nextDoseAt, `Medicines, ${counted(dosesDue, 'dose')}`),
+    ...dosesAt(bed?.laterDoseAt, 'Medicines'),
+  ];
 }
 
 /** Whoever lies there has waited for a medicine for more than an hour. */
