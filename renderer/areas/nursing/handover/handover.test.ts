@@ -235,6 +235,8 @@ test('with the patients come the open tasks of the one who leaves, or she is tol
     covers.map(each => ({ ...each, endedAt: each.createdAt })),
   );
   expect((await followTakeOver(stepsIn, [{ ...row!, handoverFrom: nurseId }])).tasksLeft).toEqual([]);
-  const inAnHour = new Date(serverNow().getTime() + 3_600_000);
-  expect(await hers(stepsIn.id, getCurrentShift(inAnHour))).toEqual([`${row!.patientId} pending`]);
+  // Nor is it gone when her own begins.
+  const inHours = (hours: number) => getCurrentShift(new Date(serverNow().getTime() + hours * 3_600_000));
+  for (const hours of [0, 8, 16])
+    expect(await hers(stepsIn.id, inHours(hours))).toEqual([`${row!.patientId} pending`]);
 });

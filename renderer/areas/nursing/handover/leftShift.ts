@@ -5,7 +5,7 @@ import { loadActiveShift } from '../services/activeShift';
 import { handoverService } from '../services/handoverService';
 import { patientKey } from '../services/myPatients';
 import { formerShift, type Shift } from '../services/shifts';
-import { identifiersOf, isHerTask, uniqueTasks } from '../tasks/nurseTasks';
+import { countsIn, identifiersOf, isHerTask, uniqueTasks } from '../tasks/nurseTasks';
 import { isGivenBy, isOfNow, isReturned, isWithdrawn } from './historyRules';
 import { handoverPatientId } from './patientsOutside';
 import type { HandedOver } from './useHandover';
@@ -44,7 +44,7 @@ export async function loadLeftShift(
   const tasks = await clinicalTasksService
     .getNurseActiveTasks(nurseId, { status: SHOWN, ...asked }, signal)
     .then(
-      found => uniqueTasks(found).filter(task => isHerTask(task, hers)),
+      found => uniqueTasks(found).filter(task => isHerTask(task, hers) && countsIn(asked, task)),
       () => undefined,
     );
   return { shift, tasks };

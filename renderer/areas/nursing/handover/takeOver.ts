@@ -4,14 +4,11 @@ import { bulkFailures } from '#areas/tasks/services/taskActions';
 import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { getUserDisplayName } from '#core/display/names';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
-import { serverNow } from '#core/http/serverTime';
 import { readAllPages } from '#core/kit/allPages';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { loadActiveShift } from '../services/activeShift';
 import type { Handover } from '../services/handoverService';
 import { patientKey } from '../services/myPatients';
-import { getCurrentShift, type Shift } from '../services/shifts';
 import { outgoingNurseOf } from './historyRules';
 import { handoverPatientId, patientsOutside } from './patientsOutside';
 
@@ -25,20 +22,6 @@ export interface TakenOver {
 
 const giverOf = ({ handoverFrom, handoverFromUser }: Handover): string =>
   asText(firstOf(handoverFrom, idOf(handoverFromUser)));
-
-const HOUR = 3_600_000;
-
-/** The shift in which she works on: nurses take over shortly before their own begins, and whoever steps in at once. */
-async function shiftOf(user: StoredSessionUser): Promise<Shift> {
-  const now = getCurrentShift();
-  const { isActive, failed } = await loadActiveShift(idOf(user), now);
-  if (isActive || failed) return now;
-  const shiftIn = (hours: number) => getCurrentShift(new Date(serverNow().getTime() + hours * HOUR));
-  // Whoever comes in long before her own shift sees what is due until then.
-  const next = shiftIn(2);
-  const { isActive: isHerNext, failed: isUnknown } = await loadActiveShift(idOf(user), next);
-  return isHerNext || isUnknown ? next : shiftIn(1);
-}
 
 async function openTasksOf(giver: string, patients: ReadonlySet<string>): Promise<ClinicalTask[]> {
   const query = { assigneeId: giver, status: OPEN_TASK_STATUSES.join(',') };
@@ -56,7 +39,6 @@ async function openTasksOf(giver: string, patients: ReadonlySet<string>): Promis
 async function takeOverTasks(user: StoredSessionUser, handovers: readonly Handover[]): Promise<string[]> {
   const givers = new Set(handovers.map(giverOf).filter(giver => giver !== '' && giver !== idOf(user)));
   const left: string[] = [];
-  let shift: Shift | undefined;
   for (const giver of givers) {
     const rows = handovers.filter(row => giverOf(row) === giver);
     const name = outgoingNurseOf(rows[0]!);
@@ -71,11 +53,9 @@ async function takeOverTasks(user: StoredSessionUser, handovers: readonly Handov
       for (const task of tasks) {
         if (refused.has(idOf(task)))
           left.push(`${taskTitle(task)} (${asText(task.patientName)}), with ${name}`);
-        else if (task.shiftDate) {
-          // A list of one shift leaves out what was planned for another.
-          shift ??= await shiftOf(user);
-          await clinicalTasksService.update(idOf(task), { ...shift });
-        }
+        // A list of one shift leaves out what was planned for another: now it is hers until it is done.
+        else if (task.shiftDate)
+          await clinicalTasksService.update(idOf(task), { shiftDate: null, shiftType: null });
       }
     } catch {
       left.push(`Whatever ${name} had still to do for them`);

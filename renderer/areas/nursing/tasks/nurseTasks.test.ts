@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ShiftBed } from '../services/activeShift';
 import {
+  countsIn,
   isHerTask,
   normalizeTaskStatus,
   normalizeTaskType,
@@ -30,6 +31,16 @@ test('what nobody has is not hidden while nobody knows whose the patients are', 
   const unsure = { ...hers, patients: null };
   expect(isHerTask({ patientId: 'p9' }, unsure)).toBe(true);
   expect(isHerTask({ patientId: 'p9', assigneeId: 'ben' }, unsure)).toBe(false);
+});
+
+test('what belongs to no shift stays until it is done, and counts for the shift in which it was', () => {
+  const shift = { shiftDate: '2026-03-05', shiftType: 'night' } as const;
+  const doneAt = (...time: [number, number]) => ({
+    status: 'completed',
+    completedAt: new Date(2026, 2, ...time).toISOString(),
+  });
+  const tasks = [doneAt(6, 5), doneAt(5, 21), { status: 'pending' }, { ...doneAt(5, 21), ...shift }];
+  expect(tasks.map(task => countsIn(shift, task))).toEqual([true, false, true, true]);
 });
 
 test('words of servers are read, and of two copies the further one counts', () => {

@@ -13,6 +13,7 @@ import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { getCurrentShift, type Shift } from '../services/shifts';
 
 /** The words that servers have for the states of a task. */
 export const NURSE_TASK_STATUS_ALIASES: Readonly<Record<string, string>> = {
@@ -134,6 +135,14 @@ export const dueAtOf = (task: ClinicalTask): number | undefined => parseMoment(d
 
 /** Done, given back or explained: nobody waits for her any more. */
 export const hasEnded = (task: ClinicalTask): boolean => isClosedTask(task) || isReturnedTask(task);
+
+/** What is planned for no shift counts, once it is done, for the one in which that was. */
+export function countsIn({ shiftDate, shiftType }: Shift, task: ClinicalTask): boolean {
+  const doneAt = !task.shiftDate && hasEnded(task) ? parseMoment(task.completedAt) : undefined;
+  if (!doneAt) return true;
+  const then = getCurrentShift(doneAt);
+  return then.shiftDate === shiftDate && then.shiftType === shiftType;
+}
 
 export const isLateTask = (task: ClinicalTask, now = serverNow().getTime()): boolean =>
   !hasEnded(task) && (dueAtOf(task) ?? Infinity) < now;

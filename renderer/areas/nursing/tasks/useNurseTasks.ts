@@ -6,7 +6,7 @@ import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { MyPatientsResult } from '../services/myPatients';
 import { getCurrentShift } from '../services/shifts';
-import { identifiersOf, isHerTask, uniqueTasks } from './nurseTasks';
+import { countsIn, identifiersOf, isHerTask, uniqueTasks } from './nurseTasks';
 import { taskPatches } from './taskPatchCache';
 
 const SHOWN = 'pending,acknowledged,in_progress,on_hold,missed,completed';
@@ -32,8 +32,13 @@ export function useNurseTasks(user: StoredSessionUser, mine: MyPatientsResult | 
       patients: patients === undefined ? new Set<string>() : patients,
       wardId,
     };
-    return data && taskPatches.apply(uniqueTasks(data)).filter(task => isHerTask(task, hers));
-  }, [data, user, patients, wardId]);
+    return (
+      data &&
+      taskPatches
+        .apply(uniqueTasks(data))
+        .filter(task => isHerTask(task, hers) && countsIn({ shiftDate, shiftType }, task))
+    );
+  }, [data, user, patients, wardId, shiftDate, shiftType]);
   /** After a step: what the list shows until the server has it. */
   const changed = (task: ClinicalTask) => {
     taskPatches.remember(idOf(task), { status: task.status });
