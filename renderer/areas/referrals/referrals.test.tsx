@@ -68,6 +68,22 @@ test('a transfer or a reply that could not be read is not written over', async (
   expect(page.getByRole('button', { name: 'Record arrival condition' }).elements()).toEqual([]);
 });
 
+test('forms that a department fills for its referrals are offered to whoever decides, not to the sender', async () => {
+  const form = (await world.records('ehr', 'custom-forms')).find(each => each.status === 'active')!;
+  const place = { placementId: 'triage', touchpoint: 'referral.triage', requirement: 'required' };
+  await world.put('ehr', 'custom-forms', [{ _id: form._id, placements: [{ ...place, isActive: true }] }]);
+  const offered = button(/Required$/);
+  const { _id, referredFromFacility, referredToFacility } = await incoming('sent');
+  const { unmount } = await show(<ReferralCaseDetail referralId={_id} user={user} onClose={() => {}} />);
+  await expect.element(offered).toHaveAccessibleName(`${form.name} Required`);
+  await unmount();
+  const sent = { _id, referredFromFacility: referredToFacility, referredToFacility: referredFromFacility };
+  await world.put('ehr', 'referrals', [sent]);
+  await show(<ReferralCaseDetail referralId={_id} user={user} onClose={() => {}} />);
+  await expect.element(button(/^Cancel/)).toBeVisible();
+  expect(offered.elements()).toEqual([]);
+});
+
 test('an allergy that was found since a referral was sent is read where it is received, also without its history', async () => {
   const { _id: referralId, patientId } = await incoming('sent');
   const shares = (await world.records('ehr', 'data-sharing')).filter(each => each.patientId === patientId);

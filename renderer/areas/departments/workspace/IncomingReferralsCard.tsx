@@ -1,6 +1,7 @@
 import { Anchor, Text } from '@mantine/core';
 import { useState } from 'react';
 import { CustomFormEntryRecorder } from '#areas/forms/shared/CustomFormEntryRecorder';
+import { ReferralForms } from '#areas/forms/shared/ReferralForms';
 import { addDays, today, toIsoDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { ActionError } from '#ui/data/ActionError';
@@ -60,11 +61,15 @@ interface Deciding extends DepartmentReferral {
 
 const step = statusActionOf<Deciding>();
 const nameOf = ({ patientName }: DepartmentReferral) => patientName || 'The patient';
+const formsFor = ({ _id, patientId, departmentId }: Deciding) => (
+  <ReferralForms referralId={_id} patientId={patientId} departmentId={departmentId} />
+);
 const accept = step({
   label: 'Accept',
   tone: 'main',
   warn: row => `${nameOf(row)} is enrolled in ${row.departmentName}, and whoever sent them is told.`,
   keep: 'Not yet',
+  show: formsFor,
   send: async row => {
     const enrolmentId = await departmentWorkspaceService.decideReferral(row.departmentId, row._id, 'accept');
     if (enrolmentId) row.onAccepted(enrolmentId);
@@ -76,6 +81,7 @@ const decline = step({
   tone: 'critical',
   warn: row => `${nameOf(row)} is not seen here, and whoever sent them has to look further.`,
   keep: 'Keep referral',
+  show: formsFor,
   ask: { reason: { kind: 'reason', label: 'Reason for declining' } },
   send: (row, { reason }) =>
     departmentWorkspaceService.decideReferral(row.departmentId, row._id, 'decline', reason),

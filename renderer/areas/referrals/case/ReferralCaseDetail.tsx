@@ -1,6 +1,7 @@
 import { Box, Text } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { ReferralForms } from '#areas/forms/shared/ReferralForms';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { capital } from '#core/kit/words';
@@ -73,6 +74,11 @@ function opensAsReceiver(
     (userId !== '' && [referredToClinicianId, assignedToUserId].includes(userId))
   );
 }
+
+const isReceiver = (referral: Referral, opened: Parameters<typeof opensAsReceiver>[1]): boolean =>
+  isInternalReferral(referral)
+    ? opensAsReceiver(referral, opened)
+    : receivingFacilityOf(referral) === getFacilityId();
 
 interface OpenCase {
   referral: Referral;
@@ -157,7 +163,13 @@ export function ReferralCaseDetail(props: ReferralCaseDetailProps) {
         }
       >
         {({ referral: shown }) => (
-          <Case referral={shown} events={events} refreshKey={refreshKey} onChanged={changed} />
+          <Case
+            referral={shown}
+            isReceived={isReceiver(shown, { side, departmentId, user })}
+            events={events}
+            refreshKey={refreshKey}
+            onChanged={changed}
+          />
         )}
       </Loaded>
     </Dialog>
@@ -166,6 +178,8 @@ export function ReferralCaseDetail(props: ReferralCaseDetailProps) {
 
 interface CaseProps {
   referral: Referral;
+  /** It has come to whoever opens it. */
+  isReceived: boolean;
   events: ReturnType<typeof useLoaded<ReferralEvent[]>>;
   refreshKey: number;
   onChanged: () => void;
@@ -174,7 +188,7 @@ interface CaseProps {
 const questionIn = (events: readonly ReferralEvent[] | undefined): string =>
   asText(events?.find(each => each.action === 'request_info')?.metadata?.question);
 
-function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
+function Case({ referral, isReceived, events, refreshKey, onChanged }: CaseProps) {
   const [isReplying, setIsReplying] = useState(false);
   const id = idOf(referral);
   const shared = { referral, refreshKey, onChanged };
@@ -198,6 +212,13 @@ function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
         )}
       </div>
       <div>
+        {isReceived && referral.availableActions?.length ? (
+          <ReferralForms
+            referralId={id}
+            patientId={patientId}
+            departmentId={asText(referral.referredToDepartmentId) || undefined}
+          />
+        ) : null}
         <ReferralActionCards
           referral={referral}
           question={questionIn(events.data)}

@@ -1,4 +1,5 @@
 import type { FormField } from '../../services/formDefinition';
+import { fieldLabel } from './formLayout';
 
 interface ChoiceInputProps {
   field: FormField;
@@ -26,7 +27,8 @@ function lookOf({ options = [], look }: FormField, several: boolean): string {
 /** Choices that are all in sight: one press each, with their points where they have any. */
 export function ChoiceInput(props: ChoiceInputProps) {
   const { field, id, value, error, disabled, hideLabel, several = false, onChange } = props;
-  const { label, required, helpText, options = [] } = field;
+  const { required, helpText, options = [] } = field;
+  const label = fieldLabel(field);
   const chosen: unknown[] = Array.isArray(value) ? value : [];
   const isChosen = (option: string) => (several ? chosen.includes(option) : value === option);
   const choose = (option: string, isOn: boolean) => {
