@@ -28,6 +28,7 @@ test('a department tells once whom it expects, who did not come, and whose acces
     { ...due, _id: '3', enrolmentId: 'c', dueAt: inDays(-8) },
     // Three days late is not missed yet.
     { ...due, _id: '4', enrolmentId: 'd', dueAt: inDays(-3) },
+    { ...due, _id: '5', enrolmentId: 'c', dueAt: inDays(1), officerId: user.id },
   ]);
   const member = { departmentId: 'd', userId: 'guest', memberRole: 'member', status: 'active' };
   await world.put('ehr', 'department-members', [{ ...member, _id: 'm', expiresAt: inDays(2) }]);
@@ -38,7 +39,7 @@ test('a department tells once whom it expects, who did not come, and whose acces
   };
   const told = [
     expect.stringMatching(/^Access is about to end: Outpatients · until /),
-    'Expected tomorrow: Outpatients: Ana Vagi',
+    'Expected tomorrow: Outpatients: Ana Vagi, Cleo Toua',
     'Missed follow-up: Outpatients: Ben Kila',
   ];
   expect(await read()).toEqual(told);

@@ -22,16 +22,16 @@ function tellOfPatients(call: Call, department: Department, since: string): void
   // Whoever has left the department may still stand beside some of its patients.
   if (accessIn(call, department).tabs.followup === 'none') return;
   const isHead = department.headOfDepartmentId === user._id;
-  const own = activeIn(call, department._id).filter(
-    ({ assignedOfficerId }) => (assignedOfficerId || (isHead && user._id)) === user._id,
-  );
-  if (own.length === 0) return;
+  const all = activeIn(call, department._id);
+  const own = all.filter(({ assignedOfficerId }) => (assignedOfficerId || (isHead && user._id)) === user._id);
   const today = todayOf(call);
   const tomorrow = addDays(today, 1);
-  const expected = own.filter(
-    row =>
-      row.assignedOfficerId &&
-      openFollowUps(call, row._id).some(({ dueAt }) => dayThere(call, dueAt) === tomorrow),
+  const expected = all.filter(row =>
+    openFollowUps(call, row._id).some(
+      ({ dueAt, officerId }) =>
+        // A review may be booked with a colleague of the case officer.
+        [row.assignedOfficerId, officerId].includes(user._id) && dayThere(call, dueAt) === tomorrow,
+    ),
   );
   // From the first day on which they count as missed; whoever was away reads of all the days between.
   const days = defaulterDaysOf(call, department) + 1;
@@ -52,6 +52,7 @@ function tellOfPatients(call: Call, department: Department, since: string): void
           .join(': '),
         type: 'department',
         patientId: rows.length === 1 ? rows[0]!.patientId : undefined,
+        data: { departmentId: department._id },
       });
   };
   tell('Expected tomorrow', expected);
@@ -83,7 +84,7 @@ function tellOfAccess(call: Call, department: Department, last: string | undefin
         .filter(Boolean)
         .join(' · '),
       type: 'department',
-      data: { subtype: 'access' },
+      data: { subtype: 'access', departmentId: department._id },
     });
   }
 }

@@ -337,6 +337,18 @@ function beforeBirth(
   return { action: next.action, due, message: [AFTER_HIGH[next.action], message].filter(Boolean).join(' ') };
 }
 
+/** How far six months of preventive medicine against TB have got. Whoever came a month after it ran out, and got none, has stopped. */
+function preventionOf(visits: readonly Fields[]): string {
+  // What a visit without a number has dispensed was a month's.
+  const daysOf = ({ daysDispensed }: Fields) => Number(daysDispensed) || MONTH;
+  const given = visits.filter(({ tptDispensed }) => tptDispensed === true);
+  const [latest] = given;
+  if (!latest) return 'not_started';
+  if (given.reduce((sum, each) => sum + daysOf(each), 0) >= 6 * MONTH) return 'completed';
+  const lasted = addDays(String(latest.visitDate), daysOf(latest));
+  return String(visits[0]!.visitDate) > addDays(lasted, MONTH) ? 'stopped' : 'in_progress';
+}
+
 /** Where a client stands, reckoned from what was written down; of an earlier day, from what lay before it. */
 export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) {
   const visits = visitsOf(call, enrolment).filter(({ voided, visitDate }) => !voided && visitDate <= today);
@@ -381,10 +393,6 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
     hasSigns && 'TB screen positive',
     !hasSigns && mayHaveTb(visits[0] ?? {}) && 'TB not ruled out, or under treatment',
   ].filter(Boolean);
-  // What a visit without a number has dispensed was a month's.
-  const preventedDays = visits
-    .filter(({ tptDispensed }) => tptDispensed === true)
-    .reduce((sum, { daysDispensed }) => sum + (Number(daysDispensed) || MONTH), 0);
   const { missedAt, isLost, appointment } = expectedOn(call, enrolment, visits, today);
   return {
     visits,
@@ -403,16 +411,7 @@ export function careOf(call: Call, enrolment: Enrolment, today = todayOf(call)) 
     },
     summary: {
       ctxActive: visits[0]?.ctxDispensed === true,
-      tpt: {
-        state:
-          preventedDays === 0
-            ? 'not_started'
-            : preventedDays >= 6 * MONTH
-              ? 'completed'
-              : preventedDays >= 5 * MONTH
-                ? 'completion_due'
-                : 'in_progress',
-      },
+      tpt: { state: preventionOf(visits) },
       viralLoad: { ...next, last: last && shownLab(last) },
       mmd: { eligible: reasons.length === 0, reasons },
       appointment: {

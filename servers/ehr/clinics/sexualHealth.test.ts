@@ -474,6 +474,22 @@ test('a visit whose answer was lost is found again, and a second press begins no
   await expect(clinic.orderHivLabs(art, _id, { tests })).rejects.toThrow('already');
 });
 
+test('prevention of TB ends after six months of tablets, or once somebody came without getting more', async () => {
+  const { patientId } = await client('female');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const after = async (daysAgo: number, tptDispensed: boolean) => {
+    const visit = { visitDate: addDays(today(), -daysAgo), regimenCode: 'TLD', daysDispensed: 90 };
+    await clinic.saveHivVisit(art, _id, undefined, { ...visit, tptDispensed });
+    return hivPatientOf(await clinic.hivPatient(art, _id)).summary.tpt;
+  };
+  expect(await after(500, false)).toBe('not_started');
+  expect(await after(400, true)).toBe('in_progress');
+  // Some days late is no end.
+  expect(await after(300, false)).toBe('in_progress');
+  expect(await after(210, false)).toBe('stopped');
+  expect(await after(120, true)).toBe('completed');
+});
+
 test('one high viral load written in twice is no failure; one after counselling is', async () => {
   const { patientId } = await client('female');
   const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
@@ -602,6 +618,25 @@ test('the review that a visit plans is expected until the next visit, and as lon
   expect(await expected()).toEqual([day]);
   await clinic.closeStiEpisode(sti, enrolmentId, episodeId, { outcome: 'referred_out' });
   expect(await expected()).toEqual([]);
+});
+
+test('whoever a review is booked with hears of it, and expects the client though a colleague looks after her', async () => {
+  const { enrolmentId, patientId } = await client('female');
+  const visitId = await firstVisit(enrolmentId);
+  const [{ userId: officerId }] = (await clinic.stiClinicians(sti)).filter(
+    ({ displayName }) => !String(displayName).includes('Okuk'),
+  ) as [Fields];
+  const ofOfficer = async () =>
+    stiBoardOf(await clinic.stiBoard(sti, { officerId: String(officerId) })).reviews.filter(
+      each => each.enrolmentId === enrolmentId,
+    );
+  await clinic.updateStiVisit(sti, enrolmentId, visitId, { fields: { reviewDate: addDays(today(), 14) } });
+  expect(await ofOfficer()).toEqual([]);
+  const dueOn = addDays(today(), 7);
+  await clinic.bookStiClinicianReview(sti, enrolmentId, visitId, { officerId, dueOn });
+  expect(await ofOfficer()).toMatchObject([{ due: dueOn }]);
+  const told = await world.records<Fields>('ehr', 'notifications');
+  expect(told.filter(each => each.patientId === patientId)).toMatchObject([{ recipientUserId: officerId }]);
 });
 
 test('with a voided visit go its appointment and its weight, and what was planned before holds again', async () => {

@@ -37,11 +37,12 @@ import {
   noteClinic,
 } from '#servers/shared/clinics';
 import { membersOf, needTab, personOf } from '#servers/shared/departmentAccess';
-import { type FollowUp, midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
+import { activeIn, type FollowUp, midnightOf, openFollowUps } from '#servers/shared/departmentPatients';
 import { answering } from '#servers/shared/departmentRoutes';
 import { type Enrolment, enrolmentsOf } from '#servers/shared/enrolments';
 import { type HctRow, shownHct } from '#servers/shared/hct';
 import { isEnded } from '#servers/shared/medicines';
+import { notify } from '#servers/shared/notifications';
 import { tellingOfPregnancy } from '#servers/shared/pregnancyRisks';
 import { printedPdf } from '#servers/shared/printedPdf';
 import { readingsOf } from '#servers/shared/readings';
@@ -184,12 +185,13 @@ function recommendRegimens(call: Call, enrolment: Enrolment, visit: Visit): void
 const expected = (call: Call, enrolmentId: string, begins: string) =>
   openFollowUps(call, enrolmentId)
     .filter(({ notes }) => notes?.startsWith(begins))
-    .map(({ _id, notes, dueAt, visitId }) => ({
+    .map(({ _id, notes, dueAt, visitId, officerId }) => ({
       id: _id,
       notes,
       due: dayThere(call, dueAt),
       dueAt,
       visitId,
+      officerId,
     }));
 const DOSE = 'STI dose ';
 const REVIEW = 'STI clinician review ';
@@ -661,7 +663,7 @@ function prescribe(call: Call) {
 }
 
 function bookReview(call: Call) {
-  const { enrolment } = clinicPatient(call, 'edit');
+  const { enrolment, patient } = clinicPatient(call, 'edit');
   checkRequired(call.body, ['officerId', 'dueOn']);
   const { officerId, dueOn, reason } = call.body as Record<string, string>;
   if (!membersOf(call, enrolment.departmentId).some(({ userId }) => userId === officerId))
@@ -672,7 +674,16 @@ function bookReview(call: Call) {
     enrolment,
     dueOn!,
     `${REVIEW}${[personOf(call, officerId).name, reason].filter(Boolean).join(': ')}`,
+    { officerId },
   );
+  if (officerId !== call.user._id)
+    notify(call, officerId!, {
+      title: 'A review was booked with you',
+      // Devices show it to whoever stands beside: it names no clinic.
+      message: [patient.fullName, formatDay(dueOn!, 'short')].join(' · '),
+      type: 'department',
+      patientId: patient._id,
+    });
   noteClinic(call, enrolment, 'create', 'Review with a clinician');
   return { officerId, dueOn };
 }
@@ -696,10 +707,9 @@ function isUntold(call: Call, visit: Visit, { result, lateAt }: StoredStiLab): b
 
 function board(call: Call) {
   const { department } = needTab(call, 'specialty');
-  const all = clinicPatients(call, department._id).map(enrolment => ({
-    enrolment,
-    row: clinicRow(call, enrolment),
-  }));
+  const { officerId } = call.query;
+  const withRow = (enrolment: Enrolment) => ({ enrolment, row: clinicRow(call, enrolment) });
+  const all = clinicPatients(call, department._id).map(withRow);
   // What the laboratory has released would wait for the client's next visit.
   for (const { enrolment } of all)
     for (const visit of keptOf<StiVisitRow>(call, 'sti-visits', enrolment))
@@ -722,8 +732,8 @@ function board(call: Call) {
       isToday: visitDate === today,
     };
   });
-  const due = (begins: string) =>
-    all
+  const due = (begins: string, of = all) =>
+    of
       .flatMap(({ enrolment, row }) =>
         expected(call, enrolment._id, begins).map(each => ({ ...row, ...each })),
       )
@@ -744,7 +754,14 @@ function board(call: Call) {
           })),
       ),
   );
-  const reviews = [...due(REVIEW), ...due(NEXT_REVIEW)].sort((a, b) => a.dueAt.localeCompare(b.dueAt));
+  // Whoever a review is booked with expects the client, in whose care they may be.
+  const others = officerId
+    ? activeIn(call, department._id).filter(each => each.assignedOfficerId !== officerId)
+    : [];
+  const booked = due(REVIEW, others.map(withRow)).filter(each => each.officerId === officerId);
+  const reviews = [...due(REVIEW), ...booked, ...due(NEXT_REVIEW)].sort((a, b) =>
+    a.dueAt.localeCompare(b.dueAt),
+  );
   return { clients, doses: due(DOSE), results, reviews };
 }
 
