@@ -3,7 +3,8 @@ import { areaViews, given } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    operatingTheatres: NoOptions;
+    /** "requests" opens what waits for a decision. */
+    operatingTheatres: { part?: 'requests' };
     /** "team" begins with everybody's operations. */
     theatreBookings: { part?: 'team' };
     theatrePreparation: NoOptions;
@@ -20,8 +21,9 @@ export const views = areaViews({
     icon: IconScissors,
     for: ['admin'],
     open: administration,
-    props: () => ({ initialTab: 'board' }),
-    fresh: () => 'board',
+    props: context => ({ initialTab: given(context, 'operatingTheatres')?.part ?? 'board' }),
+    fresh: context => given(context, 'operatingTheatres')?.part ?? 'board',
+    afresh: options => options?.part !== undefined,
   },
   theatreUtilization: {
     for: ['admin'],

@@ -33,6 +33,7 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   expect(onLeave.map(notifiedPart)).toEqual([{ part: 'leave' }, { part: 'leave' }, { part: 'overview' }]);
   // It is nobody's case yet.
   expect(notifiedPart({ type: 'theatre', data: { subtype: 'emergency' } })).toEqual({ part: 'team' });
+  expect(notifiedPart({ type: 'theatre', data: { subtype: 'request' } })).toEqual({ part: 'requests' });
   expect(notifiedPart({ type: 'alert' })).toBeUndefined();
   const workshop = { dashboard: {}, requests: {}, procurement: {}, 'facility-requests': {} };
   const notice = (subtype: string) => notifiedView({ type: 'maintenance', data: { subtype } }, workshop);

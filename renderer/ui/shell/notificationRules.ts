@@ -58,6 +58,7 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   critical_result: ['results-dispatch', 'dashboard'],
   referral: ['referrals', 'departmentWorkspace'],
   theatre: ['operatingTheatres', 'theatreBookings', 'theatrePreparation'],
+  'theatre request': ['operatingTheatres'],
   billing: ['billing'],
   pharmacy: ['stock'],
   'pharmacy wards': ['ward-stock'],
@@ -95,6 +96,7 @@ const PARTS = {
   'staffing leave': 'leave',
   'staffing attention': 'attention',
   'theatre emergency': 'team',
+  'theatre request': 'requests',
 } as const;
 /** Which part of that view tells more: people come back to the one that they had left. */
 export function notifiedPart({

@@ -320,13 +320,17 @@ test.each([
   },
 );
 
-test('the clinic that has asked for an operation hears that it was called off', async () => {
+test('the clinic that has asked for an operation hears that it was called off, without the reason of an earlier day', async () => {
   const { facilityId } = await world.signIn('admin');
   const [patientId] = patients;
   const booking = { patientId, facilityId, status: 'scheduled', procedureNameSnapshot: 'Hernia repair' };
   const more = { requestedBy: 'the clinic', scheduledStart: inDays(3), nursingStaff: [] };
-  await world.put('ehr', 'theatre-bookings', [{ _id: 'planned', ...booking, ...more }]);
+  // Postponed once before, for want of a bed.
+  const earlier = { cancellationCode: 'no_bed', cancellationSource: 'hospital' };
+  await world.put('ehr', 'theatre-bookings', [{ _id: 'planned', ...booking, ...more, ...earlier }]);
   await post(at.updateBookingStatus[1].replace(':id', 'planned'), { status: 'cancelled' }, 'PATCH');
+  const now = (await world.records('ehr', 'theatre-bookings')).find(({ _id }) => _id === 'planned');
+  expect([now?.cancellationCode, now?.cancellationSource]).toEqual([null, null]);
   const heard = (await world.records('ehr', 'notifications')).filter(each => each.patientId === patientId);
   expect(heard.map(each => [each.recipientUserId, each.title])).toContainEqual([
     'the clinic',

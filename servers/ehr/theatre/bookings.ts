@@ -180,6 +180,7 @@ function request(call: Call) {
       title: 'Theatre request',
       message: `${accountName(call.user)} asks for a theatre: ${booking.procedureNameSnapshot}.`,
       type: 'theatre',
+      data: { subtype: 'request' },
     });
   const other = overlapOf(call, booking);
   return {
@@ -565,6 +566,9 @@ function changeStatus(call: Call<'id'>) {
   const fields = Object.fromEntries(
     STATUS_FIELDS.flatMap(name => (call.body[name] === undefined ? [] : [[name, call.body[name]]])),
   );
+  // What was said of an earlier day says nothing of this one.
+  if (['cancelled', 'postponed', 'aborted'].includes(status))
+    for (const name of ['cancellationCode', 'cancellationSource']) fields[name] ??= null;
   if (status === 'in_progress') {
     needAlive(call, booking.patientId);
     const holds = (each: BookingRow) =>

@@ -493,6 +493,8 @@ export const caseMemberOf = recordReader(
     isLead: flag('isLead'),
     /** From an old record, without a staff account. */
     unresolved: flag('unresolved'),
+    /** Why somebody was added whom the roster would not have offered. */
+    overrideReason: text('overrideReason', 'reason'),
   },
   'team',
 );

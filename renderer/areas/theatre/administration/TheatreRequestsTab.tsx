@@ -153,6 +153,7 @@ function RequestCard({
           ))}
         </dl>
       )}
+      {request.notes && <p>For the theatre: {request.notes}</p>}
       {request.reviewNote && <p>Note: {request.reviewNote}</p>}
       {request.status === 'cancelled' && request.cancelledReason && (
         <p className="tr-declined">Declined: {request.cancelledReason}</p>

@@ -27,7 +27,7 @@ import { BOOKINGS, operatingTheatresService } from '../services/operatingTheatre
 import { theatreBoardNews } from '../services/theatreBoardNews';
 import type { TheatreBooking } from '../services/theatreBooking';
 import { patientColumn, procedureColumn } from '../shared/bookingColumns';
-import { aboutOperation, blockerTexts } from '../shared/caseRules';
+import { aboutOperation, blockerTexts, reasonOf } from '../shared/caseRules';
 import { NotAlone, OpenCounts, StartCell } from '../shared/Operation';
 import { TheatreBookingForm, TheatreCaseRecord } from '../shared/theatreDialogs';
 import { useStateMachine } from '../shared/useStateMachine';
@@ -71,7 +71,7 @@ function Status({ of }: { of: TheatreBooking }) {
       ))}
       {of.status === 'requested' && <small>Awaiting approval</small>}
       {of.status === 'under_review' && of.reviewNote && <small>Reviewer: {of.reviewNote}</small>}
-      {of.status === 'cancelled' && of.cancelledReason && <small>Declined: {of.cancelledReason}</small>}
+      {of.status === 'cancelled' && reasonOf(of) && <small>Declined: {reasonOf(of)}</small>}
     </CellLines>
   );
 }

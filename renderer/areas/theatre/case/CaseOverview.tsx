@@ -12,10 +12,10 @@ import { PageCard } from '#ui/page/PageCard';
 import { formatRequestRequirements } from '../administration/requestRules';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import { type TheatreBooking, timesOf } from '../services/theatreBooking';
-import { aboutOperation, blockerTexts, startText } from '../shared/caseRules';
+import { aboutOperation, blockerTexts, isCalledOff, reasonOf, startText } from '../shared/caseRules';
 import { useStateMachine } from '../shared/useStateMachine';
 import {
-  BOOKING_CANCEL_REASONS,
+  BOOKING_CANCEL_SOURCES,
   BOOKING_URGENCIES,
   POST_OP_BED_PREFERENCES,
   SURGICAL_OUTCOMES,
@@ -33,15 +33,6 @@ interface CaseOverviewProps {
 }
 
 const isOver = (status: string) => ['completed', 'cancelled', 'aborted'].includes(status);
-
-/** Why it does not take place. One that was put off and has a new day says nothing of that any more. */
-function reasonOf({ status, cancellationCode, cancelledReason, postponedReason }: TheatreBooking): string {
-  if (!['postponed', 'cancelled', 'aborted'].includes(status)) return '';
-  // Whoever stops an operation chooses no code: it is that of an earlier day.
-  if (status === 'aborted') return cancelledReason;
-  const told = status === 'postponed' ? postponedReason : cancelledReason;
-  return [BOOKING_CANCEL_REASONS.label(cancellationCode), told].filter(Boolean).join(': ');
-}
 
 const names = (people: readonly { name: string }[]) => people.map(({ name }) => name).join(', ');
 
@@ -170,6 +161,10 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
             ...formatRequestRequirements({ ...requirements, postOpDestination: '' }),
             ['Notes', booking.notes, true],
             ['Reason', reasonOf(booking), true],
+            [
+              'Initiated by',
+              isCalledOff(booking) && BOOKING_CANCEL_SOURCES.label(booking.cancellationSource),
+            ],
           ]}
         />
       </PageCard>

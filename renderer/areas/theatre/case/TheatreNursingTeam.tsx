@@ -290,6 +290,7 @@ export function TheatreNursingTeam({
                 detail={[
                   THEATRE_TEAM_ROLES.label(member.role),
                   member.unresolved && 'from the old record, not linked to a staff account',
+                  member.overrideReason && `added all the same: ${member.overrideReason}`,
                 ]
                   .filter(Boolean)
                   .join(' · ')}

@@ -8,7 +8,13 @@ import { CHECKLIST_ORDER } from '../services/checklists';
 import { type JudgedCount, newestCounts } from '../services/surgicalCounts';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { ChecklistPhaseRecord, SurgicalCount } from '../services/theatreRecords';
-import { BOOKING_BLOCKERS, CHECKLIST_PHASES, COUNT_TYPES, PERIOPERATIVE_TIMES } from '../vocabulary';
+import {
+  BOOKING_BLOCKERS,
+  BOOKING_CANCEL_REASONS,
+  CHECKLIST_PHASES,
+  COUNT_TYPES,
+  PERIOPERATIVE_TIMES,
+} from '../vocabulary';
 
 /** Number and age, which tell two patients of one name apart: "MRN000012 · 34 y". */
 export const tellingApart = ({ patientFacts }: Pick<TheatreBooking, 'patientFacts'>): string =>
@@ -149,6 +155,20 @@ export function openThings(
         ]
       : []),
   ];
+}
+
+/** It does not take place, or was stopped. One that was put off and has a new day says nothing of that any more. */
+export const isCalledOff = ({ status }: Pick<TheatreBooking, 'status'>): boolean =>
+  ['postponed', 'cancelled', 'aborted'].includes(status);
+
+/** "No bed available: ICU is full" */
+export function reasonOf(booking: TheatreBooking): string {
+  const { status, cancellationCode, cancelledReason, postponedReason } = booking;
+  if (!isCalledOff(booking)) return '';
+  // Whoever stops an operation chooses no code: it is that of an earlier day.
+  if (status === 'aborted') return cancelledReason;
+  const told = status === 'postponed' ? postponedReason : cancelledReason;
+  return [BOOKING_CANCEL_REASONS.label(cancellationCode), told].filter(Boolean).join(': ');
 }
 
 /** "Theatre 2 · Dr Alice Namaliu · since 08:52 AM" */
