@@ -50,3 +50,23 @@ test('a notice about a referral opens it in the department that is asked', () =>
   expect([placeOf('dental'), placeOf('elsewhere')]).toEqual(['dental', 'medicine']);
   expect(noticePlace({ type: 'task' }, [own!])).toBeUndefined();
 });
+
+test.each([
+  [
+    { departmentId: 'medicine', subtype: 'access' },
+    { screen: 'staff', asked: { view: 'access' } },
+  ],
+  [
+    { departmentId: 'medicine', subtype: 'staff' },
+    { screen: 'staff', asked: { view: 'requests' } },
+  ],
+  // Whoever doesn't run it has no such screen.
+  [
+    { departmentId: 'dental', subtype: 'access' },
+    { screen: 'overview', asked: {} },
+  ],
+  [{ departmentId: 'elsewhere', subtype: 'access' }, undefined],
+])('a notice about %j opens %j', (data, place) => {
+  const found = noticePlace({ type: 'department', data }, [own!, other!]);
+  expect(found).toEqual(place && { departmentId: data.departmentId, ...place });
+});

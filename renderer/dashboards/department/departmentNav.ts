@@ -13,10 +13,10 @@ import {
 } from '@tabler/icons-react';
 import type { MyDepartment } from '#areas/departments/services/workspace/access';
 import { departmentScreensFor } from '#areas/departments/vocabulary';
-import { type Fields, isRecord } from '#core/kit/answers';
+import { asText, type Fields, inside } from '#core/kit/answers';
 import type { EntryIcon } from '#ui/shell/areaViews';
 import type { ShellNavItem } from '#ui/shell/navItems';
-import { notifiedReferral } from '#ui/shell/notificationRules';
+import { notifiedPatient, notifiedReferral } from '#ui/shell/notificationRules';
 
 /** Which screen of which department is open. */
 export interface DepartmentPlace {
@@ -103,11 +103,22 @@ export function firstPlace(
     : { departmentId: department._id, screen: 'overview' };
 }
 
-/** Where a notice about a referral opens it: in the department that is asked, else in the one that is open. */
+/** Where notices about a department's people are followed up by whoever runs it: the part of its staff screen. */
+const STAFF_PARTS: Readonly<Record<string, string>> = { access: 'access', staff: 'requests' };
+
+/** The screen on which a notice is followed up: a referral in the department that is asked, else in the one that is open. */
 export function noticePlace(notice: Fields, departments: readonly MyDepartment[], open?: MyDepartment) {
   const referralId = notifiedReferral(notice);
-  const about = isRecord(notice.data) ? notice.data.departmentId : undefined;
-  const department = departments.find(({ _id }) => _id === about) ?? open ?? departments[0];
-  if (!referralId || !department) return undefined;
-  return { departmentId: department._id, screen: 'referrals', asked: { referralId } };
+  const { departmentId, subtype } = inside(notice.data);
+  const about = departments.find(({ _id }) => _id === departmentId);
+  if (referralId) {
+    const department = about ?? open ?? departments[0];
+    return department && { departmentId: department._id, screen: 'referrals', asked: { referralId } };
+  }
+  // A single patient is opened instead.
+  if (notice.type !== 'department' || !about || notifiedPatient(notice)) return undefined;
+  const view = STAFF_PARTS[asText(subtype)];
+  return view && about.access.canManageMembers
+    ? { departmentId: about._id, screen: 'staff', asked: { view } }
+    : { departmentId: about._id, screen: 'overview', asked: {} };
 }

@@ -95,7 +95,7 @@ function askToJoin(call: Call) {
       title: `${accountName(call.user)} asks for access`,
       message: `${department.name}: ${reason}`,
       type: 'department',
-      data: { subtype: 'access' },
+      data: { subtype: 'access', departmentId: department._id },
     });
   return requests.add({
     departmentId: department._id,

@@ -132,8 +132,12 @@ function change(call: Call) {
     if (officer.userId !== call.user._id)
       notify(call, officer.userId, {
         title: 'You are now the case officer',
-        message: `${String(shownEnrolment(call, enrolment).displayName)} · ${department.name}`,
+        // Devices show it to whoever stands beside: nothing ties a name to a confidential clinic.
+        message: [shownEnrolment(call, enrolment).displayName, !department.confidential && department.name]
+          .filter(Boolean)
+          .join(' · '),
         type: 'department',
+        patientId: enrolment.patientId,
       });
   }
   const save = () => {

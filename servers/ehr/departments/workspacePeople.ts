@@ -160,7 +160,7 @@ function appoint(call: Call, department: Department & Row, userId: string, reaso
     title: `You run ${department.name} now`,
     message: 'You decide who uses its workspace.',
     type: 'department',
-    data: { subtype: 'access' },
+    data: { subtype: 'access', departmentId: department._id },
   });
   return admit(call, department, userId, { memberRole: 'department_admin', isPrimaryAdmin: true });
 }
@@ -202,7 +202,7 @@ function decideAccess(call: Call<'id' | 'request'>, isApproved: boolean) {
     title: isApproved ? `You can use ${department.name}` : `No access to ${department.name}`,
     message: String(note ?? (isApproved ? 'It stands under "My Department".' : '')),
     type: 'department',
-    data: { subtype: 'access' },
+    data: { subtype: 'access', departmentId: department._id },
   });
   return requests.update(request._id, {
     status: isApproved ? 'approved' : 'rejected',
@@ -244,7 +244,7 @@ function askForStaff(call: Call) {
       title: `${department.name} asks for ${targetUserId ? nameOf(call, targetUserId) : 'staff'}`,
       message: String(reason ?? role ?? ''),
       type: 'department',
-      data: { subtype: 'staff' },
+      data: { subtype: 'staff', departmentId: department._id },
     });
   return requests.add({
     departmentId: department._id,
@@ -285,7 +285,7 @@ function decideStaff(call: Call<'request'>, isApproved: boolean) {
     title: isApproved ? 'Your staff request was approved' : 'Your staff request was rejected',
     message: [department.name, userId && nameOf(call, userId), note ?? reason].filter(Boolean).join(' · '),
     type: 'department',
-    data: { subtype: 'staff' },
+    data: { subtype: 'staff', departmentId: department._id },
   });
   return shownStaffRequest(
     call,

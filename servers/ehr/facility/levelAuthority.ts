@@ -90,7 +90,8 @@ function decide(call: Call<'id'>, table: string, accept: (request: Row) => unkno
     call,
     String(request.facilityId),
     approved ? 'Your request was approved' : 'Your request was rejected',
-    String(call.body.note ?? ''),
+    // A facility may have asked for several.
+    [request.featureLabel ?? 'Service level', call.body.note].filter(Boolean).join(': '),
   );
   return outcome ?? call.table(table).get(request._id);
 }

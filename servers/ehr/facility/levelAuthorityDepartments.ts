@@ -275,7 +275,8 @@ function decide(call: Call<'id'>) {
     decidedByEmail: call.user.email,
   });
   const word = approved ? 'Your request was approved' : 'Your request was rejected';
-  tellFacility(call, facilityId, word, String(note ?? ''));
+  const what = request.kind === 'limit' ? 'More departments' : templateNamed(call, request.templateCode).name;
+  tellFacility(call, facilityId, word, [what, note].filter(Boolean).join(': '));
   if (!approved) return { kind: request.kind };
   const reason = String(note || request.justification);
   if (request.kind === 'limit') {
