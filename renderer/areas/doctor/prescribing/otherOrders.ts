@@ -6,8 +6,10 @@ import { holdSameSubstance } from '#core/clinical/allergyComparison';
 import type { OtherOrder } from '#core/clinical/doseLimits';
 import { orderedDose } from '#core/clinical/medicineChecks';
 import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { momentText } from '#core/kit/dates';
 import { typedNumber } from '#core/kit/typedNumber';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { useLoaded } from '#ui/data/useLoaded';
 import { medicineOf } from './doseWarnings';
 import type { PrescriptionDraft } from './prescriptionDraft';
@@ -37,14 +39,17 @@ export function useTakenMedicines(patientId: string): TakenMedicines | undefined
   );
 }
 
-/** What has been ordered since this form was opened, and holds the same as one of its medicines. */
+/** What has been ordered since this form was opened, and holds the same as one of its medicines; nothing where nobody could look. */
 export async function orderedMeanwhile(
   patientId: string,
   known: ReadonlySet<string>,
   drugs: readonly string[],
-): Promise<MedicationOrder[]> {
-  const orders = await medicationOrdersService.getByPatient(patientId).catch(() => []);
-  return orders.filter(
+): Promise<MedicationOrder[] | undefined> {
+  const read = () => medicationOrdersService.getByPatient(patientId);
+  const found = await watchDeviceAnswers(read).catch(() => undefined);
+  // Without a connection the form says that it goes by what this device knows.
+  if (!found || found.withoutCopy || (found.fromDevice && getIsNetworkAvailable())) return undefined;
+  return found.value.filter(
     order =>
       isCurrentMedicine(order) &&
       !known.has(order._id) &&

@@ -125,6 +125,8 @@ export function usePrescriptions(
   /** The orders that whoever writes here has been told of. */
   const told = useRef<Set<string>>(undefined);
   if (taken && !taken.isMissing) told.current ??= new Set(taken.orders.map(({ _id }) => _id));
+  /** They know that nobody could look for orders of others. */
+  const wasUnread = useRef(false);
   const record = usePatientRecord(patientId).data;
   /** Whether they lay in a ward when this was begun, and whoever writes here has not heard that they left it. */
   const isOfWard = useRef<boolean>(undefined);
@@ -379,8 +381,13 @@ export function usePrescriptions(
         const known = new Set([...told.current, ...[...memory.values()].map(({ orderId }) => orderId ?? '')]);
         const drugs = items.map(({ data }) => data.drug);
         const others = await orderedMeanwhile(patientId, known, drugs);
-        for (const { _id } of others) told.current.add(_id);
-        if (others.length > 0)
+        wasUnread.current = !others && !wasUnread.current;
+        if (wasUnread.current)
+          throw new Error(
+            'What colleagues have ordered meanwhile could not be loaded: it may be the same. Save again to order it all the same.',
+          );
+        for (const { _id } of others ?? []) told.current.add(_id);
+        if (others?.length)
           throw new Error(
             `${others.map(orderedInWords).join('; ')}. Remove yours, or save again if both are meant.`,
           );

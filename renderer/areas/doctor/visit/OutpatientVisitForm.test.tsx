@@ -128,6 +128,12 @@ test('whoever ended the visit or ordered the same meanwhile is named before it i
   await world.put('ehr', 'orders', [
     { ...medicine, patientId, facilityId, status: 'active', createdAt: now },
   ]);
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/medications/orders/patient' });
+  await button('Save and end visit').click();
+  await expect
+    .element(page.getByText(/^What colleagues have ordered meanwhile could not be loaded/))
+    .toBeVisible();
+  await world.heal();
   await button('Save and end visit').click();
   await expect.element(page.getByText(/^Paul Gande has ordered doxycycline.*save again/)).toBeVisible();
 

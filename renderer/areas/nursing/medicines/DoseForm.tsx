@@ -146,8 +146,8 @@ export function DoseForm(props: DoseFormProps) {
     // The next dose is reckoned from this moment, at other workstations too: a wrong clock must not bring it forward.
     async (whole: DoseEntry) => {
       // After a refusal, such as a wrong PIN, time has passed as well.
-      if (whole.outcome === 'given' && !whole.givenAlready && !sent.current?.body) {
-        const news = await newsOfDose(dose, serverNow().getTime());
+      if (whole.outcome === 'given' && !whole.givenAlready) {
+        const news = await newsOfDose(dose, serverNow().getTime(), sent.current?.body);
         // Once told, pressing again is the answer.
         if (news && (!meanwhile || meanwhile !== askedSince(news.code, news.message))) throw news;
       }

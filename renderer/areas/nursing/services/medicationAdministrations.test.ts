@@ -57,12 +57,21 @@ test('the last dose of a course that was over at midnight is not taken for one o
   const { loadPatientMedicines, newsOfDose } = await import('./medicationAdministrations');
   const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
   const [dose] = arrangeDoses(orders, { ...sources, noted: [] }, PATIENT, Date.now()).toGive;
-  const news = () => page.in(() => newsOfDose(dose!, Date.now()));
+  const sent = { actualTime: new Date().toISOString() };
+  const news = (before?: typeof sent) => page.in(() => newsOfDose(dose!, Date.now(), before));
   expect(await news()).toBeUndefined();
   await world.put('ehr', 'orders', [
     { ...order, ...course, status: 'discontinued', patientId: PATIENT, facilityId },
   ]);
   expect(await news()).toMatchObject({ code: 'ORDER_ENDED' });
+  // Its answer was lost: a dose that never arrived may not have been given yet.
+  expect(await news(sent)).toMatchObject({ code: 'ORDER_ENDED' });
+  const { slotId } = dose!;
+  const given = { medicationOrderId: order._id, slotId, status: 'given', ...sent };
+  await world.put('ehr', 'medication-administrations', [
+    { _id: 'a1', patientId: PATIENT, facilityId, ...given },
+  ]);
+  expect(await news(sent)).toBeUndefined();
   page.close();
   await device.clear();
   await world.close();

@@ -228,8 +228,15 @@ const PATIENCE_MS = 4_000;
 /**
  * What others did since the list was read that speaks against giving a dose: its order was stopped, or another dose
  * was given. With the codes of servers that look by themselves; nothing where nobody could be asked.
+ *
+ * `sent` went out before and its answer was lost: once it is on record there is nothing to ask, and until then this device
+ * counts it as given, so that no time since the last dose can be told.
  */
-export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError | undefined> {
+export async function newsOfDose(
+  dose: MarDose,
+  now: number,
+  sent?: Pick<MarAdministration, 'actualTime'>,
+): Promise<ApiError | undefined> {
   if (!getIsNetworkAvailable()) return undefined;
   const { patientId, facts } = dose.row;
   const signal = AbortSignal.timeout(PATIENCE_MS);
@@ -238,6 +245,8 @@ export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError |
     givenInTheatre(patientId, signal).catch(() => []),
   ]);
   if (!found || found.sources.askedAt === undefined) return undefined;
+  const slots = found.sources.view.medications?.flatMap(({ doseSlots = [] }) => doseSlots) ?? [];
+  if (sent && slots.some(slot => slot.administeredAt === sent.actualTime)) return undefined;
   const order = found.orders.find(({ _id }) => _id === dose.orderId);
   if (order?.administeredAt && isOnceOnly(order))
     return new ApiError(`${facts.name} was given already, at ${formatTime(order.administeredAt)}`, {
@@ -260,6 +269,7 @@ export async function newsOfDose(dose: MarDose, now: number): Promise<ApiError |
         code: CHANGED_MEANWHILE,
       },
     );
+  if (sent) return undefined;
   // Given "by now" in an operation that goes on: that time has passed since the form was drawn is no news.
   const known = dose.elsewhere?.isTimeUnknown ? new Date(dose.elsewhere.at) : undefined;
   const inTheatre = dosesInTheatre(operations, undefined, known);

@@ -2,7 +2,14 @@ import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, expectRecord, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getFacilityScope } from '#core/session/requestScope';
-import { type NurseScope, type NurseScopeLevel, type NurseScopeRow, scopeBody } from './nurseScopeRules';
+import {
+  DEFAULT_NURSE_SCOPE_LEVEL,
+  type NurseScope,
+  type NurseScopeLevel,
+  type NurseScopeRow,
+  normalizeNurseScopeLevels,
+  scopeBody,
+} from './nurseScopeRules';
 
 interface Facility {
   facilityId?: string;
@@ -35,6 +42,22 @@ export const nurseScopeService = {
       .filter(Boolean),
   setWards: (userId: string, wardIds: readonly string[], facility?: Facility): Promise<unknown> =>
     write(path`/nurse-scope/${userId}/wards`, { wardIds, ...scoped(facility) }),
+  /**
+   * Decides what somebody's lists show. What belongs to a view that she has no more goes with it: the end of the whole
+   * hospital would go on to mark her as expiring, and former wards would come back with the next one that she is given.
+   */
+  decide: async (userId: string, scope: NurseScope): Promise<void> => {
+    const known = normalizeNurseScopeLevels(scope);
+    const levels = known.length > 0 ? known : [DEFAULT_NURSE_SCOPE_LEVEL];
+    const { wardIds = [], reason, expiresAt } = scope;
+    const hasWards = levels.includes('ward');
+    if (hasWards && wardIds.length > 0) await nurseScopeService.setWards(userId, wardIds);
+    await nurseScopeService.set(userId, {
+      levels,
+      ...(!hasWards && { wardIds: [] }),
+      ...(levels.includes('facility') && { reason, expiresAt }),
+    });
+  },
   enforcement: async (facility?: Facility, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await read('/nurse-scope/report/enforcement', scoped(facility), signal)),
   preview: async (
