@@ -189,7 +189,14 @@ function Workspace(props: WorkspaceProps) {
         {isRecord && !support && <EnrolButton {...props} onEnrolled={openEnrolled} />}
       </PageHeader>
       <Banners access={access} support={support} />
-      {records.length > 0 && <Figures departmentId={departmentId} list={list} support={support} />}
+      {records.length > 0 && (
+        <Figures
+          departmentId={departmentId}
+          list={list}
+          support={support}
+          onShowList={isRecord ? undefined : () => void go(records[0]!)}
+        />
+      )}
       {isManagerOnly && (
         <Alert color="blue" mb="md">
           Client records here are confidential: only the department's members see them. You can appoint
@@ -252,10 +259,12 @@ interface FiguresProps {
   departmentId: string;
   list: PatientList;
   support: boolean;
+  /** Given where the open tab has no list. */
+  onShowList?: () => void;
 }
 
 /** The figures; those that the list can be filtered by do so. */
-function Figures({ departmentId, list, support }: FiguresProps) {
+function Figures({ departmentId, list, support, onShowList }: FiguresProps) {
   const summary = useLoaded({
     choice: [departmentId],
     load: signal => departmentWorkspaceService.summary(departmentId, undefined, signal),
@@ -269,15 +278,19 @@ function Figures({ departmentId, list, support }: FiguresProps) {
   });
   const { data } = summary;
   const figure = (value: number | undefined) => (data ? (value ?? null) : summary.error ? null : undefined);
-  const { status, periodDays, followUp } = DEPARTMENT_LIST_FILTERS;
-  const none = { status, periodDays, followUp };
   // The list shows whom the figure counts, whatever was chosen before.
   const filter = (asked: Partial<DepartmentListFilters>) => {
-    const wanted = { ...none, ...asked };
-    const pressed = Object.entries(wanted).every(
-      ([name, value]) => list.filters[name as keyof DepartmentListFilters] === value,
-    );
-    return { pressed, onClick: () => list.setFilters(pressed ? none : wanted) };
+    const wanted = { ...DEPARTMENT_LIST_FILTERS, ...asked };
+    const pressed =
+      !onShowList &&
+      Object.entries(wanted).every(
+        ([name, value]) => list.filters[name as keyof DepartmentListFilters] === value,
+      );
+    const onClick = () => {
+      list.setFilters(pressed ? DEPARTMENT_LIST_FILTERS : wanted);
+      onShowList?.();
+    };
+    return { pressed, onClick };
   };
   const missing = forms.data?.enrolments ? forms.data.withMissing : undefined;
   const tiles: StatTile[] = [
@@ -302,8 +315,13 @@ function Figures({ departmentId, list, support }: FiguresProps) {
       label: 'High-risk',
       value: figure(data?.highRisk),
       color: data?.criticalRisk ? 'critical' : data?.highRisk ? 'urgent' : undefined,
+      ...filter({ risk: 'high,critical' }),
     },
-    { label: 'Treatments pending', value: figure(data?.treatmentsPending) },
+    {
+      label: 'Treatments pending',
+      value: figure(data?.treatmentsPending),
+      ...filter({ treatment: 'pending' }),
+    },
   ];
   if (missing !== undefined)
     tiles.push({ label: 'Missing forms', value: missing, color: missing > 0 ? 'warning' : undefined });
