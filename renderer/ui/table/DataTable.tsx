@@ -11,6 +11,7 @@ import {
 import { idOf } from '#core/kit/answers';
 import './data-table.css';
 import { FormerRows } from '../data/FormerRows';
+import { InPlaceOfRow } from './InPlaceOfRow';
 import { LongRows, useLongRows, useRowHeights } from './LongRows';
 import { NewBelow } from './NewBelow';
 import { NoRows } from './NoRows';
@@ -46,6 +47,8 @@ export interface DataTableProps<Row> {
   actions?: (row: Row) => readonly (RowAction | false | undefined)[];
   /** What is open under a row: a short form, or its details. For lists of up to some hundred rows. */
   below?: (row: Row) => ReactNode;
+  /** What was just done with a row, in its place and as high: no other row moves under the pointer. */
+  instead?: (row: Row) => ReactNode;
   /** Parts a list that keeps its own order: where a row's word is another one than that of the row above, it stands between them. */
   part?: (row: Row) => string;
   /** Rows hold a person: 52 pixels high instead of 40. */
@@ -90,7 +93,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const { rows, columns, label, rowKey = idOf, onOpen, openLabel = 'View', actions, people = false } = props;
   const { pages, selected, onSelect, empty = 'Nothing here yet' } = props;
   const { filtered = false, onClearFilters, maxHeight = 'max(360px, calc(100vh - 260px))' } = props;
-  const { name, outdated = false, next, openKey, done, below, part } = props;
+  const { name, outdated = false, next, openKey, done, below, instead, part } = props;
   const {
     shown: drawn,
     start,
@@ -187,7 +190,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         current={takesFocus ? keys.current === index : undefined}
       />
     );
-    const opened = below?.(row);
+    const told = instead?.(row);
+    const opened = told ? <InPlaceOfRow>{told}</InPlaceOfRow> : below?.(row);
     const begins = index > 0 && !sort && part?.(row) !== part?.(drawn[index - 1]!);
     if (!opened && !begins) return drawnRow;
     return (

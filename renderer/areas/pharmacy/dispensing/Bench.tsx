@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { memo, type ReactNode, useDeferredValue, useEffect, useRef, useState } from 'react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useJustChanged } from '#ui/data/useJustChanged';
 import { patientAge } from '#ui/people/patientFacts';
@@ -12,6 +13,7 @@ import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { BenchPrescription } from './BenchPrescription';
 import { EmptyQueue } from './EmptyQueue';
+import { JustDispensedNotice } from './JustDispensedNotice';
 import { QueueMarks } from './QueueMarks';
 import type { Dispensing } from './useDispense';
 import type { QueueState } from './useDispensingQueue';
@@ -21,6 +23,7 @@ type Row = PharmacyPrescriptionRow;
 
 interface BenchProps {
   state: QueueState;
+  user: StoredSessionUser;
   dispensing: Dispensing;
   steps: QueueSteps;
   decisions: PrescriptionActions;
@@ -33,7 +36,7 @@ const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
 
 /** One prescription after the other, with the queue beside it. */
-export function Bench({ state, dispensing, steps, decisions, filters, openId, onOpen }: BenchProps) {
+export function Bench({ state, user, dispensing, steps, decisions, filters, openId, onOpen }: BenchProps) {
   const { rows, recalls, queue, marks } = state;
   const passed = useRef<{ openId?: string; ids: readonly string[] }>({ ids: [] });
   const found = rows.findIndex(row => row.id === openId);
@@ -90,6 +93,9 @@ export function Bench({ state, dispensing, steps, decisions, filters, openId, on
             {() => <QueueRows rows={rows} recalls={recalls} currentId={current?.id} onOpen={onOpen} />}
           </Loaded>
         </div>
+        {dispensing.just && (
+          <JustDispensedNotice user={user} of={dispensing.just} onClose={dispensing.closeJust} />
+        )}
         {rows.length > 0 && (
           <div className="dq-steps">
             <Button size="xs" variant="subtle" disabled={at === 0} onClick={() => go(at - 1)}>

@@ -109,6 +109,27 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
 });
 
+test('what was dispensed stands in the place of its row, and no other patient comes under the pointer', async () => {
+  await prescribe();
+  await world.put('ehr', 'orders', [
+    { _id: 'o0', status: 'cancelled' },
+    { _id: 'o1', status: 'cancelled' },
+  ]);
+  await open();
+  const dispense = button('Dispense RX-1');
+  await expect.element(dispense).toBeEnabled();
+  const placeOfNext = () =>
+    document.querySelector('tr[data-index="1"]')?.getBoundingClientRect().toJSON() as unknown;
+  const before = placeOfNext();
+  await dispense.click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Dispense' }).click();
+  await expect.element(page.getByText(/dispensed 14.tablets of Furosemide 40.mg$/)).toBeVisible();
+  await expect.poll(async () => (await held('orders', 'o2'))?.status).toBe('dispensed');
+  await button('Mark Collected').click();
+  await expect.element(page.getByText('Collected', { exact: true })).toBeVisible();
+  expect(placeOfNext()).toEqual(before);
+});
+
 test('whoever lies on the bench stays there when somebody more urgent comes before them, who is next', async () => {
   await open();
   await page.getByText('Bench', { exact: true }).click();
@@ -267,7 +288,7 @@ test.each(['read', 'unreadable'])(
     if (queue === 'unreadable') {
       await expect.element(page.getByText(/^The server did not say whether "Morphine/)).toBeVisible();
       await dispense();
-      await expect.element(page.getByText(/4.tablets of Morphine 10 mg$/)).toBeVisible();
+      await expect.element(page.getByText(/4.tablets of Morphine 10.mg$/)).toBeVisible();
     } else {
       await expect
         .element(page.getByText(/^4.tablets of Morphine 10 mg were dispensed for .*: only the answer/))

@@ -6,7 +6,6 @@ import { ActionError, ActionErrors } from '#ui/data/ActionError';
 import { SearchBox } from '#ui/page/Toolbar';
 import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { Bench } from './Bench';
-import { JustDispensedNotice } from './JustDispensedNotice';
 import { QueueList } from './QueueList';
 import { useDispense } from './useDispense';
 import type { QueueState } from './useDispensingQueue';
@@ -25,6 +24,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
   const dispensing = useDispense({
     user,
     queue: state.queue,
+    rows: state.rows,
     recalls: state.recalls,
     isWhole: !state.isSearching && state.missing === 0,
   });
@@ -57,9 +57,9 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       />
     </>
   );
-  const parts = { state, dispensing, steps, decisions, filters };
+  const parts = { state, user, dispensing, steps, decisions, filters };
   return (
-    <div className={isBench ? 'dq-screen' : undefined}>
+    <div className={isBench ? 'dq-screen' : 'dq-list'}>
       {state.areRecallsUnknown && (
         <Alert role="alert" color="yellow" mb="sm">
           The open recalls could not be loaded: recalled stock is not marked here.
@@ -75,9 +75,6 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       <ActionErrors of={steps.errors} />
       <ActionError of={dispensing.problem} />
       <ActionError of={dispensing.recordWitness} />
-      {dispensing.just && (
-        <JustDispensedNotice user={user} of={dispensing.just} onClose={dispensing.closeJust} />
-      )}
       {isBench ? (
         <Bench {...parts} openId={openId} onOpen={open} />
       ) : (

@@ -1,6 +1,7 @@
-import { Alert, Button, Group } from '@mantine/core';
+import { Button, CloseButton } from '@mantine/core';
 import { IconPackage } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
+import { unparted } from '#core/display/measures';
 import { formatDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionErrors } from '#ui/data/ActionError';
@@ -13,7 +14,8 @@ import type { JustDispensed } from './useDispense';
 interface JustDispensedNoticeProps {
   of: JustDispensed;
   user: StoredSessionUser;
-  onClose: () => void;
+  /** Left out where the notice stands for its row: those below would move up under the pointer. */
+  onClose?: () => void;
 }
 
 const batchText = ({ batchNumber, quantity, expiryDate }: BatchAllocation) =>
@@ -37,7 +39,7 @@ export function JustDispensedNotice({
       const bag = { orderId, patientId: row.patientId, patient, medication, dispensedAt };
       if (!(await collecting.collect({ ...entry, bag }))) return;
     }
-    onClose();
+    onClose?.();
   };
   const notice = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -46,36 +48,41 @@ export function JustDispensedNotice({
       notice.current?.focus({ preventScroll: true });
   }, [entries]);
   const others = taken.filter(({ insteadOf }) => insteadOf);
+  const whats = entries.map(
+    ({ quantity, unit, medications }) => `${countText(quantity, unit)} of ${medications}`,
+  );
+  const isTracked = entries.some(({ dispensingId }) => dispensingId);
   return (
-    <Alert
+    <div
       ref={notice}
       tabIndex={-1}
       role="status"
-      color={others.length > 0 ? 'critical' : 'good'}
-      mb="sm"
-      icon={<IconPackage size={18} />}
-      withCloseButton
-      closeButtonLabel="Close message"
-      onClose={onClose}
-      title={`${row.patient}: ${entries.map(each => `${countText(each.quantity, each.unit)} of ${each.medications}`).join(', ')}`}
+      className="dq-just"
+      data-other={others.length > 0 || undefined}
     >
-      <ActionErrors of={collecting.errors} />
-      {others.map(({ line, batches, insteadOf }) => (
-        <p key={line.orderId} role="alert">
-          <b>
-            {line.name}: take it from {batches.map(batchText).join(', ')}. {insteadOf} is not to be used.
-          </b>
-        </p>
-      ))}
-      <Group gap="sm">
+      <IconPackage size={18} />
+      <div>
+        <b>
+          {row.patient}: dispensed {unparted(whats.join(', '))}
+        </b>
+        {others.map(({ line, batches, insteadOf }) => (
+          <p key={line.orderId} role="alert">
+            <b>
+              {line.name}: take it from {batches.map(batchText).join(', ')}. {insteadOf} is not to be used.
+            </b>
+          </p>
+        ))}
         {taken
-          .filter(({ batches }) => batches.length > 0)
+          .filter(({ batches, insteadOf }) => batches.length > 0 && !insteadOf)
           .map(({ line, batches }) => (
-            <span key={line.orderId}>
+            <p key={line.orderId}>
               {taken.length > 1 && `${line.name}: `}from {batches.map(batchText).join(', ')}
-            </span>
+            </p>
           ))}
-        {left.length > 0 && (
+        <ActionErrors of={collecting.errors} />
+      </div>
+      {left[0] ? (
+        <span className="dq-just-steps">
           <Button
             size="xs"
             loading={left.some(entry => collecting.isCollecting(entry.dispensingId))}
@@ -83,8 +90,6 @@ export function JustDispensedNotice({
           >
             Mark Collected
           </Button>
-        )}
-        {left[0] && (
           <Button
             size="xs"
             variant="default"
@@ -93,8 +98,11 @@ export function JustDispensedNotice({
           >
             Notify
           </Button>
-        )}
-      </Group>
-    </Alert>
+        </span>
+      ) : (
+        isTracked && <b>Collected</b>
+      )}
+      {onClose && <CloseButton size="sm" aria-label="Close message" onClick={onClose} />}
+    </div>
   );
 }

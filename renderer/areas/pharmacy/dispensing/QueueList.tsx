@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { type ReactNode, useMemo, useState } from 'react';
 import { unparted } from '#core/display/measures';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { NumberField } from '#ui/inputs/NumberField';
 import { PageCard } from '#ui/page/PageCard';
@@ -16,9 +17,10 @@ import type { PrescriptionActions } from '../prescriptions/usePrescriptionAction
 import { unitFor } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { EmptyQueue } from './EmptyQueue';
+import { JustDispensedNotice } from './JustDispensedNotice';
 import { QuantitiesDialog } from './QuantitiesDialog';
 import { QueueMarks } from './QueueMarks';
-import { closedWord, isHeld, needsAcknowledging } from './queueRules';
+import { closedWord, isHeld, needsAcknowledging, withFormer } from './queueRules';
 import type { Dispensing } from './useDispense';
 import type { QueueState } from './useDispensingQueue';
 import type { QueueSteps } from './useQueueSteps';
@@ -28,6 +30,7 @@ type Row = PharmacyPrescriptionRow;
 
 interface QueueListProps {
   state: QueueState;
+  user: StoredSessionUser;
   dispensing: Dispensing;
   steps: QueueSteps;
   decisions: PrescriptionActions;
@@ -81,9 +84,12 @@ function QuantityControl({
 }
 
 /** The whole queue at a glance; a row leads to the bench. */
-export function QueueList({ state, dispensing, steps, decisions, filters, onOpen }: QueueListProps) {
+export function QueueList({ state, user, dispensing, steps, decisions, filters, onOpen }: QueueListProps) {
   const [edited, edit] = useState<Row>();
   const { recalls } = state;
+  const { just, closeJust } = dispensing;
+  const isStillQueued = just && state.rows.some(({ id }) => id === just.row.id);
+  const rows = useMemo(() => (just ? withFormer(state.rows, just) : state.rows), [state.rows, just]);
   const shown = useMemo(
     (): Column<Row>[] => [
       {
@@ -150,7 +156,12 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
           <DataTable
             name="pharmacy queue"
             label="Dispensing queue"
-            rows={state.rows}
+            rows={rows}
+            instead={row =>
+              row.id === just?.row.id && (
+                <JustDispensedNotice user={user} of={just} onClose={isStillQueued ? closeJust : undefined} />
+              )
+            }
             columns={shown}
             people
             critical={isContraindicated}

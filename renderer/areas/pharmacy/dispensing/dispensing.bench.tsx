@@ -42,12 +42,13 @@ const USER = { id: 'joseph', email: '', name: 'Joseph Mek', role: 'pharmacist', 
 
 function WorkingBench() {
   const { queue, recalls } = state;
-  const dispensing = useDispense({ user: USER, queue, recalls, isWhole: true });
+  const dispensing = useDispense({ user: USER, queue, rows, recalls, isWhole: true });
   const steps = useQueueSteps(queue);
   const decisions = usePrescriptionActions({ reload: [queue], rows });
   return (
     <Bench
       state={state}
+      user={USER}
       dispensing={dispensing}
       steps={steps}
       decisions={decisions}

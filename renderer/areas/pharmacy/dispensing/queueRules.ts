@@ -33,6 +33,10 @@ const GONE = [
 export const isQueued = ({ status }: Row): boolean => !GONE.includes(plain(status));
 export const isHeld = ({ status }: Row): boolean => ['on-hold', 'held'].includes(plain(status));
 
+/** The queue with a row of it in its former place and as it was, whatever has become of it. */
+export const withFormer = (rows: readonly Row[], { row, at }: { row: Row; at: number }): Row[] =>
+  rows.filter(({ id }) => id !== row.id).toSpliced(at, 0, row);
+
 /** It stands in the queue for information only. */
 export const closedWord = ({ status }: Row): string =>
   ({ discontinued: 'Discontinued', 'referred-out': 'Referred Out' })[plain(status)] ?? '';

@@ -57,6 +57,8 @@ export interface JustDispensed {
   row: Row;
   entries: readonly UncollectedEntry[];
   taken: readonly Taken[];
+  /** Where in the queue the row stood. */
+  at: number;
 }
 
 const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
@@ -67,6 +69,8 @@ const NO_LINE =
 interface UseDispenseOptions {
   user: StoredSessionUser;
   queue: LoadedState<PrescriptionPage>;
+  /** As they are shown. */
+  rows: readonly Row[];
   recalls: RecalledStockKeys;
   /** No search and no page leaves anything out of it. */
   isWhole: boolean;
@@ -86,7 +90,7 @@ interface DispenseOptions extends Partial<Pick<Offer, 'lines' | 'typed' | 'batch
 }
 
 /** Hands out what stands on a prescription: checks, questions, the witness, and what the server says to it. */
-export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOptions) {
+export function useDispense({ user, queue, rows, recalls, isWhole }: UseDispenseOptions) {
   const [typed, setTyped] = useState<TypedQuantities>({});
   const [wrong, setWrong] = useState<readonly string[]>([]);
   const [refusals, setRefusals] = useState<Readonly<Record<string, string>>>({});
@@ -310,7 +314,11 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       const failed = lines.filter(line => refused[line.orderId]);
       const entries = handed.current;
       addUncollected(entries.filter(entry => entry.dispensingId));
-      if (entries.length > 0) setJust({ row, entries, taken });
+      const at = Math.max(
+        0,
+        rows.findIndex(({ id }) => id === row.id),
+      );
+      if (entries.length > 0) setJust({ row, entries, taken, at });
       const part =
         lines.length < row.lines.length ? `${lines.length} of ${row.lines.length} medicines of ` : '';
       if (failed.length === 0) Toast.success(`Dispensed ${part}${row.rxId} for ${row.patient}`);
@@ -367,7 +375,6 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       { lines = row.lines, typed: amounts = typed, batches = {}, ask = false }: DispenseOptions = {},
     ) => {
       if (busy) return;
-      setJust(undefined);
       setProblem('');
       if (!NetworkAvailabilityMonitor.getIsNetworkAvailable()) {
         void NetworkAvailabilityMonitor.forceCheck();
@@ -376,6 +383,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       const missing = missingQuantities(lines, amounts);
       setWrong(missing.map(line => line.orderId));
       if (missing.length > 0) return setProblem(missingText(row, missing));
+      setJust(undefined);
       const offer = { row, lines, typed: amounts, batches, answered: [] };
       const isAsked = ask || openConcerns(row).length > 0 || shortLines(lines, amounts).length > 0;
       if (isAsked) setAsked({ ...offer, changes: [], recalls });
