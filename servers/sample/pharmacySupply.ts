@@ -110,6 +110,41 @@ export function purchaseOrders(sample: Sample): object[] {
   });
 }
 
+interface Ordered {
+  _id: string;
+  supplierId: string;
+  createdAt: string;
+  receivedAt?: string;
+  lines: readonly { id: string; drugCode: string; medicineName: string; quantityReceived: number }[];
+}
+
+/** What came of these orders; once some of it was broken. */
+export function goodsReceipts(sample: Sample): object[] {
+  const batches = new Map(products(sample).map(batch => [batch.drugCode, batch]));
+  return sample
+    .rows<Ordered>('ehr/purchase-orders')
+    .filter(order => order.lines.some(line => line.quantityReceived > 0))
+    .map(({ _id: poId, supplierId, lines, ...order }, at) => {
+      const _id = sampleId('goods receipt', at);
+      const came = lines.map(({ id: poLineId, drugCode, medicineName, quantityReceived }) => {
+        const { batchNumber, expiryDate } = batches.get(drugCode) ?? {};
+        return { poLineId, drugCode, medicineName, quantityReceived, batchNumber, expiryDate };
+      });
+      const broken = { quantityReceived: 6, damaged: true, damageNotes: 'Carton wet, bottles broken' };
+      return {
+        _id,
+        id: _id,
+        poId,
+        supplierId,
+        lines: at === 0 && came[0] ? [...came, { ...came[0], ...broken }] : came,
+        ...(at === 0 && { notes: 'The rest follows with the next ship' }),
+        receivedByName: JOSEPH.userName,
+        createdAt: order.receivedAt ?? soFar(sample.time(-2, 10, 40)),
+        ...HERE,
+      };
+    });
+}
+
 export function writeOffs(sample: Sample): object[] {
   const expired = sample
     .rows<StockBatch>('ehr/pharmacy-stock')

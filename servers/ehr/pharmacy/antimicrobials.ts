@@ -136,15 +136,18 @@ function review(call: Call<'id'>) {
   const goesOn = outcome === 'continue';
   const reviews = Array.isArray(request.reviews) ? request.reviews : [];
   const by = accountName(call.user);
-  const stopDate = addDays(dateOnly(String(request.stopDate ?? todayOf(call))), Number(extendDays) || 0);
-  const said = String(outcome).replaceAll('_', ' ');
+  // A course without a last day has none afterwards, either.
+  const lastDay = request.stopDate ?? (extendDays ? todayOf(call) : undefined);
+  const advice = String(notes ?? '').trim();
+  const said = [String(outcome).replaceAll('_', ' '), advice].filter(Boolean).join('. ');
   if (goesOn) tellPrescriber(call, request, 'Antimicrobial reviewed', `${request.medicineName}: ${said}`);
   else tellOfRefusal(call, request, 'Antimicrobial reviewed', said);
   return requestsOf(call).update(request._id, {
     reviews: [...reviews, { outcome, extendDays, notes, by, at: new Date().toISOString() }],
+    reviewedByName: by,
     ...(goesOn
       ? {
-          stopDate,
+          stopDate: lastDay && addDays(dateOnly(String(lastDay)), Number(extendDays) || 0),
           reviewDueAt: new Date(Date.now() + 2 * DAY).toISOString(),
         }
       : { status: 'expired', stopDate: dayIn(call, 0), reviewDueAt: null }),

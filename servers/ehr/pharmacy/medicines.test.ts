@@ -310,6 +310,24 @@ test('a refused antimicrobial is heard by whoever looks after its patient now; a
   await expect(service.decideAntimicrobialRequest('r2', { approve: true })).rejects.toThrow('was stopped');
 });
 
+test('what a review advises reaches the prescriber and stays with the course, which gets no end by it', async () => {
+  const [someone] = await world.records('ehr', 'formulary-approvals');
+  const course = { medicineName: 'Meropenem', status: 'approved', requestedBy: 'doctor-1' };
+  await world.put('ehr', 'formulary-approvals', [
+    { _id: 'endless', ...course, facilityId: someone!.facilityId },
+  ]);
+  const notes = 'Give it by mouth from tomorrow';
+  await service.reviewAntimicrobialCourse('endless', { outcome: 'continue', notes });
+  const { rows } = await service.getAntimicrobialRequests({ limit: 500 });
+  expect(rows.find(({ id }) => id === 'endless')).toMatchObject({
+    stopDate: '',
+    reviews: [{ outcome: 'continue', notes, by: 'Joseph Mek' }],
+  });
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ recipientUserId: 'doctor-1', message: expect.stringContaining(notes) }),
+  );
+});
+
 test('an intervention names its patient as now, with the number that namesakes do not share', async () => {
   const [first] = await world.records('ehr', 'pharmacy-interventions');
   await world.put('ehr', 'patients', [

@@ -45,7 +45,7 @@ function performance(call: Call<'id'>) {
   );
   return {
     totalOrders: orders.length,
-    totalReceipts: call.table('goods-receipts').by('supplierId', call.params.id).length + received.length,
+    totalReceipts: call.table('goods-receipts').by('supplierId', call.params.id).length,
     ...(dated.length > 0 && { onTimeRate: Math.round((onTime.length * 100) / dated.length) }),
     ...(days.length > 0 && {
       averageDeliveryDays: Math.round(days.reduce((sum, each) => sum + each, 0) / days.length),

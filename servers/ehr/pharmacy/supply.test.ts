@@ -46,12 +46,15 @@ test('a dear order waits for a senior; what comes undamaged is on the shelf and 
   const receipt = [
     { ...came, batchNumber: 'B', quantityReceived: 500 },
     { ...came, batchNumber: 'C', quantityReceived: 70 },
-    { ...came, batchNumber: 'D', quantityReceived: 30, damaged: true },
+    { ...came, batchNumber: 'D', quantityReceived: 30, damaged: true, damageNotes: 'Wet' },
   ];
-  await procurement.receiveGoods({ poId: id, lines: receipt });
+  await procurement.receiveGoods({ poId: id, lines: receipt, notes: 'The rest next week' });
   expect(await shelf()).toEqual({ A: 40, B: 560, C: 70 });
   const { lines: [left] = [], status: now } = await procurement.getPurchaseOrder(id);
   expect([now, left!.quantityReceived]).toEqual([STATUS.PARTIALLY_RECEIVED, 570]);
+  const [delivery] = (await procurement.listGoodsReceipts({ search: 'aspirin d' })).rows;
+  expect(delivery).toMatchObject({ supplier: supplier!.name, notes: 'The rest next week' });
+  expect(delivery!.lines[2]).toMatchObject({ batchNumber: 'D', isDamaged: true, damageNotes: 'Wet' });
   const old = [{ ...came, batchNumber: 'E', quantityReceived: 5, expiryDate: '2020-01-31' }];
   await expect(procurement.receiveGoods({ lines: old })).rejects.toMatchObject({ status: 422 });
 });
@@ -177,7 +180,11 @@ test('what comes back from a ward keeps its own batch, also one that the shelves
   await world.put('ehr', 'ward-stock', [{ ...held, batchNumber: 'OLD', expiryDate: '2020-01-31' }]);
   const back = { ...named, quantity: 12, batchNumber: 'OLD' };
   await service.createWardReturn({ wardId: ward!.id, items: [back] });
+  const broken = { ...named, quantity: 3, restockable: false };
+  await service.createWardReturn({ wardId: ward!.id, items: [broken] });
   expect(await shelf()).toEqual({ A: 40, B: 60, OLD: 12 });
+  const returns = (await service.getWardReturns({ wardId: ward!.id })).rows;
+  expect(returns.slice(0, 2).map(({ items: [item] }) => item!.isUnfit)).toEqual([true, false]);
   const usable = await service.getMedicines({ search: 'aspirin 100' });
   expect(usable.find(each => each.drugCode === aspirin)).toMatchObject({ quantityOnHand: 100 });
 });

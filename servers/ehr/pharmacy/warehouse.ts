@@ -134,10 +134,11 @@ const step =
   };
 
 /** An approved request is on its way at once. */
-const makeTransfer: Effect = (call, { items, _id }) => {
+const makeTransfer: Effect = (call, { items, notes, _id }) => {
   checkStore(call, items);
   const transfer = movementsOf(call, 'warehouse-transfers').add({
     items,
+    notes,
     requestId: _id,
     status: 'approved',
     facilityId: pharmacyOf(call),

@@ -7,6 +7,7 @@ import { dateOnly, formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
@@ -15,6 +16,7 @@ import { FactList } from '#ui/page/FactList';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { ViewTabs } from '#ui/page/ViewTabs';
 import { badgeColumn, moneyColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
@@ -22,6 +24,7 @@ import { useRegister } from '#ui/table/useRegister';
 import { PURCHASE_ORDER_STATUSES as STATUS } from '../services/pharmacyCodes';
 import { type PurchaseOrder, stockProcurementApi } from '../services/stockProcurementApi';
 import { usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
+import { Deliveries } from './Deliveries';
 import { PurchaseOrderDialog } from './PurchaseOrderDialog';
 import { stepsOf } from './purchaseOrderActions';
 import { ORDER_STATES, orderTitle } from './purchaseOrderRules';
@@ -66,10 +69,36 @@ const columns: Column<PurchaseOrder>[] = [
 /** What there is room for while one of them is open. */
 const besideOpen = columns.filter(({ id }) => ['number', 'supplier', 'state'].includes(id));
 
-/** What is ordered from suppliers, on its way from the order to the shelf. */
+const VIEWS = [
+  { value: 'orders', label: 'Orders' },
+  { value: 'deliveries', label: 'Deliveries' },
+] as const;
+
+/** What is ordered from suppliers, and what they have brought. */
 export function PurchaseOrdersTab() {
+  const [view, setView] = useKept<(typeof VIEWS)[number]['value']>('pharmacy purchases', 'orders');
   const [isNew, setIsNew] = useState(false);
   const [isUnordered, setIsUnordered] = useState(false);
+  return (
+    <>
+      <PageHeader title="Purchase orders">
+        <ViewTabs label="View" value={view} onChange={setView} options={VIEWS} />
+        <Button variant="default" onClick={() => setIsUnordered(true)}>
+          Receive without an order
+        </Button>
+        <Button leftSection={<IconPlus size={16} />} onClick={() => setIsNew(true)}>
+          New order
+        </Button>
+      </PageHeader>
+      {view === 'orders' ? <Orders /> : <Deliveries />}
+      {isNew && <PurchaseOrderDialog onClose={() => setIsNew(false)} />}
+      {isUnordered && <ReceiveUnorderedDialog onClose={() => setIsUnordered(false)} />}
+    </>
+  );
+}
+
+/** Each on its way from the order to the shelf. */
+function Orders() {
   const { permissions } = usePharmacyCapabilities();
   const register = useRegister({
     name: 'purchase orders',
@@ -85,14 +114,6 @@ export function PurchaseOrdersTab() {
   const open = panel.open && (register.rows.find(row => idOf(row) === idOf(panel.open)) ?? panel.open);
   return (
     <>
-      <PageHeader title="Purchase orders">
-        <Button variant="default" onClick={() => setIsUnordered(true)}>
-          Receive without an order
-        </Button>
-        <Button leftSection={<IconPlus size={16} />} onClick={() => setIsNew(true)}>
-          New order
-        </Button>
-      </PageHeader>
       <ActionError of={steps} />
       <WithSidePanel
         panel={
@@ -138,8 +159,6 @@ export function PurchaseOrdersTab() {
         </Register>
       </WithSidePanel>
       {steps.dialog}
-      {isNew && <PurchaseOrderDialog onClose={() => setIsNew(false)} />}
-      {isUnordered && <ReceiveUnorderedDialog onClose={() => setIsUnordered(false)} />}
     </>
   );
 }
@@ -179,7 +198,11 @@ function OrderPanel({ order, mayApprove, reload, onClose }: OrderPanelProps) {
           ['Cost', order.totalCost !== undefined && formatMoney(order.totalCost)],
           ['Ordered by', asText(order.createdByName)],
           ['Approved by', asText(order.approvedByName)],
-          ['Reason', asText(order.reason), true],
+          [
+            'Reason',
+            order.reason ? [order.decidedByName, order.reason].filter(Boolean).join(': ') : '',
+            true,
+          ],
           ['Notes', asText(order.notes), true],
         ]}
       />

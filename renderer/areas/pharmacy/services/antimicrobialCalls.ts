@@ -1,7 +1,22 @@
-import { asText, type Fields, firstOf, idOf, isRecord, type Page } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  type Page,
+  recordsIn,
+} from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
 import { pharmacy, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
+
+/** What somebody found as a course was looked at again. */
+interface AmsReviewed extends AmsReview {
+  by: string;
+  at: string;
+}
 
 /** A prescriber's request to use a medicine that somebody has to agree to, and what became of it. */
 export interface AmsRequest {
@@ -19,6 +34,7 @@ export interface AmsRequest {
   reviewDueAt: string;
   decisionNotes: string;
   decidedByName: string;
+  reviews: readonly AmsReviewed[];
 }
 
 export interface AmsDecision {
@@ -56,6 +72,13 @@ function amsRequestOf(row: Fields): AmsRequest {
     reviewDueAt: asText(row.reviewDueAt),
     decisionNotes: asText(row.decisionNotes),
     decidedByName: asText(row.decidedByName),
+    reviews: recordsIn(row.reviews).map(each => ({
+      outcome: asText(each.outcome),
+      extendDays: asNumber(each.extendDays),
+      notes: asText(each.notes),
+      by: asText(each.by),
+      at: asText(each.at),
+    })),
   };
 }
 

@@ -101,6 +101,7 @@ export const PHARMACY_ROUTES = {
   cancelPurchaseOrder: ['post', '/pharmacy/purchase-orders/:id/cancel'],
   rejectPurchaseOrder: ['post', '/pharmacy/purchase-orders/:id/reject'],
   resubmitPurchaseOrder: ['post', '/pharmacy/purchase-orders/:id/resubmit'],
+  goodsReceipts: ['get', '/pharmacy/goods-receipts'],
   receiveGoods: ['post', '/pharmacy/goods-receipts'],
   recalls: ['get', '/pharmacy/recalls'],
   raiseRecall: ['post', '/pharmacy/recalls'],

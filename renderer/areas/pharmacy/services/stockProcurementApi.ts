@@ -10,6 +10,7 @@ import {
   isRecord,
   type Page,
 } from '#core/kit/answers';
+import { day, figure, flag, many, person, type RecordBy, recordReader, text } from '#core/kit/records';
 import type { ReadQuery } from '#core/session/facilityReads';
 import {
   pharmacy,
@@ -77,6 +78,30 @@ export interface PurchaseOrder extends Fields {
   expectedDeliveryDate?: string;
   notes?: string;
 }
+
+const receivedBatch = recordReader('line', {
+  medicineName: text('medicineName', 'drugCode'),
+  batchNumber: text('batchNumber'),
+  expiryDate: day('expiryDate'),
+  quantity: figure('quantityReceived'),
+  isDamaged: flag('damaged'),
+  damageNotes: text('damageNotes'),
+});
+
+const goodsReceipt = recordReader(
+  'receipt',
+  {
+    orderNumber: text('orderNumber'),
+    supplier: text('supplier', 'supplierName'),
+    lines: many(receivedBatch, 'lines'),
+    notes: text('notes'),
+    receivedBy: person('receivedByName', 'receivedBy'),
+    receivedAt: text('receivedAt', 'createdAt'),
+  },
+  'goodsReceipts',
+);
+/** One delivery, with or without an order. */
+export type GoodsReceipt = RecordBy<typeof goodsReceipt>;
 
 /** Batches of a medicine that must not be given to anybody. */
 export interface StockRecall extends Fields {
@@ -202,6 +227,8 @@ export const stockProcurementApi = {
         { collection: PURCHASES },
       ),
     ),
+  listGoodsReceipts: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<GoodsReceipt>> =>
+    goodsReceipt.page(await pharmacy.read('goodsReceipts', [], query, signal)),
   /** `before` is how much had come of the order as somebody entered what came now. */
   receiveGoods: async (receipt: Fields, before: readonly ReceivedLine[] = []): Promise<unknown> => {
     const poId = asText(receipt.poId);

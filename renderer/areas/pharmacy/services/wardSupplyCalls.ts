@@ -38,6 +38,8 @@ export interface WardLine {
   reorderPoint: number;
   /** Of a count: what the books say, once it is submitted. */
   expected?: number;
+  /** Of a return: nobody may be given it any more. */
+  isUnfit: boolean;
 }
 
 /** A requisition, an issue, a return, a stock list or a count of a ward. */
@@ -76,6 +78,7 @@ const lineOf = (line: Fields): WardLine => ({
   issued: numberOf(line.quantityIssued),
   reorderPoint: numberOf(line.reorderPoint),
   expected: asNumber(line.expectedQuantity),
+  isUnfit: line.restockable === false,
 });
 
 export function wardRecordOf(record: Fields): WardRecord {

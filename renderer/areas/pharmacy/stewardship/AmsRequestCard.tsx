@@ -9,7 +9,14 @@ import { allergyWarnings } from '../services/medicineChecks';
 import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { MedicineConcerns } from '../shared/MedicineConcerns';
-import { AMS_REVIEW_OUTCOMES, AMS_STATUSES, approvalOf, rejectionOf, reviewOf } from './amsRules';
+import {
+  AMS_REVIEW_OUTCOMES,
+  AMS_STATUSES,
+  approvalOf,
+  rejectionOf,
+  reviewedText,
+  reviewOf,
+} from './amsRules';
 
 const step = statusActionOf<AmsRequest>();
 const said = inWords(pharmacyErrorMessage);
@@ -136,6 +143,9 @@ export function AmsRequestCard({ request, mayDecide, reload }: AmsRequestCardPro
           )}
         </small>
         {decisionNotes && <small>{[request.decidedByName, decisionNotes].filter(Boolean).join(': ')}</small>}
+        {request.reviews.map(each => (
+          <small key={each.at}>{reviewedText(each)}</small>
+        ))}
       </div>
       {mayDecide && (
         <StatusActions

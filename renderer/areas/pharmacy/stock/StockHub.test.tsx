@@ -96,6 +96,7 @@ test('a delivery of a recalled batch, or one with another expiry date than its b
     { _id: String(batch!._id), batchNumber: 'FU-1', expiryDate: '2090-01-31T00:00:00.000Z' },
   ]);
   await world.put('ehr', 'stock-recalls', [{ drugCode, batchNumbers: ['FU 2'], status: 'open' }]);
+  const before = await world.records('ehr', 'goods-receipts');
   await open('purchase-orders');
   await button('Receive without an order').click();
   await page.getByLabelText('Add what has come').fill(String(drugCode));
@@ -111,7 +112,7 @@ test('a delivery of a recalled batch, or one with another expiry date than its b
     await expect.element(page.getByText(doubt)).toBeVisible();
     await button('Correct it').click();
   }
-  expect(await world.records('ehr', 'goods-receipts')).toEqual([]);
+  expect(await world.records('ehr', 'goods-receipts')).toEqual(before);
 });
 
 test('an item that a colleague corrects meanwhile keeps their price, and asks about what both have changed', async () => {

@@ -6,14 +6,16 @@ import type { SuppliedWard, WardLine, WardRecord } from '../services/wardSupplyC
 import { amountText, wardNameOf } from './wardSupplyWords';
 import './ward-supply.css';
 
-type WardColumn = readonly [title: string, value: (item: WardLine) => string];
+export type WardColumn = readonly [title: string, value: (item: WardLine) => string];
 
 const count = (number: number) => number.toLocaleString('en');
+const batch: WardColumn = ['Batch', item => item.batchNumber || '—'];
 const quantity: WardColumn = ['Quantity', item => amountText(item.quantity, item.unit)];
 
 /** What is shown of the items of each kind of record. */
 export const WARD_COLUMNS = {
-  moved: [['Batch', item => item.batchNumber || '—'], quantity],
+  moved: [batch, quantity],
+  returned: [batch, quantity, ['Back on the shelf', item => (item.isUnfit ? 'No: not to be given' : 'Yes')]],
   list: [
     ['Par level', item => count(item.quantity)],
     ['Reorder point', item => count(item.reorderPoint)],

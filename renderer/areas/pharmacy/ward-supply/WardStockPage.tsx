@@ -15,7 +15,7 @@ import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { SuppliedWard, WardRecord } from '../services/wardSupplyCalls';
 import { IssueStockModal } from './IssueStockModal';
-import { WARD_COLUMNS, WardRecordDialog } from './WardRecordDialog';
+import { WARD_COLUMNS, type WardColumn, WardRecordDialog } from './WardRecordDialog';
 import { WardRequisitionDetailsModal } from './WardRequisitionDetailsModal';
 import { WardReturnModal } from './WardReturnModal';
 import { wardColumns } from './wardColumns';
@@ -92,6 +92,13 @@ const RULES: Record<Tab, TabRules> = {
     add: 'New count',
     empty: 'No ward was counted yet',
   },
+};
+
+const ITEM_COLUMNS: Record<Exclude<Tab, 'requisitions'>, readonly WardColumn[]> = {
+  issues: WARD_COLUMNS.moved,
+  returns: WARD_COLUMNS.returned,
+  lists: WARD_COLUMNS.list,
+  counts: WARD_COLUMNS.count,
 };
 
 /** What wards ask of the pharmacy, get from it and send back. */
@@ -198,7 +205,7 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] | u
           title={row.number || (tab === 'lists' ? 'Stock list' : 'Stock count')}
           record={row}
           wards={known}
-          columns={WARD_COLUMNS[tab === 'lists' ? 'list' : tab === 'counts' ? 'count' : 'moved']}
+          columns={ITEM_COLUMNS[tab]}
           onClose={close}
         />
       )}

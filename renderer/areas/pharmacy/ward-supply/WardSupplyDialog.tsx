@@ -104,7 +104,7 @@ export function WardSupplyDialog({ ward, wardData, onClose }: WardSupplyDialogPr
           title={shown.number || 'Return'}
           record={shown}
           wards={wardData}
-          columns={WARD_COLUMNS.moved}
+          columns={WARD_COLUMNS.returned}
           onClose={() => show(undefined)}
         />
       )}

@@ -29,10 +29,12 @@ interface KindRules {
   states: readonly (typeof WAREHOUSE_STATES.codes)[number][];
   numbered: string;
   dated: string;
-  own: Column<WarehouseRecord>;
+  own: readonly Column<WarehouseRecord>[];
   add: string;
   empty: readonly [title: string, description: string];
 }
+
+const notes: Column<WarehouseRecord> = { id: 'notes', title: 'Notes', value: row => row.notes, whole: true };
 
 const KINDS: Record<Kind, KindRules> = {
   requests: {
@@ -43,7 +45,7 @@ const KINDS: Record<Kind, KindRules> = {
     states: ['pending', 'approved', 'rejected', 'cancelled'],
     numbered: 'Request #',
     dated: 'Requested',
-    own: badgeColumn('urgency', 'Urgency', row => row.urgency, WAREHOUSE_URGENCIES),
+    own: [badgeColumn('urgency', 'Urgency', row => row.urgency, WAREHOUSE_URGENCIES), notes],
     add: 'Request Stock',
     empty: ['No stock requests', "Request stock from the warehouse when you're running low"],
   },
@@ -55,7 +57,7 @@ const KINDS: Record<Kind, KindRules> = {
     states: ['pending', 'approved', 'received', 'rejected', 'cancelled'],
     numbered: 'Transfer #',
     dated: 'Requested',
-    own: { id: 'notes', title: 'Notes', value: row => row.notes, whole: true },
+    own: [notes],
     add: 'New Transfer',
     empty: ['No transfers found', 'Create a transfer request to move stock from warehouse to pharmacy'],
   },
@@ -67,7 +69,7 @@ const KINDS: Record<Kind, KindRules> = {
     states: ['pending', 'approved', 'rejected'],
     numbered: 'Return #',
     dated: 'Initiated',
-    own: { id: 'reason', title: 'Reason', value: row => row.notes, whole: true },
+    own: [{ ...notes, title: 'Reason' }],
     add: 'Return Stock',
     empty: ['No returns', 'Return unused pharmacy stock back to the warehouse'],
   },
@@ -114,7 +116,7 @@ export const movementColumns = (
 const COLUMNS = Object.fromEntries(
   Object.entries(KINDS).map(([kind, { numbered, dated, own }]) => [
     kind,
-    [...movementColumns(numbered, dated), own],
+    [...movementColumns(numbered, dated), ...own],
   ]),
 ) as Record<Kind, Column<WarehouseRecord>[]>;
 
