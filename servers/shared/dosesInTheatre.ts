@@ -2,9 +2,8 @@ import type { TheatreDose } from '#areas/nursing/services/medicationAdministrati
 import { dosesInTheatre, recentOperations } from '#areas/theatre/services/dosesInTheatre';
 import { theatreBookingOf } from '#areas/theatre/services/theatreBooking';
 import { anaesthesiaOf } from '#areas/theatre/services/theatreRecords';
-import { momentAt } from '../kit/query';
 import type { Call } from '../kit/routes';
-import { dayThere, zoneOf } from '../kit/wallClock';
+import { zoneOf } from '../kit/wallClock';
 import { hospitalClock } from './roster/hospitalClock';
 import { bookingsOf } from './theatre';
 
@@ -22,9 +21,5 @@ export function givenInTheatre(call: Call, patientId: string): TheatreDose[] {
       .flatMap(record => anaesthesiaOf(record).agents)
       .filter(({ drug }) => drug),
   }));
-  const there = hospitalClock(call);
-  return dosesInTheatre(
-    operations,
-    (day, hour) => new Date(momentAt(Date.parse(`${dayThere(there, day)}T${hour}:00Z`), zoneOf(there))),
-  );
+  return dosesInTheatre(operations, zoneOf(hospitalClock(call)));
 }

@@ -162,6 +162,7 @@ function shiftView(call: Call<'patientId'>) {
   });
   return {
     patientId,
+    timezone: zone,
     shiftStart: new Date(from).toISOString(),
     shiftEnd: new Date(to).toISOString(),
     dosedFor: patient && bodyOf(call, patient),

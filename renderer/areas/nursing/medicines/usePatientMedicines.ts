@@ -50,8 +50,9 @@ export function usePatientMedicines(
     const isInForm = (dose: NotedDose) =>
       dose.state === 'sending' && dose.orderId === inForm?.orderId && dose.slotId === inForm.slotId;
     const others = noted.filter(dose => !isInForm(dose));
-    const sources = data && { ...data.sources, noted: others, inTheatre: dosesInTheatre(operations) };
-    return sources && arrangeDoses(data.orders, sources, patientId, now);
+    if (!data) return undefined;
+    const inTheatre = dosesInTheatre(operations, data.sources.view.timezone);
+    return arrangeDoses(data.orders, { ...data.sources, noted: others, inTheatre }, patientId, now);
   }, [data, noted, patientId, now, inForm, operations]);
   return { loaded, doses, now };
 }

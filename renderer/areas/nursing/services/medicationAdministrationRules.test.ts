@@ -385,6 +385,16 @@ test('each dose stands in one place, late ones first', () => {
   expect(doses.asNeeded).toMatchObject([{ orderId: 'o3', lastGivenAt: at(-60), nextFrom: at(180) }]);
 });
 
+test('the last day of a course is that of the hospital, whatever this computer is set to', () => {
+  const evening = [{ ...open, scheduledTime: '2026-03-05T12:00:00Z' }];
+  const course = medicationOrderOf({ ...order, endDate: '2026-03-05' });
+  const toGive = (timezone: string) => {
+    const view = { timezone, medications: [{ medicationOrderId: 'o1', doseSlots: evening }] };
+    return arrangeDoses([course], { ...NOTHING, view }, 'p1', NOW + 2 * 3_600_000).toGive.length;
+  };
+  expect(['Pacific/Port_Moresby', 'Pacific/Kiritimati'].map(toGive)).toEqual([1, 0]);
+});
+
 test('after a dose that was given late the next one waits half the time between them', () => {
   const slots = [
     { slotId: 'late', status: 'administered', scheduledTime: at(-240), administeredAt: at(-6) },

@@ -253,7 +253,7 @@ export async function newsOfDose(
       status: 409,
       code: 'DOSE_ALREADY_RECORDED',
     });
-  const state = order && medicineState(order, dayOfDose(dose.scheduledTime));
+  const state = order && medicineState(order, dayOfDose(dose.scheduledTime, found.sources.view));
   if (state === 'past' || state === 'paused')
     return new ApiError(`${facts.name} was ${state === 'past' ? 'stopped' : 'paused'}: don't give it`, {
       status: 409,
@@ -272,7 +272,7 @@ export async function newsOfDose(
   if (sent) return undefined;
   // Given "by now" in an operation that goes on: that time has passed since the form was drawn is no news.
   const known = dose.elsewhere?.isTimeUnknown ? new Date(dose.elsewhere.at) : undefined;
-  const inTheatre = dosesInTheatre(operations, undefined, known);
+  const inTheatre = dosesInTheatre(operations, found.sources.view.timezone, known);
   const sources = { ...found.sources, noted: getNotedDoses(), inTheatre };
   const { nextFrom, lastGivenAt, elsewhere, dayTotal } =
     openDosesOf(arrangeDoses(found.orders, sources, patientId, now)).find(({ key }) => key === dose.key) ??

@@ -57,6 +57,8 @@ export interface MarDoseSlot extends Fields {
 }
 
 export interface MarShiftView {
+  /** Of the clock by which the doses are planned. */
+  timezone?: string;
   medications: {
     medicationOrderId?: string;
     medicationName?: string;

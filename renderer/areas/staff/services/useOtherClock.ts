@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
 import { clocksApart } from '#core/display/facilityTime';
 import { getCurrentUser } from '#core/session/sessionStore';
-import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
-import { rosterService } from './rosterService';
+import { useRosterZone } from './useRosterClock';
 
 /** What to say where this computer is set to another time zone than the hospital: it would name the wrong shift and doses. */
 export function useOtherClock(): string {
@@ -14,11 +13,7 @@ export function useOtherClock(): string {
     const timer = setTimeout(() => setDrawn(true), 3_000);
     return () => clearTimeout(timer);
   }, []);
-  const shifts = useLoaded({
-    when: isDrawn && getCurrentUser() !== null,
-    load: signal => rosterService.getShiftDefinitions(signal),
-  });
-  const zone = shifts.data?.find(({ timezone }) => timezone)?.timezone;
+  const zone = useRosterZone(isDrawn && getCurrentUser() !== null);
   const times = zone && clocksApart(zone);
   return times
     ? `This computer shows ${times.here}, and the hospital's clock ${times.there}: its time zone is wrong, and so may be the shift and the doses of now`

@@ -1,31 +1,45 @@
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { morningOf } from './onCallDay';
-import type { ShiftDefinition } from './rosterRecords';
 import { ROSTERS, rosterService } from './rosterService';
 
 /** A hospital's shifts begin at the same hours for years. */
 const SELDOM = 5 * 60_000;
 
-const useShiftDefinitions = () =>
+interface HospitalClock {
+  /** As its administrators have set it, else that of its shift times: the servers go by the same. */
+  zone?: string;
+  /** When the first morning shift begins. */
+  morning: string;
+}
+
+async function loadHospitalClock(signal: AbortSignal): Promise<HospitalClock> {
+  const [shifts, set] = await Promise.all([
+    rosterService.getShiftDefinitions(signal),
+    rosterService.getFacilityTimezone({}, signal).catch(() => undefined),
+  ]);
+  const ofShifts = shifts.find(({ timezone }) => timezone)?.timezone;
+  return { zone: (set?.configured && set.timezone) || ofShifts, morning: morningOf(shifts) };
+}
+
+const useHospitalClock = (when = true): HospitalClock =>
   useLoaded({
-    load: signal => rosterService.getShiftDefinitions(signal),
+    when,
+    load: loadHospitalClock,
     changes: [ROSTERS],
     every: SELDOM,
-    remember: 'first morning shift',
-  }).data ?? [];
+    remember: 'clock of the hospital',
+  }).data ?? { morning: morningOf([]) };
 
-const zoneOf = (shifts: readonly ShiftDefinition[]) => shifts.find(({ timezone }) => timezone)?.timezone;
-
-/** The time zone of the hospital's shifts, where it is known. */
-export const useRosterZone = (): string | undefined => zoneOf(useShiftDefinitions());
+/** The time zone of the hospital's clock, where it is known. */
+export const useRosterZone = (when?: boolean): string | undefined => useHospitalClock(when).zone;
 
 /**
  * What the facility's clock shows, and when its first morning shift begins. Whom to ring depends on both, and a computer may
  * be set to another time zone.
  */
 export function useRosterClock(): { now: Date; morning: string } {
-  const known = useShiftDefinitions();
-  const { day, time } = useFacilityClock(zoneOf(known));
-  return { now: new Date(`${day}T${time}:00`), morning: morningOf(known) };
+  const { zone, morning } = useHospitalClock();
+  const { day, time } = useFacilityClock(zone);
+  return { now: new Date(`${day}T${time}:00`), morning };
 }

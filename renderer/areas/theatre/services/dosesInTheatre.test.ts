@@ -33,6 +33,12 @@ test.each([
   expect(at).toEqual(moment && new Date(moment));
 });
 
+test('the hour of a dose is that of the hospital, whatever this computer is set to', () => {
+  const booking = theatreBookingOf({ anaesthesiaStartTime: '2026-03-05T13:40:00Z' });
+  const at = momentOfDose('00:20', booking, 'Pacific/Port_Moresby', new Date('2026-03-05T16:00:00Z'));
+  expect(at).toEqual(new Date('2026-03-05T14:20:00Z'));
+});
+
 test.each([
   ['goes on', { status: 'in_progress' }, '2026-03-05T12:00:00'],
   ['is over', { status: 'completed', actualEndTime: '2026-03-05T10:00:00' }, '2026-03-05T10:00:00'],

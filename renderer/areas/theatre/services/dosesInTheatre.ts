@@ -1,5 +1,6 @@
 import type { TheatreDose } from '#areas/nursing/services/medicationAdministrationRules';
 import { wordedDose } from '#core/clinical/medicineFacts';
+import { momentAt, wallTimeOf } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { parseMoment, timeNow } from '#core/kit/dates';
 import { hasBegun } from './bookingStates';
@@ -16,14 +17,9 @@ export interface TheatreMedicines {
   agents?: AnaesthesiaAgent[];
 }
 
-/** An hour, "09:40", on the day of a moment, by the hospital's clock. */
-export type HourOfDay = (day: Date, hour: string) => Date;
-
-const byThisClock: HourOfDay = (day, hour) => {
-  const at = new Date(day);
-  at.setHours(Number(hour.slice(0, 2)), Number(hour.slice(3)), 0, 0);
-  return at;
-};
+/** An hour, "09:40", on the day of a moment, by the clock of the hospital. */
+const hourOfDay = (day: Date, hour: string, zone?: string): Date =>
+  new Date(momentAt(wallTimeOf(day, zone)?.day ?? '', hour, zone));
 
 const begunAt = ({ anaesthesiaStartTime, actualStartTime, scheduledStart }: TheatreBooking) =>
   parseMoment(anaesthesiaStartTime || actualStartTime || scheduledStart);
@@ -38,15 +34,15 @@ const AHEAD_MS = 5 * 60_000;
 export function momentOfDose(
   time: string,
   booking: TheatreBooking,
-  hourOfDay: HourOfDay = byThisClock,
+  zone?: string,
   now: Date = serverNow(),
 ): Date | undefined {
   const [hour] = /^\d\d:\d\d/.exec(time) ?? [];
   const begun = begunAt(booking);
   if (!hour || !begun) return undefined;
   const earliest = new Date(begun.getTime() - 4 * HOUR);
-  const first = hourOfDay(earliest, hour);
-  const at = first < earliest ? hourOfDay(new Date(earliest.getTime() + 24 * HOUR), hour) : first;
+  const first = hourOfDay(earliest, hour, zone);
+  const at = first < earliest ? hourOfDay(new Date(earliest.getTime() + 24 * HOUR), hour, zone) : first;
   return at.getTime() > now.getTime() + AHEAD_MS ? undefined : at;
 }
 
@@ -70,12 +66,12 @@ function lastMomentOf(booking: TheatreBooking, now: Date): Date | undefined {
 /** What was given in theatre dose by dose, for whoever gives the next one. One without a time was given before the operation ended. */
 export const dosesInTheatre = (
   operations: readonly TheatreMedicines[],
-  hourOfDay?: HourOfDay,
+  zone?: string,
   now: Date = serverNow(),
 ): TheatreDose[] =>
   operations.flatMap(({ booking, agents = [] }) =>
     agents.flatMap(({ drug, dose, time }) => {
-      const known = momentOfDose(time, booking, hourOfDay);
+      const known = momentOfDose(time, booking, zone);
       const at = known ?? lastMomentOf(booking, now);
       if (!at) return [];
       return {
