@@ -181,10 +181,13 @@ function SessionCard({
   onEdit: () => void;
   onDelete: () => void;
 }) {
+  const { label, speciality } = session;
   const surgeons = session.assignedSurgeons.map(({ name }) => name).filter(Boolean);
   const content = (
     <>
-      <b>{session.label}</b>
+      <b>{label}</b>
+      {/* Most lists are named after it. */}
+      {speciality && !label.toLowerCase().includes(speciality.toLowerCase()) && <span>{speciality}</span>}
       <span>{timesText(session)}</span>
       <span>{surgeons.join(', ')}</span>
       {!session.isActive && <span>Inactive</span>}
