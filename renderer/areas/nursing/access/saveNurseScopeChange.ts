@@ -1,9 +1,4 @@
-import {
-  type NurseScope,
-  type NurseScopeRow,
-  normalizeNurseScopeLevels,
-  validateNurseScope,
-} from '../services/nurseScopeRules';
+import { type NurseScope, type NurseScopeRow, validateNurseScope } from '../services/nurseScopeRules';
 import { nurseScopeService } from '../services/nurseScopeService';
 
 /** Changes what a nurse's lists show. Fails with the first problem of the choice. */
@@ -14,14 +9,6 @@ export async function saveNurseScopeChange(
   if (!row?.userId || !scope) return undefined;
   const [problem] = validateNurseScope(scope, { departmentCount: row.departmentCount ?? 1 });
   if (problem) throw new Error(problem);
-  const levels = normalizeNurseScopeLevels(scope);
-  const wardIds = scope.wardIds ?? [];
-  if (levels.includes('ward') && wardIds.length > 0) await nurseScopeService.setWards(row.userId, wardIds);
-  const { reason, expiresAt } = scope;
-  await nurseScopeService.set(row.userId, {
-    levels,
-    ...(reason && { reason }),
-    ...(expiresAt && { expiresAt }),
-  });
+  await nurseScopeService.decide(row.userId, scope);
   return `Updated what ${row.firstName || 'this nurse'} can see.`;
 }

@@ -1,7 +1,6 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { nurseActionsService } from '#areas/nursing/services/nurseActionsService';
 import { nurseChartActionsDiffer } from '#areas/nursing/services/nurseChartActions';
-import { type NurseScope, normalizeNurseScopeLevels } from '#areas/nursing/services/nurseScopeRules';
 import { nurseScopeService } from '#areas/nursing/services/nurseScopeService';
 import { storageService } from '#core/files/storageService';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -51,17 +50,6 @@ export async function runStep(step: FollowUp): Promise<FollowedUp> {
   } catch (error) {
     return { ...step, problem: step.failed(apiErrorMessage(error).replace(/\.$/, '')) };
   }
-}
-
-async function saveScope(userId: string, scope: NurseScope): Promise<void> {
-  const levels = normalizeNurseScopeLevels(scope);
-  const { wardIds = [], reason, expiresAt } = scope;
-  if (levels.includes('ward') && wardIds.length > 0) await nurseScopeService.setWards(userId, wardIds);
-  await nurseScopeService.set(userId, {
-    levels: levels.length > 0 ? levels : ['assigned'],
-    ...(reason && { reason }),
-    ...(expiresAt && { expiresAt }),
-  });
 }
 
 /** Sends a picture of somebody and puts it into their record. */
@@ -131,7 +119,7 @@ function followUps(
         done: 'What patients she can see is saved.',
         failed: reason =>
           `Could not save what patients she can see (${reason}). Until it is set, she sees only those assigned to her.`,
-        run: () => saveScope(userId, scope),
+        run: () => nurseScopeService.decide(userId, scope),
       },
     isNurseRole(form.role) &&
       actions && {
@@ -194,7 +182,8 @@ export async function changeStaff(
   const saveRights = async () => {
     if (!isNurseRole(form.role) || !userId) return;
     const isNewScope = JSON.stringify(form.scope) !== JSON.stringify(before.scope);
-    if (form.scope && (becomesNurse || hasDefaultScope || isNewScope)) await saveScope(userId, form.scope);
+    if (form.scope && (becomesNurse || hasDefaultScope || isNewScope))
+      await nurseScopeService.decide(userId, form.scope);
     if (form.actions && (hasDefaultActions || nurseChartActionsDiffer(form.actions, before.actions)))
       await nurseActionsService.set(userId, form.actions);
   };

@@ -46,6 +46,14 @@ const SECTIONS = [
 
 const DIALOGS = { new: NewTaskDialog, rebalance: RebalanceWorkloadDialog, automation: TaskAutomationDialog };
 
+/** What is looked at, and how. */
+interface Look {
+  view: TaskView;
+  triageView: string;
+  listView: string;
+  groupBy: TaskGrouping;
+}
+
 /** The facility's clinical and administrative work in one place. */
 export function TaskManagementPage(props: ScreenProps & { options?: TaskOptions | null }) {
   const { user, onNavigate, onLogout, options } = props;
@@ -55,6 +63,13 @@ export function TaskManagementPage(props: ScreenProps & { options?: TaskOptions 
     options?.section === 'shifts' ? 'shifts' : 'tasks',
   );
   const section = seesShifts ? asked : 'tasks';
+  // Whoever comes back from the shifts finds the tasks as they were left.
+  const [look, setLook] = useState<Look>({
+    view: taskViewOf(options?.view),
+    triageView: 'all',
+    listView: 'all',
+    groupBy: 'none',
+  });
   const sections = seesShifts && (
     <ViewTabs label="Tasks and shifts" value={section} onChange={setSection} options={SECTIONS} />
   );
@@ -72,23 +87,26 @@ export function TaskManagementPage(props: ScreenProps & { options?: TaskOptions 
           <Section of="shiftAttendance" onNavigate={onNavigate} />
         </>
       ) : (
-        <TaskSection {...props} sections={sections} />
+        <TaskSection
+          onNavigate={onNavigate}
+          look={look}
+          onLook={changes => setLook({ ...look, ...changes })}
+          sections={sections}
+        />
       )}
     </AdminDashboardShell>
   );
 }
 
-interface SectionProps extends ScreenProps {
-  options?: TaskOptions | null;
+interface SectionProps extends Pick<ScreenProps, 'onNavigate'> {
+  look: Look;
+  onLook: (changes: Partial<Look>) => void;
   /** The way to the shifts, for whoever looks after them. */
   sections: ReactNode;
 }
 
-function TaskSection({ onNavigate, options, sections }: SectionProps) {
-  const [view, setView] = useState<TaskView>(taskViewOf(options?.view));
-  const [triageView, setTriageView] = useState('all');
-  const [listView, setListView] = useState('all');
-  const [groupBy, setGroupBy] = useState<TaskGrouping>('none');
+function TaskSection({ onNavigate, look, onLook, sections }: SectionProps) {
+  const { view, triageView, listView, groupBy } = look;
   const [dialog, setDialog] = useState<keyof typeof DIALOGS>();
   const panel = useSidePanel<ClinicalTask>();
   useEffect(() => taskSeenState.markTasksScreenOpened(), []);
@@ -102,11 +120,7 @@ function TaskSection({ onNavigate, options, sections }: SectionProps) {
   });
   const shown = { openId: idOf(panel.open), onOpenTask: panel.show };
   const Dialog = dialog && DIALOGS[dialog];
-  const reviewOverdue = () => {
-    setListView('overdue');
-    setGroupBy('none');
-    setView('list');
-  };
+  const reviewOverdue = () => onLook({ view: 'list', listView: 'overdue', groupBy: 'none' });
   const leave = (target: TaskTarget, { patientId, patientName }: TaskPatient) =>
     onNavigate(target, target === 'patientDetails' ? { _id: patientId, patientName } : null);
 
@@ -148,7 +162,7 @@ function TaskSection({ onNavigate, options, sections }: SectionProps) {
             <ViewTabs
               label="View"
               value={view}
-              onChange={setView}
+              onChange={next => onLook({ view: next })}
               options={TASK_VIEWS.map(tab =>
                 tab.value === 'triage' && overdue.data !== 0
                   ? {
@@ -162,15 +176,19 @@ function TaskSection({ onNavigate, options, sections }: SectionProps) {
             />
           </div>
           {view === 'triage' && (
-            <TaskTriageView savedView={triageView} onSavedViewChange={setTriageView} {...shown} />
+            <TaskTriageView
+              savedView={triageView}
+              onSavedViewChange={next => onLook({ triageView: next })}
+              {...shown}
+            />
           )}
           {view === 'board' && <TaskBoard {...shown} />}
           {view === 'list' && (
             <TaskListView
               savedView={listView}
-              onSavedViewChange={setListView}
+              onSavedViewChange={next => onLook({ listView: next })}
               groupBy={groupBy}
-              onGroupByChange={setGroupBy}
+              onGroupByChange={next => onLook({ groupBy: next })}
               {...shown}
             />
           )}
