@@ -164,7 +164,7 @@ const DIAGNOSED: Record<string, string> = {
 };
 
 type Titled = StaffMember & { title?: string };
-const anaesthetistOf = (staff: readonly Titled[]) => staff.find(each => /anaesth/i.test(each.title ?? ''));
+const anaesthetistOf = (staff: readonly Titled[]) => staff.find(each => /ana?esth/i.test(each.title ?? ''));
 
 /** Some 400 operations: this month's lists, today's as far as it has come, what is planned, asked for and called off. */
 export function theatreBookings(sample: Sample): SampleBooking[] {

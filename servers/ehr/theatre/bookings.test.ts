@@ -170,7 +170,8 @@ test('one patient gets one theatre, people stand in one emergency at a time, and
 test('where every surgeon and anaesthetist operates, they hear of the next emergency', async () => {
   const staff = await world.records('ehr', 'staff');
   const surgeons = staff.filter(({ title }) => /surgeon|obstetric/i.test(String(title)));
-  const anesthetistId = staff.find(({ title }) => title === 'Anaesthetist')!.userId;
+  const anaesthetist = staff.find(({ title }) => title === 'Anaesthetist');
+  const anesthetistId = anaesthetist!.userId;
   const bookings = await world.records('ehr', 'theatre-bookings');
   const now = { status: 'confirmed', scheduledStart: new Date().toISOString(), durationMinutes: 240 };
   await world.put(
@@ -182,6 +183,14 @@ test('where every surgeon and anaesthetist operates, they hear of the next emerg
       ...(surgeons[at] && { ...now, surgeonId: surgeons[at].userId, anesthetistId }),
     })),
   );
+  await world.put('ehr', 'staff', [{ _id: anaesthetist!._id, title: 'Anesthesiologist' }]);
+  const [onCall] = surgeons;
+  const duty = { staffId: onCall!._id, tier: 1, status: 'scheduled', facilityId: bookings[0]!.facilityId };
+  await world.put(
+    'ehr',
+    'roster-on-call',
+    [-1, 0, 1].map(days => ({ ...duty, onCallDate: inDays(days).slice(0, 10) })),
+  );
   const [patientId] = patients;
   const { data } = await post(at.emergencyBook[1], { patientId, procedureNameSnapshot: 'Caesarean section' });
   expect(data).not.toHaveProperty('team.surgeon');
@@ -190,8 +199,8 @@ test('where every surgeon and anaesthetist operates, they hear of the next emerg
     expect.objectContaining({ title: 'An emergency has no anaesthetist', recipientUserId: anesthetistId }),
   );
   const told = notices.filter(({ title }) => title === 'An emergency has no surgeon');
-  expect(told.length).toBeGreaterThan(0);
-  expect(surgeons.map(({ userId }) => userId)).toContain(told[0]!.recipientUserId);
+  const others = surgeons.flatMap(({ userId }) => (userId === onCall!.userId ? [] : userId));
+  expect(told.some(({ recipientUserId }) => others.includes(recipientUserId))).toBe(true);
   expect(told[0], 'opens the bookings, not the chart').not.toHaveProperty('patientId');
 });
 

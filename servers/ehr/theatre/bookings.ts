@@ -261,18 +261,17 @@ function soonest(call: Call): { theatreId: string; free: number; unsure: number 
   return open[0] ?? refuse(409, 'No operating theatre is open', { code: 'NO_THEATRE' });
 }
 
-const WANTED = { surgeon: /surgeon|obstetric/i, anaesthetist: /anaesth/i };
+const WANTED = { surgeon: /surgeon|obstetric/i, anaesthetist: /ana?esth/i };
 
 /**
- * All of them stand in operations: those on call hear that one is wanted, else everybody who does this work. Without the
+ * All of them stand in operations, whoever is on call too: everybody who does this work hears that one is wanted. Without the
  * patient's identifier the notice opens the bookings, where they take it over, and not the chart.
  */
 function callDoctors(call: Call, wanted: keyof typeof WANTED, booking: BookingRow, where: string): void {
   const here = (staffHere(call) as (StaffMember & { title?: string })[]).filter(
     each => WANTED[wanted].test(each.title ?? '') && !isOnLeave(call, each.userId),
   );
-  const onCall = here.filter(each => isOnCall(call, each.userId));
-  for (const { userId } of onCall.length > 0 ? onCall : here)
+  for (const { userId } of here)
     notify(call, String(userId), {
       title: `An emergency has no ${wanted}`,
       message: `${booking.patientNameSnapshot}: ${booking.procedureNameSnapshot} in ${where}. Whoever can come takes it over in the theatre's bookings.`,
@@ -310,7 +309,7 @@ function emergency(call: Call) {
   };
   const isBirth = isObstetric(String(call.body.procedureNameSnapshot));
   const onCall = (isBirth && fitting(/obstetric/i)) || fitting(/surgeon/i);
-  const anaesthetist = fitting(/anaesth/i);
+  const anaesthetist = fitting(WANTED.anaesthetist);
   const named = staff.find(each => [each.userId, each._id].includes(String(call.body.surgeonId)));
   const surgeon = call.body.surgeonId ? named : onCall;
   const nurses = atHand
