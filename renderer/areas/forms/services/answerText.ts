@@ -1,6 +1,7 @@
 import { readableUnits } from '#core/display/measures';
 import { asText, isEmptyValue, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
 import type { FormAnswers, FormField } from './formDefinition';
 import { answerOf, isComputedField, isDisplayField } from './formRules';
 
@@ -29,7 +30,8 @@ export function answerText(field: FormField, answer: unknown): string {
     case 'number':
       return withUnit(asText(answer), field);
     default:
-      return optionLabel(field, answer);
+      // The record names the kind of visit by a code.
+      return field.code === 'std_encounter_type' ? inWords(answer) : optionLabel(field, answer);
   }
 }
 

@@ -3,6 +3,7 @@ import { IconLock } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { statusOf } from '#core/http/ApiError';
 import { asText } from '#core/kit/answers';
+import { inWords } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -34,7 +35,7 @@ type Entry = CustomFormPatientEntry;
 
 function placeOf({ restricted, restrictedDepartment, touchpoint, encounterType }: Entry): string {
   if (restricted) return restrictedDepartment ?? '—';
-  return [touchpointLabel(touchpoint) || '—', encounterType].filter(Boolean).join(' · ');
+  return [touchpointLabel(touchpoint) || '—', inWords(encounterType)].filter(Boolean).join(' · ');
 }
 
 const columns: readonly Column<Entry>[] = [

@@ -146,9 +146,9 @@ export function useFormFilling(props: Filling) {
   return {
     answers,
     worked,
-    /** Nobody has entered or changed it here: a weight may be of last year. */
     /** Of which day a value from the record is. */
     recordedOn: (code: string) => formatDay(context?.prefillDays?.[code], 'short', ''),
+    /** Nobody has entered or changed it here: a weight may be of last year. */
     isFromRecord: (code: string) => {
       const filledIn = answerOf(prefill ?? NONE, code);
       return !isEmptyValue(filledIn) && answers[code] === filledIn && initialValues?.[code] === undefined;
