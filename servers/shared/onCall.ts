@@ -1,5 +1,10 @@
 import { inLine, morningOf, onCallDay } from '#areas/staff/services/onCallDay';
-import { isOnDutyNow, isStillOnNight } from '#areas/staff/services/weeklyHours';
+import {
+  isOnDutyNow,
+  isStillOnNight,
+  resolveDayShift,
+  WEEK as WEEK_DAYS,
+} from '#areas/staff/services/weeklyHours';
 import { accountsOf } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -33,18 +38,36 @@ export const onCallIn = (call: Call) => call.table<OnCallEntry>('ehr:roster-on-c
 
 const WEEK = 7 * 86_400_000;
 
-/** Whoever has shifts around now works by these alone, everybody else by the usual hours of their record. */
+const shiftsAround = (call: Call, { _id }: Row, now: number) =>
+  placesIn(call)
+    .by('assignedNurseId', _id)
+    .filter(each => each.status !== 'cancelled' && Math.abs(Date.parse(each.shiftStart) - now) < WEEK)
+    .filter(each => isLive(call, each));
+
+/**
+ * Whoever has shifts around now works by these alone, everybody else by the usual hours of their record. Nothing where there
+ * are no such hours either.
+ */
+export function isInUsualHours(
+  call: Call,
+  person: StaffMember & Row,
+  moment = new Date(),
+): boolean | undefined {
+  const hasHours = WEEK_DAYS.some(day => resolveDayShift(undefined, person, day).blocks.length > 0);
+  if (!hasHours || shiftsAround(call, person, moment.getTime()).length > 0) return undefined;
+  const here = onTheWall(hospitalClock(call, person.facilityId), moment);
+  return isOnDutyNow(undefined, person, here) || isStillOnNight(person, here);
+}
+
 function isOnDuty(call: Call, person: StaffMember & Row): boolean {
   if (leaveOn(call, person)) return false;
   const now = Date.now();
-  const shifts = placesIn(call)
-    .by('assignedNurseId', person._id)
-    .filter(each => each.status !== 'cancelled' && Math.abs(Date.parse(each.shiftStart) - now) < WEEK)
-    .filter(each => isLive(call, each));
-  if (shifts.length > 0)
-    return shifts.some(each => Date.parse(each.shiftStart) <= now && Date.parse(each.shiftEnd) > now);
-  const here = onTheWall(hospitalClock(call, person.facilityId));
-  return isOnDutyNow(undefined, person, here) || isStillOnNight(person, here);
+  return (
+    isInUsualHours(call, person) ??
+    shiftsAround(call, person, now).some(
+      each => Date.parse(each.shiftStart) <= now && Date.parse(each.shiftEnd) > now,
+    )
+  );
 }
 
 const isDoctorHere = (call: Call, userId: string): boolean => {

@@ -363,3 +363,15 @@ test('nobody is at work by a shift that was cancelled or is only planned', async
   expect(await isThere('cancelled', 'published')).toBe(false);
   expect(await isThere('filled', 'draft')).toBe(false);
 });
+
+test('doctors whom no roster names are at work by their usual hours, where these are known', async () => {
+  const [like] = (await world.records('ehr', 'staff')).filter(({ role }) => role === 'Doctor');
+  const workingDays = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'];
+  const put = (_id: string, more: object) =>
+    world.put('ehr', 'staff', [{ ...like!, _id, userId: `${_id} account`, workingDays, ...more }]);
+  await put('always', { startTime: '00:00', endTime: '00:00' });
+  await put('unknown', { startTime: '', endTime: '' });
+  const there = (await ask('GET', '/staff/availability')).data;
+  const states = ['always', 'unknown'].map(id => there.find(each => each.staffId === id)?.status);
+  expect(states).toEqual(['on_shift', undefined]);
+});

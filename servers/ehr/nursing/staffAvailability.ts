@@ -5,7 +5,8 @@ import { answeringOf } from '#servers/kit/answering';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { dayThere, onTheWall } from '#servers/kit/wallClock';
-import type { StaffMember } from '#servers/sample/staff';
+import { isDoctor, type StaffMember } from '#servers/sample/staff';
+import { isInUsualHours } from '#servers/shared/onCall';
 import { isLive } from '#servers/shared/roster/book';
 import { currentShift, hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { Place } from '#servers/shared/roster/records';
@@ -64,7 +65,7 @@ function covering(call: Call, moment: Date, known: ReadonlySet<unknown>): Fields
   }));
 }
 
-/** Who is at work at a moment, on leave, or at home before or after a shift of that day. */
+/** Who is at work at a moment, on leave, or at home before or after a shift of that day; doctors without shifts by their usual hours. */
 export function presenceAt(call: Call, moment: Date): Fields[] {
   const day = dayThere(hospitalClock(call), moment);
   const rows = call
@@ -89,8 +90,12 @@ export function presenceAt(call: Call, moment: Date): Fields[] {
   });
   const known = new Set(rostered.map(({ staffId }) => staffId));
   const others = staffHere(call).flatMap(staff => {
-    const leave = known.has(staff._id) ? undefined : leaveOn(call, staff, day);
-    return leave ? { ...aboutPerson(staff), status: 'on_leave', leaveUntil: leave.endDate } : [];
+    if (known.has(staff._id)) return [];
+    const leave = leaveOn(call, staff, day);
+    if (leave) return { ...aboutPerson(staff), status: 'on_leave', leaveUntil: leave.endDate };
+    // Many a hospital rosters its nurses alone.
+    const isOn = isDoctor(staff) ? isInUsualHours(call, staff, moment) : undefined;
+    return isOn === undefined ? [] : { ...aboutPerson(staff), status: isOn ? 'on_shift' : 'off_shift' };
   });
   for (const { staffId } of others) known.add(staffId);
   return [...rostered, ...covering(call, moment, known), ...others];

@@ -19,7 +19,7 @@ import {
   flagForDoctors,
   summarizeFlag,
 } from './flagForDoctor';
-import { isAtWork, useDoctorDirectory, useDoctorsNow } from './useDoctorsNow';
+import { isOffDuty, isOnDuty, useDoctorDirectory, useDoctorsNow } from './useDoctorsNow';
 import './flag-for-doctor.css';
 
 export interface FlagForDoctorDialogProps extends FlagSubject {
@@ -96,21 +96,21 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
     setRemoved(isChosen(doctor) ? [...otherRemoved, doctor.id] : otherRemoved);
   };
   const others = (directory.data ?? []).filter(doctor => !isOfTeam(doctor));
-  const isOnDuty = (doctor: FlagContact) => dutyOf(doctor).status === 'on_shift';
+  const isHere = (doctor: FlagContact) => isOnDuty(dutyOf(doctor));
   const inLine = onCall.data?.flatMap(({ userId }) => others.filter(({ id }) => id === userId)) ?? [];
   // At night those who treat the patient are at home: whoever is in the house or on call is offered before anybody types.
   const matching =
     search.trim() === '' && isAlone
-      ? [...new Set([...others.filter(isOnDuty), ...inLine])]
+      ? [...new Set([...others.filter(isHere), ...inLine])]
       : searchDoctors(others, search);
   const isNear = ({ department }: FlagContact) => team.some(each => each.department === department);
-  const weight = (doctor: FlagContact) => Number(isOnDuty(doctor)) * 2 + Number(isNear(doctor));
+  const weight = (doctor: FlagContact) => Number(isHere(doctor)) * 2 + Number(isNear(doctor));
   const found = matching.toSorted((a, b) => weight(b) - weight(a));
 
   const send = useAction(() => flagForDoctors(chosen, subject, message.trim()), {
     done: false,
     onDone: results => {
-      const absent = chosen.filter(doctor => !isAtWork(dutyOf(doctor))).map(({ name }) => name);
+      const absent = chosen.filter(doctor => isOffDuty(dutyOf(doctor))).map(({ name }) => name);
       const summary = withAbsent(summarizeFlag(results), absent, chosen.length);
       onSent?.(summary, results);
       if (summary.level === 'error') setProblem(summary.message);

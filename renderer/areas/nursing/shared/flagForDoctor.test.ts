@@ -57,14 +57,16 @@ test('whoever got no alert has to be called', () => {
 });
 
 test.each([
-  [true, 'Ada', 'Ben', 'the prescriber, Dan'],
-  [false, 'Ada', 'Ben', 'Ada, who treats them. Dan, who prescribed it, is off duty'],
-  [false, '', 'Ben', 'Ben, on call, 7123, called in now. Dan, who prescribed it, is off duty'],
-  [false, '', '', 'the prescriber, Dan (off duty)'],
-])('prescriber at work %s, at work "%s", on call "%s": call %s', (isAtWork, atWork, onCall, text) => {
+  ['on', 'Ada', 'Ben', 'the prescriber, Dan'],
+  ['off', 'Ada', 'Ben', 'Ada, who treats them. Dan, who prescribed it, is off duty'],
+  ['off', '', 'Ben', 'Ben, on call, 7123, called in now. Dan, who prescribed it, is off duty'],
+  ['off', '', '', 'the prescriber, Dan (off duty)'],
+  ['unknown', '', 'Ben', 'the prescriber, Dan, or Ben, on call, 7123, called in now'],
+  ['unknown', '', '', 'the prescriber, Dan'],
+] as const)('prescriber\'s duty %s, at work "%s", on call "%s": call %s', (duty, atWork, onCall, text) => {
   const called = { status: 'called_out', releasedAt: '' };
   const [treating, rung] = [atWork && { name: atWork }, onCall && { ...called, name: onCall, phone: '7123' }];
-  expect(whomToCall({ name: 'Dan', isAtWork }, treating || undefined, rung || undefined)).toBe(text);
+  expect(whomToCall({ name: 'Dan', duty }, treating || undefined, rung || undefined)).toBe(text);
 });
 
 test('at night the doctor of the own ward is rung first, and whoever rests after a call last of all', () => {

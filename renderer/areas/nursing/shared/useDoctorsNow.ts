@@ -7,18 +7,30 @@ import { type OnCallEntry, ROSTERS, rosterService } from '#areas/staff/services/
 import { staffService } from '#areas/staff/services/staffService';
 import { useRosterClock } from '#areas/staff/services/useRosterClock';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { isDoctorAmong } from '#core/kit/roles';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type AvailabilityBadge, staffAvailabilityBadge } from '../services/staffAvailability';
 import { type FlagContact, loadDoctorDirectory, loadTreatingDoctors } from './doctorContacts';
 
-/** The roster of now by account. Whoever stands nowhere in it is at home; unread, it tells of nobody. */
-async function loadDuty(signal: AbortSignal): Promise<ReadonlyMap<string, Fields>> {
-  const rows = listOf(await staffService.getStaffAvailability({}, signal)).filter(isRecord);
-  return new Map(rows.map(row => [asText(firstOf(row.userId, row.staffId)), row]));
+interface Duty {
+  /** The roster of now by account. */
+  rows: ReadonlyMap<string, Fields>;
+  /** Else it tells of the nurses alone, and who stands nowhere in it may be here. */
+  hasDoctors: boolean;
 }
 
-export const isAtWork = ({ status }: AvailabilityBadge): boolean =>
-  ['on_shift', 'on_break', 'unknown'].includes(status);
+async function loadDuty(signal: AbortSignal): Promise<Duty> {
+  const rows = listOf(await staffService.getStaffAvailability({}, signal)).filter(isRecord);
+  return {
+    rows: new Map(rows.map(row => [asText(firstOf(row.userId, row.staffId)), row])),
+    hasDoctors: rows.some(row => isDoctorAmong([asText(row.role)]) && row.status !== 'on_leave'),
+  };
+}
+
+/** False for whom nobody knows about as well. */
+export const isOnDuty = ({ status }: AvailabilityBadge): boolean => ['on_shift', 'on_break'].includes(status);
+export const isOffDuty = (badge: AvailabilityBadge): boolean =>
+  badge.status !== 'unknown' && !isOnDuty(badge);
 
 export const useDoctorDirectory = (when = true) =>
   useLoaded({ shared: 'doctors of the facility', when, load: loadDoctorDirectory });
@@ -49,10 +61,15 @@ export function useDoctorsNow(patientId: string) {
     load: signal => loadTreatingDoctors(patientId, signal),
   });
   const duty = useLoaded({ load: loadDuty });
-  const dutyOf = (id: string) => staffAvailabilityBadge(id, duty.data ?? null);
+  // A copy of this device tells who was here when it was made.
+  const isUnread = duty.fromCache || (!duty.data && Boolean(duty.error));
+  const dutyOf = (id: string) => {
+    const { rows, hasDoctors } = duty.data ?? {};
+    const isKnown = !isUnread && rows && (hasDoctors || rows.has(id));
+    return staffAvailabilityBadge(id, isKnown ? rows : null);
+  };
   const team = treating.data ?? [];
-  const isAlone =
-    duty.data !== undefined && !treating.loading && !team.some(({ id }) => isAtWork(dutyOf(id)));
+  const isAlone = !duty.loading && !treating.loading && !team.some(({ id }) => isOnDuty(dutyOf(id)));
 
   const { now, morning } = useRosterClock();
   const date = onCallDay(now, morning);
@@ -85,6 +102,9 @@ export function useDoctorsNow(patientId: string) {
     team,
     duty,
     dutyOf,
+    /** The roster of now could not be read. */
+    isUnread,
+    /** Nobody of them is known to be at work. */
     isAlone,
     /** First in line first. */
     onCall: { data: line, error: ladder.error, waiting: ladder.waiting },
@@ -94,7 +114,7 @@ export function useDoctorsNow(patientId: string) {
 
 interface Prescriber {
   name: string;
-  isAtWork: boolean;
+  duty: 'on' | 'off' | 'unknown';
 }
 
 /** Whom a nurse calls about an order, for "call …": at night its prescriber is at home. */
@@ -104,11 +124,10 @@ export function whomToCall(
   onCall?: Pick<OnCallEntry, 'name' | 'phone' | 'status' | 'releasedAt'>,
 ): string {
   const named = ['the prescriber', prescriber.name].filter(Boolean).join(', ');
-  if (prescriber.isAtWork) return named;
-  if (!atWork && !onCall) return `${named} (off duty)`;
-  const who = atWork
-    ? [atWork.name, 'who treats them']
-    : [onCall?.name, 'on call', onCall?.phone, onCall && callNote(onCall)];
-  const off = prescriber.name && `. ${prescriber.name}, who prescribed it, is off duty`;
-  return who.filter(Boolean).join(', ') + off;
+  if (prescriber.duty === 'on') return named;
+  const ringing = onCall && [onCall.name, 'on call', onCall.phone, callNote(onCall)];
+  const other = (atWork ? [atWork.name, 'who treats them'] : (ringing ?? [])).filter(Boolean).join(', ');
+  if (prescriber.duty === 'unknown') return [named, other].filter(Boolean).join(', or ');
+  if (!other) return `${named} (off duty)`;
+  return other + (prescriber.name && `. ${prescriber.name}, who prescribed it, is off duty`);
 }
