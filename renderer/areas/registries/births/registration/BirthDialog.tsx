@@ -116,6 +116,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
         lastName: whole.lastName,
         pregnancy: whole.pregnancy,
         dateOfBirth: whole.dateOfBirth,
+        deceasedDate: whole.deceasedDate,
         lastBirthAt,
         lastBirthIsOnOrBefore,
       }}

@@ -178,6 +178,8 @@ test.each([
   ['31 weeks pregnant', { pregnancy: { dueOn: '2027-03-04' } }, /^$/],
   ['54 years old', { dateOfBirth: '1972-01-02' }, /^$/],
   ['a namesake of 79 years', { dateOfBirth: '1947-05-01' }, /79 years old/],
+  ['a namesake who died a week before', { deceasedDate: '2026-12-24T10:00:00Z' }, /She died on 24 Dec/],
+  ['somebody who died of it', { deceasedDate: '2026-12-31T10:00:00Z' }, /^$/],
   ['pregnant again since', { pregnancy: { dueOn: '2027-11-20' } }, /^$/],
 ])('whether a woman gave birth on 31 December: %s', (_, known, doubt) => {
   const form = { birthDate: '2026-12-31', birthTime: '12:40' };

@@ -6,7 +6,9 @@ import { asText, type Fields, idOf } from '#core/kit/answers';
 import {
   ageOf,
   type DateValue,
+  dateOnly,
   formatDateTime,
+  formatDay,
   formatTime,
   parseDay,
   today,
@@ -241,6 +243,7 @@ export interface KnownOfMother {
   lastBirthAt: string;
   lastBirthIsOnOrBefore?: boolean;
   dateOfBirth?: string;
+  deceasedDate?: string;
 }
 
 /** Before that it is no birth. */
@@ -250,9 +253,11 @@ const OLDEST = 55;
 
 /** Why she can hardly have given birth then, which is how the wrong one of two namesakes gets a child; else nothing. */
 export function doubtAboutMother(
-  { pregnancy, lastBirthAt, lastBirthIsOnOrBefore, dateOfBirth }: KnownOfMother,
+  { pregnancy, lastBirthAt, lastBirthIsOnOrBefore, dateOfBirth, deceasedDate }: KnownOfMother,
   form: Pick<BirthForm, 'birthDate' | 'birthTime'>,
 ): string {
+  const died = dateOnly(deceasedDate);
+  if (died && died < form.birthDate) return `She died on ${formatDay(died)}.`;
   const age = ageOf(dateOfBirth, parseDay(form.birthDate)) ?? 0;
   if (age > OLDEST) return `She was ${age} years old on that day.`;
   if (cannotFollow(lastBirthAt, form))
