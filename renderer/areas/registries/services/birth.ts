@@ -92,6 +92,8 @@ export const birthOf = recordReader(
       normalizeDeliveryMode(firstOf(record.deliveryMode, record.deliveryType)) ?? '',
     apgar1: (record): number | undefined => readApgarScores(record).one,
     apgar5: (record): number | undefined => readApgarScores(record).five,
+    /** Why the baby was born by operation. */
+    deliveryIndication: text('deliveryIndication'),
     needsApgarAgain: flag('apgarReassessmentRequired'),
     gestationalAgeWeeks: number('gestationalAgeWeeks', 'gestationalAge'),
     complications: text('complications'),

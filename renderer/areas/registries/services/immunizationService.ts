@@ -24,6 +24,8 @@ export const scheduleDoseOf = recordReader(
     route: text('route'),
     site: text('site'),
     notes: text('notes'),
+    /** In the international list of vaccines, CVX. */
+    vaccineCode: text('vaccineCode'),
     stockDrugCode: text('stockDrugCode'),
     stockName: text('stockName'),
     dosesPerUnit: number('dosesPerUnit'),

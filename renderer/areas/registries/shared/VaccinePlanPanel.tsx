@@ -365,7 +365,7 @@ function DoseRow(props: DoseRowProps) {
   const status = getDoseStatus(dose, now);
   const isGiven = status.key === 'given';
   const severity = dose.reactionSeverity && dose.reactionSeverity !== 'none' ? dose.reactionSeverity : '';
-  const deferrals = isGiven ? '' : deferralText(dose);
+  const deferrals = isGiven ? '' : deferralText(dose, now);
   const step = (label: string, opened: Opened, more: object = {}) => (
     <Button
       size="compact-sm"

@@ -17,7 +17,7 @@ import {
   problemsInWords,
   problemsOf,
 } from './giveRules';
-import { planFigures, planGroups } from './planRows';
+import { deferralText, planFigures, planGroups } from './planRows';
 import { doseLines, withWaitingGroups, worklistRows } from './worklistRows';
 
 const now = new Date(2026, 2, 10, 9);
@@ -266,6 +266,15 @@ test('a dose that can be given no more is no part of the whole', () => {
   expect(planGroups(plan, { hidesGiven: true, filter: 'overdue' }).map(({ label }) => label)).toEqual([
     'Added for this child',
   ]);
+});
+
+test('why a dose was put off is still known on the day on which it is due', () => {
+  const once = { deferredReason: 'Fever', deferredByName: 'Anna Wari', deferralHistory: [{}] };
+  const said = (fields: object) => deferralText(dose('1', { ...once, ...fields }), now);
+  // Until then the state of the dose says it.
+  expect(said({ status: 'deferred', dueDate: '2026-03-20' })).toBe('');
+  expect(said({ status: 'due', dueDate: '2026-03-10' })).toBe('Was deferred: Fever (Anna Wari)');
+  expect(said({ status: 'deferred', deferralHistory: [{}, {}] })).toContain('Deferred 2 times');
 });
 
 test('a child is found by a vaccine, and then shows all its doses, the same lateness in one line', () => {

@@ -1,4 +1,4 @@
-import { asNumber, asText, inside } from '#core/kit/answers';
+import { asText, inside } from '#core/kit/answers';
 import { timeNow } from '#core/kit/dates';
 import {
   type DoseStatusKey,
@@ -117,11 +117,14 @@ export function doseDetail(dose: PlannedDose, isBeside = false, now = timeNow())
     .join(' · ');
 }
 
-/** Only several deferrals say something that the status doesn't. */
-export function deferralText({ deferralHistory, deferredReason, deferredByName }: PlannedDose): string {
-  if (deferralHistory.length < 2) return '';
+/** Why a dose was put off. As long as a single deferral lasts, the state of the dose says it. */
+export function deferralText(dose: PlannedDose, now = timeNow()): string {
+  const { deferralHistory, deferredReason, deferredByName } = dose;
+  const count = deferralHistory.length;
+  if (count < 2 && getDoseStatus(dose, now).key === 'deferred') return '';
   const last = inside(deferralHistory.at(-1));
-  const count = asNumber(deferralHistory.length);
+  const reason = deferredReason || asText(last.reason);
+  if (!reason) return '';
   const by = deferredByName || asText(last.byName);
-  return `Deferred ${count} times · last: ${deferredReason || asText(last.reason)}${by && ` (${by})`}`;
+  return `${count < 2 ? 'Was deferred:' : `Deferred ${count} times · last:`} ${reason}${by && ` (${by})`}`;
 }

@@ -91,6 +91,7 @@ export function BirthView(props: BirthViewProps) {
               ['Came into the newborn unit for', NEWBORN_COMPLICATIONS.label(birth.nicuReason)],
               ['Kind of stillbirth', STILLBIRTH_TYPES.label(birth.classification)],
               ['Probable cause', birth.isStillbirth && birth.probableCause, true],
+              ['Indication for the operation', birth.deliveryIndication, true],
               ['Complications', birth.complications, true],
               ['Registered late', lateText(birth), true],
             ]}

@@ -270,6 +270,8 @@ function Death({ death, oldness, rights, staff, certificate, onAutopsy, onBack }
                 ['Manner', death.manner || 'Not recorded'],
                 ['Place', death.place],
                 ['Died', `${diedText(death.diedAt)}${death.age && ` (${death.age})`}`],
+                ['Address', death.address],
+                ['Nationality', death.nationality],
                 ['Certified by', formatCertifierName(death.certifiedBy, staff)],
                 [
                   'Witness',

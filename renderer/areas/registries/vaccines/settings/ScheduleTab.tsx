@@ -42,6 +42,7 @@ const detailOf = (dose: FacilityScheduleDose) =>
     ...new Set([dose.route, dose.site]),
     dose.ageRangeMaxDays !== undefined && `give by ${ownAge(dose.ageRangeMaxDays)}`,
     dose.ageInDaysOverride !== undefined && `moved from ${ownAge(dose.defaultAgeInDays)}`,
+    dose.source === 'hospital' && dose.vaccineCode && `CVX ${dose.vaccineCode}`,
     dose.notes,
   ]
     .filter(Boolean)
