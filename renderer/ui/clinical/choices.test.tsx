@@ -163,7 +163,13 @@ test('chips of which one is chosen are one stop for the Tab key, also beside oth
     const [long, setLong] = useState('twice');
     return (
       <>
-        <ChoiceChips label="How often" options={options} value={often} onChange={setOften} />
+        <ChoiceChips
+          label="How often"
+          options={options}
+          value={often}
+          onChange={setOften}
+          onClear={() => setOften('')}
+        />
         <ChoiceChips label="How long" options={options} value={long} onChange={setLong} />
         <input aria-label="Note" />
       </>
@@ -183,4 +189,6 @@ test('chips of which one is chosen are one stop for the Tab key, also beside oth
   await expect.element(chip('How long', 'twice')).toHaveFocus();
   await userEvent.tab();
   await expect.element(page.getByLabelText('Note')).toHaveFocus();
+  await page.getByRole('radiogroup', { name: 'How often' }).getByText('twice').click();
+  await expect.element(chip('How often', 'twice')).not.toBeChecked();
 });

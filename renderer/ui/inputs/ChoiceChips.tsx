@@ -6,12 +6,14 @@ interface ChoiceChipsProps<V extends string> extends Pick<ChipProps, 'size' | 'v
   options: readonly { value: V; label: ReactNode; help?: string }[];
   value: V | '';
   onChange: (value: V) => void;
+  /** Where none may be chosen: pressing the chosen one again takes it back. */
+  onClear?: () => void;
   className?: string;
 }
 
 /** One of a few words in sight. For the Tab key they are one stop, the arrows go from word to word. */
 export function ChoiceChips<V extends string>(props: ChoiceChipsProps<V>) {
-  const { label, options, value, onChange, className, size = 'xs', variant } = props;
+  const { label, options, value, onChange, onClear, className, size = 'xs', variant } = props;
   // Without a common name, each chip is a stop of its own.
   const name = useId();
   return (
@@ -25,6 +27,7 @@ export function ChoiceChips<V extends string>(props: ChoiceChipsProps<V>) {
             title={each.help}
             size={size}
             variant={variant}
+            onClick={() => each.value === value && onClear?.()}
           >
             {each.label}
           </Chip>

@@ -126,6 +126,7 @@ export function PrescribeVaccineDialog(props: PrescribeVaccineDialogProps) {
         options={reasonOptions(PRESCRIPTION_REASONS)}
         value={values.chip}
         onChange={chip => draft.change({ chip })}
+        onClear={() => draft.change({ chip: '' })}
       />
       <TextInput
         aria-label="Reason in words"
