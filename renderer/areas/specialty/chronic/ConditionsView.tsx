@@ -140,7 +140,7 @@ export function ConditionsView(props: NcdViewProps & { onRecordCheck: (check: st
         <DataTable
           label="Screening checks"
           rows={patient.checks.filter(({ result }) => result)}
-          columns={CHECK_COLUMNS}
+          columns={checkColumns(catalogue)}
           critical={({ result }) => result === 'abnormal'}
           empty="No screening check is recorded yet."
           pageSize={10}
@@ -155,7 +155,7 @@ export function ConditionsView(props: NcdViewProps & { onRecordCheck: (check: st
 
 const isResolved = ({ status }: NcdCondition) => status !== 'active';
 
-const CHECK_COLUMNS: Column<NcdPatient['checks'][number]>[] = [
+const checkColumns = ({ checks }: NcdCatalogue): Column<NcdPatient['checks'][number]>[] => [
   {
     id: 'check',
     title: 'Check',
@@ -173,8 +173,15 @@ const CHECK_COLUMNS: Column<NcdPatient['checks'][number]>[] = [
   {
     id: 'value',
     title: 'Value',
-    value: row => [row.value, row.grade].filter(Boolean).join(' · ') || '—',
-    width: 130,
+    value: ({ check, value, grade }) => {
+      const { unit = '', grades = [] } = checks.find(({ code }) => code === check) ?? {};
+      const measured = value !== undefined && `${value} ${unit}`.trim();
+      return (
+        [measured, grades.find(({ code }) => code === grade)?.label || grade].filter(Boolean).join(' · ') ||
+        '—'
+      );
+    },
+    width: 190,
   },
   {
     id: 'at',

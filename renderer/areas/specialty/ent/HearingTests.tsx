@@ -27,7 +27,13 @@ import {
   type TypedThresholds,
   thresholdsBody,
 } from './hearingRules';
-import { checkTympanogram, EMPTY_TYMPANOGRAM, type TypedEar, tympanogramBody } from './tympanogramRules';
+import {
+  checkTympanogram,
+  EMPTY_TYMPANOGRAM,
+  measuredText,
+  type TypedEar,
+  tympanogramBody,
+} from './tympanogramRules';
 import './ent.css';
 
 interface HearingTestsProps {
@@ -164,11 +170,17 @@ const Tympanogram = ({ of }: { of: TympanogramRecord }) => (
   <>
     <TympanogramChart ears={of.ears} />
     <p className="he-legend">{TYMPANOGRAM_LEGEND}</p>
-    <TympanogramWords of={of} />
+    <TympanogramWords of={of} hasNumbers />
   </>
 );
 
-export const TympanogramWords = ({ of: { ears } }: { of: TympanogramRecord }) => (
+interface TympanogramWordsProps {
+  of: TympanogramRecord;
+  /** With what was measured, under what it speaks for. */
+  hasNumbers?: boolean;
+}
+
+export const TympanogramWords = ({ of: { ears }, hasNumbers }: TympanogramWordsProps) => (
   <div className="he-ears">
     {SIDES.map(side => {
       const { type, interpretation } = ears[side];
@@ -176,6 +188,7 @@ export const TympanogramWords = ({ of: { ears } }: { of: TympanogramRecord }) =>
         <p key={side} data-side={side}>
           <b>{sideWord(side)}:</b>{' '}
           {type ? [TYMPANOGRAM_TYPE_LABELS.label(type), interpretation].filter(Boolean).join(' — ') : '—'}
+          {hasNumbers && <small>{measuredText(ears[side])}</small>}
         </p>
       );
     })}

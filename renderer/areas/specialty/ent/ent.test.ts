@@ -19,7 +19,7 @@ import {
   thresholdsBody,
   tympanogramCourse,
 } from './hearingRules';
-import { EMPTY_TYMPANOGRAM, tympanogramBody } from './tympanogramRules';
+import { EMPTY_TYMPANOGRAM, measuredText, tympanogramBody } from './tympanogramRules';
 
 const neck = { nodes: ['III', 'II'], thyroid: 'nodule', mass: true };
 const { latest, exams, latestExam, listing } = entPatientOf({
@@ -66,6 +66,10 @@ test('a flat ear is a straight line, whatever peak was typed; the others are a b
   expect(tympanogramBody({ right: { ...EMPTY_TYMPANOGRAM, flat: true }, left: EMPTY_TYMPANOGRAM })).toEqual({
     right: { flat: true },
   });
+  expect(measuredText({ peakPressure: -120, peakCompliance: 0.6, ecv: 1.1 })).toBe(
+    'Peak −120 daPa, 0.6 ml · canal 1.1 ml',
+  );
+  expect(measuredText({ ecv: 2 })).toBe('Canal 2 ml');
 });
 
 test('what was found last time is old until somebody has looked', () => {

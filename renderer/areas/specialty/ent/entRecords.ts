@@ -146,7 +146,6 @@ export const EMPTY_ENT_FINDINGS = findingsOf({});
 
 const exam = recordReader('examination', {
   examinedOn: text('examinedOn', 'createdAt'),
-  examinedByName: text('examinedByName', 'recordedByName'),
   findings: record => findingsOf(isRecord(record.findings) ? record.findings : record),
   diagnosis: text('diagnosis'),
   notes: text('notes'),

@@ -190,6 +190,7 @@ export function ExposedInfantCard({ client, infant }: CardProps) {
         <small className="gc-hint">
           born {formatDay(infant.dob)}
           {infant.deliveryPlace && `, ${infant.deliveryPlace}`}
+          {infant.birthWeightKg && `, ${infant.birthWeightKg} kg`}
           {infant.ageWeeks !== undefined && ` · ${infant.ageWeeks} weeks`}
           {infant.sex && ` · ${infant.sex}`}{' '}
           {outcome && (

@@ -239,6 +239,7 @@ interface ScoreProps {
 function Score({ name, instrument, course, words, onAsk }: ScoreProps) {
   const { scores, baseline, latest, changePercent, remission, response } = course;
   const last = scores.at(-1);
+  const [newest, ...earlier] = scores.filter(({ answers }) => answers.length > 0).toReversed();
   return (
     <PageCard
       title={instrument?.label || name}
@@ -271,22 +272,37 @@ function Score({ name, instrument, course, words, onAsk }: ScoreProps) {
       ) : (
         <p className="ps-line">Not yet administered.</p>
       )}
-      {instrument && last && last.answers.length > 0 && (
+      {instrument && newest && <Answers of={newest} instrument={instrument} words={words} />}
+      {instrument && earlier.length > 0 && (
         <details className="ps-more">
-          <summary>Answers of {formatDay(last.administeredOn)}</summary>
-          <FactList
-            facts={instrument.items.map((item, at) => [
-              `${at + 1}. ${item}`,
-              words[last.answers[at] ?? -1] ?? '—',
-              true,
-            ])}
-          />
+          <summary>Earlier answers ({earlier.length})</summary>
+          {earlier.map((each, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two of one day have nothing else to tell them apart
+            <Answers key={at} of={each} instrument={instrument} words={words} />
+          ))}
         </details>
       )}
       {instrument && scores.length > 1 && <PsychScoreChart of={instrument} course={course} />}
     </PageCard>
   );
 }
+
+interface AnswersProps {
+  of: Course['scores'][number];
+  instrument: Instrument;
+  words: readonly string[];
+}
+
+const Answers = ({ of: { administeredOn, total, answers }, instrument: { items }, words }: AnswersProps) => (
+  <details className="ps-more">
+    <summary>
+      Answers of {formatDay(administeredOn)}, total {total}
+    </summary>
+    <FactList
+      facts={items.map((item, at) => [`${at + 1}. ${item}`, words[answers[at] ?? -1] ?? '—', true])}
+    />
+  </details>
+);
 
 /** Each total over time, with the lines at which a severity begins. */
 const PsychScoreChart = ({ of: { label, max, bands }, course }: { of: Instrument; course: Course }) => (

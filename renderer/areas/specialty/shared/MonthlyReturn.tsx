@@ -17,6 +17,7 @@ import {
   previousMonth,
   type ReturnState,
   type ReturnTable,
+  type ReturnVersion,
   returnStateOf,
   typedTable,
   versionId,
@@ -107,13 +108,9 @@ export function MonthlyReturn(props: MonthlyReturnProps) {
                   changed={found.changed}
                   isCounted={found.report !== undefined}
                 />
-                {(said?.narrative || said?.note) && (
+                {said && said.remarks.length > 0 && (
                   <PageCard title={`Remarks to version ${said.version}`}>
-                    {[said.narrative, said.note].filter(Boolean).map(text => (
-                      <p key={text} className="mr-said">
-                        {text}
-                      </p>
-                    ))}
+                    <Remarks of={said} />
                   </PageCard>
                 )}
               </div>
@@ -165,7 +162,14 @@ export function MonthlyReturn(props: MonthlyReturnProps) {
                                 <br />
                                 Approved {formatDateTime(version.approvedAt)}
                                 {version.approver && ` by ${version.approver}`}
+                                {version.approverDesignation && ` (${version.approverDesignation})`}
                               </>
+                            )}
+                            {version.version !== said?.version && version.remarks.length > 0 && (
+                              <details>
+                                <summary>Remarks</summary>
+                                <Remarks of={version} />
+                              </details>
                             )}
                           </span>
                           {props.versionTools?.(month, version)}
@@ -182,6 +186,13 @@ export function MonthlyReturn(props: MonthlyReturnProps) {
     </>
   );
 }
+
+const Remarks = ({ of }: { of: ReturnVersion }) =>
+  of.remarks.map(text => (
+    <p key={text} className="mr-said">
+      {text}
+    </p>
+  ));
 
 interface StandingProps {
   of: ReturnState;

@@ -13,8 +13,10 @@ const versionOf = recordReader('version', {
   status: text('status'),
   approvedAt: text('approvedAt'),
   approver: text('approverName', 'approvedByName'),
+  approverDesignation: text('approverDesignation'),
+  /** What was written beside the figures. */
+  remarks: version => [text('narrative')(version), text('note')(version)].filter(Boolean),
   narrative: text('narrative'),
-  note: text('note'),
   manual: ({ manual }) => inside(manual),
 });
 export type ReturnVersion = RecordBy<typeof versionOf>;
