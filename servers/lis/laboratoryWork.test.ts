@@ -86,19 +86,22 @@ test('a request goes from the ward to the doctor, and each step happens once', a
   expect((await world.records('ehr', 'orders')).find(each => each._id === _id)?.status).toBe('in_progress');
 
   expect((await ask('PATCH', `${at}/dispatch`, {})).status).toBe(409);
+  const call = { notifiedTo: 'Sister Kila', method: 'phone', notes: 'Insulin is being drawn up' };
+  await ask('POST', `/laboratory/results/${result!._id}/notify-doctor`, call);
   await ask('PATCH', `/laboratory/results/${result!._id}/verify`, {});
   expect((await ask('PATCH', `${at}/dispatch`, { method: 'fhir' })).status).toBe(200);
   const again = await ask('PATCH', `${at}/dispatch`, { method: 'fhir' });
   expect([again.status, again.message]).toEqual([400, 'This result was already dispatched']);
   const report = await ask('GET', `/laboratory/reports/by-fhir/${_id}`, undefined, doctor);
-  expect(report.data.tests).toMatchObject([{ testName: 'Potassium', value: 6.8, flag: 'critical' }]);
+  const found = { testName: 'Potassium', value: 6.8, flag: 'critical', criticalNotification: call };
+  expect(report.data.tests).toMatchObject([found]);
   // Sent twice, it was done once.
   const charged = (await world.records('ehr', 'charge-items')).filter(each => each.sourceId === `${_id} K`);
   expect(charged).toMatchObject([{ category: 'laboratory', description: 'Potassium', status: 'posted' }]);
   // The patient's chart reads its latest results there.
-  expect(await world.records('ehr', 'lab-results')).toContainEqual(
-    expect.objectContaining({ patientId: report.data.patientId, testName: 'Potassium', value: 6.8 }),
-  );
+  const history = `${world.settings.apiBaseUrl}/patient-medical-history/${patient!._id}/lab-results`;
+  const chart = await fetch(history, { headers: { authorization: `Bearer ${doctor.token}` } });
+  expect((await chart.json()).data[0]).toMatchObject(found);
 });
 
 test('a request that is referred belongs to the other laboratory, with its own catalogue', async () => {

@@ -407,7 +407,7 @@ function notifyDoctor(call: Call<'id'>): Fields {
   const alerts = call.table('ehr:critical-results');
   if (alerts.get(result._id)) alerts.update(result._id, { criticalNotifiedAt: notifiedAt, ...read });
   return resultsOf(call).update(result._id, {
-    notice: call.body,
+    notice: { ...call.body, notifiedAt },
     notifiedTo: notifiedTo ?? instead ?? request.requestingClinicianName,
     notifiedAt,
     notifiedByName: accountName(call.user),

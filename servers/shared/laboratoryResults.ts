@@ -51,6 +51,17 @@ export const measuredWith = (field: TestField | undefined): Fields => ({
   ...(rangeText(field?.referenceRange) && { referenceRange: rangeText(field?.referenceRange) }),
 });
 
+/** Who was told of a critical value, how, and what was written down: whoever opens the record reads it. */
+export function callAbout(result: Result | undefined): Fields {
+  const { notifiedAt, notifiedTo, acknowledgedAt, acknowledgedByName } = result ?? ({} as Partial<Result>);
+  if (!notifiedAt) return {};
+  const noted = result?.notice as Fields | undefined;
+  // What was written about an earlier value says nothing of this one.
+  const { method = 'message', notes } = noted && noted.notifiedAt === notifiedAt ? noted : ({} as Fields);
+  const readBackBy = acknowledgedAt && acknowledgedByName;
+  return { criticalNotification: { notifiedAt, notifiedTo, method, notes, readBackBy } };
+}
+
 /** What a report and its reader get: one line for each value that was found. */
 export function linesOf(call: Call, result: Result & Row): Fields[] {
   const fields = fieldsOf(call, result);
@@ -61,6 +72,7 @@ export function linesOf(call: Call, result: Result & Row): Fields[] {
     const { unit, referenceRange } = { ...measuredWith(field), ...marks };
     const flag = String(marks?.flag ?? judge(value, field ?? {})).toLowerCase();
     const said = isOfAdults && !marks?.isAbnormal ? '' : flag || (marks?.isAbnormal ? 'abnormal' : '');
+    const isCritical = flag.startsWith('critical');
     return {
       fieldName: name,
       testCode: result.testCode,
@@ -68,10 +80,11 @@ export function linesOf(call: Call, result: Result & Row): Fields[] {
       value,
       unit,
       // "Positive" has no range: there only the person says that it is abnormal.
-      flag: flag.startsWith('critical') ? 'critical' : said,
+      flag: isCritical ? 'critical' : said,
       referenceRange: isOfAdults && referenceRange ? `${String(referenceRange)} (adults)` : referenceRange,
       comment: result.comment,
       verifiedByName: result.verifiedByName,
+      ...(isCritical && callAbout(result)),
     };
   });
 }

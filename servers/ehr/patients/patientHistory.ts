@@ -11,7 +11,9 @@ import type { Patient } from '#servers/sample/patients';
 import { medicinesAsRead } from '#servers/shared/asRead';
 import { icd10Of } from '#servers/shared/codeSets';
 import { followIllnesses } from '#servers/shared/illnesses';
+import { resultsOf } from '#servers/shared/laboratory';
 import { isDoubtful } from '#servers/shared/laboratoryControls';
+import { callAbout } from '#servers/shared/laboratoryResults';
 import { medicineLine, stateOfMedicine } from '#servers/shared/medicines';
 import { allergiesOf, presentEncounter } from '#servers/shared/patientNow';
 import { latestOf, readingsOf } from '#servers/shared/readings';
@@ -139,7 +141,11 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
   ehr.get(`${history}/timeline`, call => paged(timeline(call) as Row[], call.query, { limit: 1000 }));
   ehr.get(`${history}/lab-results`, call =>
     paged(newestFirst(rowsOf(call, 'lab-results'), 'resultedAt'), call.query, {
-      show: row => ({ ...row, isDoubtful: isDoubtful(call, row.resultId, row.testName) }),
+      show: row => ({
+        ...row,
+        isDoubtful: isDoubtful(call, row.resultId, row.testName),
+        ...(row.flag === 'critical' && callAbout(resultsOf(call).get(row.resultId))),
+      }),
       limit: 1000,
     }),
   );

@@ -82,6 +82,9 @@ export const labResultOf = recordReader(
     notifiedTo: text('criticalNotification.notifiedTo', 'notifiedTo'),
     notifiedAt: text('criticalNotifiedAt', 'criticalNotification.notifiedAt', 'notifiedAt'),
     readBackBy: text('criticalNotification.readBackBy', 'readBackBy'),
+    /** "phone", "in-person" or "message". */
+    notifiedBy: text('criticalNotification.method'),
+    notifiedNotes: text('criticalNotification.notes'),
     /** Findings that are no single value, such as those of a culture. */
     parts: (result): Fields[] => {
       const parts = firstOf(result.results, result.components, inside(result.values).results);

@@ -111,4 +111,8 @@ test('that somebody was told of a critical result is said only where the record 
   expect(criticalCallText(resultOf(result))).toBe(
     'Told to Dr Ravu, 5 Mar 2026, 14:20, read back by Dr Ravu.',
   );
+  const sent = { notifiedTo: 'Dr Ravu', method: 'message', notes: 'Rings back.' };
+  expect(criticalCallText(resultOf({ criticalNotification: sent }))).toBe(
+    'Message sent to Dr Ravu, not noted yet. Rings back.',
+  );
 });

@@ -1,5 +1,6 @@
 import { Table, Text } from '@mantine/core';
 import type { Ref } from 'react';
+import { criticalCallText } from '#areas/patients/shared/results/resultTexts';
 import { readableUnits } from '#core/display/measures';
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
@@ -9,7 +10,7 @@ import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { Letterhead } from '#ui/print/Letterhead';
 import type { LabReport } from '../../services/labReport';
-import type { LabResult } from '../../services/labResult';
+import { isCriticalFlag, type LabResult } from '../../services/labResult';
 import { labPatient } from '../requests/labIdentity';
 
 const FLAGS: Record<string, [word: string, color: string]> = {
@@ -38,6 +39,7 @@ function ResultLine({ result }: { result: LabResult }) {
             {comment}
           </Text>
         )}
+        {isCriticalFlag(flag) && result.notifiedAt && <Text size="xs">{criticalCallText(result)}</Text>}
       </Table.Td>
       <Table.Td fw={600}>
         {value || '—'} {readableUnits(unit)} <ResultFlagTag flag={flag} />

@@ -31,8 +31,13 @@ export const resultValue = ({
 };
 
 /** Who was told of a critical result, as far as the record says it: nobody may take a call for made that was not. */
-export function criticalCallText({ notifiedTo, notifiedAt, readBackBy }: LabResult): string {
+export function criticalCallText(result: LabResult): string {
+  const { notifiedTo, notifiedAt, notifiedBy, readBackBy, notifiedNotes } = result;
   if (!notifiedTo && !notifiedAt) return 'No record that the ordering clinician was told.';
-  const told = [notifiedTo || 'the ordering clinician', notifiedAt && formatDateTime(notifiedAt, 'short')];
-  return `Told to ${told.filter(Boolean).join(', ')}${readBackBy && `, read back by ${readBackBy}`}.`;
+  const whom = [notifiedTo || 'the ordering clinician', notifiedAt && formatDateTime(notifiedAt, 'short')];
+  // A message lies somewhere until it is read.
+  const isUnread = notifiedBy === 'message' && !readBackBy;
+  const told = `${isUnread ? 'Message sent' : 'Told'} to ${whom.filter(Boolean).join(', ')}`;
+  const end = isUnread ? ', not noted yet' : readBackBy && `, read back by ${readBackBy}`;
+  return [`${told}${end}.`, notifiedNotes].filter(Boolean).join(' ');
 }
