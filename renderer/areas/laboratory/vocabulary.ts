@@ -47,6 +47,7 @@ export const fromBloodGroupCode = converter(turned(groupCodes));
 export const toBloodComponentCode = converter(componentCodes);
 export const fromBloodComponentCode = converter(turned(componentCodes));
 export const toCrossmatchMethodCode = converter(crossmatchCodes);
+export const fromCrossmatchMethodCode = converter(turned(crossmatchCodes));
 
 /** What a laboratory is there for. */
 export const LAB_TYPES = [

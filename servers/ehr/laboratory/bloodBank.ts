@@ -141,6 +141,13 @@ function matching(call: Call, request: Row): (Unit & Row)[] {
     .slice(0, 25);
 }
 
+/** What was tested for a request, also what did not go with the patient and is offered no more. */
+const crossmatchesOf = (call: Call, request: Row): Fields[] =>
+  call
+    .table('blood-bank/crossmatches')
+    .by('requestId', request._id)
+    .map(tested => ({ ...tested, unitNumber: unitsOf(call).get(tested.bloodUnitId)?.unitNumber }));
+
 const ofRequest = (call: Call, request: Row, status: string) =>
   unitsOf(call)
     .by('requestId', request._id)
@@ -203,7 +210,8 @@ function crossmatch(call: Call<'id'>) {
     askAnew(call, request);
   }
   const { _id: requestId, patientId } = request;
-  const crossmatched = { ...call.body, requestId, patientId, performedBy: call.user._id };
+  const by = { performedBy: call.user._id, performedByName: accountName(call.user) };
+  const crossmatched = { ...call.body, requestId, patientId, ...by };
   return answer({ success: true, data: call.table('blood-bank/crossmatches').add(crossmatched) }, 201);
 }
 
@@ -368,7 +376,8 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
     show: (request, call) => {
       const patient = shownPatient(call, request.patientId);
       const bloodGroup = groupOnRecord(call, request.patientId);
-      return { ...request, patient: patient && { ...patient, bloodGroup } };
+      const crossmatches = crossmatchesOf(call, request);
+      return { ...request, crossmatches, patient: patient && { ...patient, bloodGroup } };
     },
     sample: transfusionRequests,
   });

@@ -4,6 +4,7 @@ import { dateOnly } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PersonCell } from '#ui/people/PersonCell';
+import { patientBirth, patientSex } from '#ui/people/patientIdentity';
 import { dayColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
@@ -16,12 +17,18 @@ import { donorName, donorPhone, LOOK_AGAIN_MS, lastDonation, restDays } from './
 import { RecordDonationModal } from './RecordDonationModal';
 import { BloodGroup } from './stockColumns';
 
+/** Two donors of one name have two blood groups: their birth dates tell them apart. */
+const donorFacts = ({ donorNumber, gender, dateOfBirth }: BloodDonor) =>
+  [donorNumber, gender && patientSex({ gender }), dateOfBirth && patientBirth({ dateOfBirth })]
+    .filter(Boolean)
+    .join(' · ');
+
 const columns: Column<BloodDonor>[] = [
   {
     id: 'name',
     title: 'Name',
     value: donor => donorName(donor) || '—',
-    cell: donor => <PersonCell name={donorName(donor) || '—'} detail={donor.donorNumber} />,
+    cell: donor => <PersonCell name={donorName(donor) || '—'} detail={donorFacts(donor)} />,
   },
   {
     id: 'group',
@@ -45,7 +52,13 @@ const columns: Column<BloodDonor>[] = [
 
 const HERE: FilteredHere<BloodDonor, object> = {
   textOf: donor =>
-    [donorName(donor), fromBloodGroupCode(donor.bloodGroup), donorPhone(donor), donor.donorNumber].join(' '),
+    [
+      donorName(donor),
+      fromBloodGroupCode(donor.bloodGroup),
+      donorPhone(donor),
+      donor.donorNumber,
+      donor.nationalId,
+    ].join(' '),
 };
 
 /** Who gives blood, and when they may do so again. */

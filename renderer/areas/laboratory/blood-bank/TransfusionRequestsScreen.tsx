@@ -4,6 +4,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { FactList } from '#ui/page/FactList';
+import { Row, Rows } from '#ui/page/Rows';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { identityFacts } from '#ui/people/patientIdentity';
@@ -11,11 +12,16 @@ import { badgeColumn, dayColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
-import { bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
+import { bloodBankService, type Crossmatch, type TransfusionRequest } from '../services/bloodBankService';
 import { BloodReactions } from '../shared/blood/BloodReactions';
 import { readPages } from '../shared/requests/readPages';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
-import { fromBloodComponentCode, fromBloodGroupCode, TRANSFUSION_REQUEST_STATUSES } from '../vocabulary';
+import {
+  fromBloodComponentCode,
+  fromBloodGroupCode,
+  fromCrossmatchMethodCode,
+  TRANSFUSION_REQUEST_STATUSES,
+} from '../vocabulary';
 import {
   askedAt,
   byNeed,
@@ -30,6 +36,7 @@ import {
   requestPatient,
   requestStatus,
 } from './bloodRules';
+import { CROSSMATCH_RESULTS } from './bloodWords';
 import { MatchingUnits } from './MatchingUnits';
 import { BloodGroup } from './stockColumns';
 
@@ -214,5 +221,33 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
       ]}
     />
     {!isClosed(request) && <MatchingUnits request={request} reload={reload} />}
+    {request.crossmatches && request.crossmatches.length > 0 && <Crossmatches of={request.crossmatches} />}
   </SidePanel>
+);
+
+const newestFirst = (a: Crossmatch, b: Crossmatch) => asText(b.createdAt).localeCompare(asText(a.createdAt));
+
+/** What was found with each unit, and what was noted: whoever goes on with the request tests no unit in vain. */
+const Crossmatches = ({ of }: { of: readonly Crossmatch[] }) => (
+  <section>
+    <h3>Crossmatches</h3>
+    <Rows label="Crossmatches" rows={of.toSorted(newestFirst)} pageSize={6}>
+      {({ _id, unitNumber, method, result, notes, performedByName, createdAt }) => (
+        <Row
+          key={_id}
+          title={unitNumber || '—'}
+          detail={
+            <>
+              {[fromCrossmatchMethodCode(method), formatDateTime(createdAt), performedByName]
+                .filter(Boolean)
+                .join(' · ')}
+              {notes && <div>{notes}</div>}
+            </>
+          }
+        >
+          <CROSSMATCH_RESULTS.Badge of={result} />
+        </Row>
+      )}
+    </Rows>
+  </section>
 );

@@ -48,6 +48,15 @@ test('units that could not be looked for are not "none", and one that somebody e
   await button('Record Crossmatch').click();
   await expect.element(page.getByText(`Unit ${number} is discarded. Choose another one.`)).toBeVisible();
   await expect.poll(chosen).toBe('');
+
+  await candidate.click();
+  await page.getByRole('option').first().click();
+  await page.getByRole('combobox', { name: 'Result' }).click();
+  await page.getByRole('option', { name: 'Incompatible', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Notes' }).fill('Cold antibody suspected');
+  await button('Record Crossmatch').click();
+  const done = page.getByRole('list', { name: 'Crossmatches' });
+  await expect.element(done).toHaveTextContent(/Cold antibody suspected.*Incompatible/);
 });
 
 test('a reaction at the bedside is told to whoever asked for the blood, and stands before the blood bank', async () => {

@@ -75,6 +75,17 @@ export interface BloodInventorySummary {
   groups?: Fields;
 }
 
+/** What a crossmatch for a request has shown. */
+export interface Crossmatch extends Fields {
+  _id?: string;
+  unitNumber?: string;
+  method?: string;
+  result?: string;
+  notes?: string;
+  performedByName?: string;
+  createdAt?: string;
+}
+
 /** Blood that was asked for. No field is certain. */
 export interface TransfusionRequest extends Fields {
   _id?: string;
@@ -91,6 +102,8 @@ export interface TransfusionRequest extends Fields {
   urgency?: string;
   status?: string;
   cancelReason?: string;
+  /** Also of units that did not go with the patient, and are offered no more. */
+  crossmatches?: Crossmatch[];
   createdAt?: string;
   requestedAt?: string;
 }
