@@ -73,6 +73,7 @@ export function LabTaskDetailsModal(props: LabTaskDetailsModalProps) {
             ['Location', event.location],
             ['Assigned to', event.assigneeName],
             ['Source', capitalized(event.source)],
+            [event.status === 'completed' ? 'Completion notes' : 'Reason', event.note, true],
           ]}
         />
       </div>

@@ -17,6 +17,8 @@ export interface LabCalendarEvent extends ScheduleEntry {
   patientId: string;
   assigneeName: string;
   status: string;
+  /** What was written down with the step that led to this state. */
+  note: string;
 }
 
 const TASK_TYPES: Readonly<Record<string, readonly [label: string, color: string]>> = {
@@ -71,6 +73,14 @@ function endOf(start: Date, given: unknown): Date {
 /** Also of requests, which end in words of their own. */
 const OVER = ['completed', 'cancelled', 'declined', 'dispatched', 'rejected'];
 
+/** Which of what people had to write belongs to a state: the reason of an earlier pause says nothing of what is done. */
+const NOTES: Readonly<Record<string, string>> = {
+  on_hold: 'holdReason',
+  paused: 'holdReason',
+  completed: 'completionNotes',
+  declined: 'reason',
+};
+
 /** Nothing for a feed item whose start can't be read. */
 export function toLabCalendarEvent(item: Fields): LabCalendarEvent | undefined {
   const { startTime, scheduledDate, dueAt, start: begins } = item;
@@ -101,6 +111,7 @@ export function toLabCalendarEvent(item: Fields): LabCalendarEvent | undefined {
     location,
     patientName,
     status,
+    note: asText(item[NOTES[status] ?? '']),
   };
 }
 

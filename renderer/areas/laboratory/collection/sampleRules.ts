@@ -21,6 +21,9 @@ export interface SampleRow {
   tests: readonly OrderedTest[];
   testLabel: string;
   sampleType: string;
+  /** In what it was taken, and how: "EDTA", "Capillary". Empty where nobody said it. */
+  container?: string;
+  method?: string;
   place: string;
   collectionTime: string;
   timeSlot: string;

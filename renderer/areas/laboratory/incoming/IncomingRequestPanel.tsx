@@ -68,6 +68,7 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
             ['Department', request.department],
             ['Place', [request.ward, request.bedNumber].filter(Boolean).join(' · '), true],
             ['Clinical indication', request.clinicalIndication, true],
+            ['Why it was referred here', request.referralReason, true],
             ['Notes', request.notes !== request.clinicalIndication && request.notes, true],
             ['Why the sample was refused', request.isSampleRejected ? request.rejectionReason : '', true],
           ]}

@@ -9,7 +9,8 @@ import './results.css';
 /** Whose sample it is: stays in sight while the lines scroll. */
 export function SampleHead({ sample }: { sample: SampleRow }) {
   const patient = labPatient(sample.whose);
-  const { barcode, requestNumber, sampleType, collectionTime, doctor, place, notes } = sample;
+  const { barcode, requestNumber, sampleType, container, method, collectionTime, doctor, place, notes } =
+    sample;
   const told = [...new Set([sample.whose.notes, notes])].filter(Boolean).join(' · ');
   const taken = collectionTime && `Collected ${formatDateTime(collectionTime)}`;
   return (
@@ -23,7 +24,9 @@ export function SampleHead({ sample }: { sample: SampleRow }) {
       <div>
         <span>
           <LAB_PRIORITIES.Badge of={priorityOf(sample)} />{' '}
-          {[barcode, requestNumber, sampleType].filter(text => text && text !== '—').join(' · ')}
+          {[barcode, requestNumber, sampleType, container, method]
+            .filter(text => text && text !== '—')
+            .join(' · ')}
         </span>
         <span>
           {[taken && (doctor === '—' ? taken : `${taken} by ${doctor}`), place].filter(Boolean).join(' · ')}

@@ -117,6 +117,7 @@ export const labOrderOf = recordReader(
     /** Another laboratory sent it here. */
     referredFromLaboratoryName: text('referredFromLaboratoryName'),
     referredAt: text('referredAt'),
+    referralReason: text('referralReason'),
     hasCritical: order =>
       [order.hasCriticalResults, order.hasCritical, order.isCritical].some(each => each === true),
   },

@@ -29,6 +29,9 @@ export const labSampleOf = recordReader(
       'rxId',
     ),
     sampleType: text('sampleType', 'specimenTypeDescription', 'specimenType'),
+    /** "EDTA", "Purple (EDTA)"; and "Capillary" or "Catheter", which changes what a value means. */
+    container: text('containerType'),
+    method: text('collectionMethod'),
     collectedBy: sample =>
       nameIn(
         sample.collectedByName,
