@@ -31,7 +31,7 @@ const ordersOf = (call: Call) => call.table('ehr:orders');
 const statusOf = (order: Row) => String(order.status).toLowerCase();
 
 /** The pharmacy that an order has gone to: the one that was chosen for it, else that of its hospital. */
-function pharmacyOfOrder(call: Call, order: Row): unknown {
+export function pharmacyOfOrder(call: Call, order: Row): unknown {
   const pharmacyAt = (id: unknown) => {
     const facility = call.table<Facility>('ehr:facilities').get(id);
     return facility?.organizationType === 'pharmacy' ? facility._id : facility?.linkedPharmacyId;

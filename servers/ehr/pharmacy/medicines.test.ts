@@ -150,6 +150,21 @@ test('shelf and register of a controlled drug move together, whatever is done', 
   }
 });
 
+test('what was noted of a count or an override is read in the audit trail, with whose medicine it was', async () => {
+  const { medicineId } = await morphine();
+  const medicineName = 'Morphine 10 mg';
+  const count = { medicineId, medicineName, countedQuantity: 1, notes: 'By torchlight' };
+  await service.createControlledCount(count);
+  const { rows: queue } = await service.getPendingDispensing({ limit: 1 });
+  const [{ patient, lines: [line] = [] } = {}] = queue;
+  await service.acknowledgeOverride(line!.orderId, 'Spoken with the ward');
+  const { rows } = await service.getReportsAuditTrail({ page: 1, limit: 20 });
+  expect(rows).toContainEqual(expect.objectContaining({ eventType: 'count', detail: 'By torchlight' }));
+  expect(rows).toContainEqual(
+    expect.objectContaining({ detail: 'Spoken with the ward', patientName: patient, orderId: line!.orderId }),
+  );
+});
+
 test('two people besides each other stand behind a destruction', async () => {
   const { medicineId } = await morphine();
   const senior = await service.witnessVerify('seniorpharmacist', SAMPLE_PASSWORD);

@@ -6,6 +6,7 @@ import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
+import type { Patient } from '#servers/sample/patients';
 import type { Sale } from '#servers/sample/pharmacySales';
 import { chargesOf } from '#servers/shared/billing/charges';
 import { sum } from '#servers/shared/billing/money';
@@ -13,7 +14,7 @@ import { isBill } from '#servers/shared/billing/owed';
 import { overriddenBy } from '#servers/shared/medicines';
 import { daysInPeriod, isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { PHARMACY_STAFF, pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
-import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
+import { ordersHere, pharmacyOfOrder, prescriptionsOf } from '#servers/shared/prescriptions';
 import { groupsOf, percentile, share } from '#servers/shared/reports/days';
 import { antimicrobialFigures } from './antimicrobials';
 import { classes, products, usage } from './replenishment';
@@ -247,21 +248,38 @@ function chart(call: Call) {
   return [...points].sort(([a], [b]) => a.localeCompare(b)).map(([name, sums]) => ({ name, ...sums }));
 }
 
-/** What was handed out, and which warnings were overridden and taken note of, the newest first. */
+/** With the number that namesakes don't share. */
+function patientIn(call: Call, patientId: unknown): Fields {
+  const patient = call.table<Patient>('patients').get(patientId);
+  return { patientName: patient?.fullName, patientMrn: patient?.mrn };
+}
+
+const aboutOrder = (call: Call, order: Row): Fields => ({
+  ...patientIn(call, order.patientId),
+  orderId: order._id,
+  drugName: order.medicationName,
+  orderNumber: order.orderNumber,
+});
+
+const batchesIn = ({ batchAllocations }: Row): string =>
+  ((batchAllocations ?? []) as Fields[]).map(each => each.batchNumber).join(', ');
+
+/** What was handed out and counted, and which warnings were overridden and taken note of, the newest first. */
 function auditTrail(call: Call) {
   const dispensed = call
     .table('dispensings')
     .by('facilityId', pharmacyOf(call))
     .map(row => ({
+      ...patientIn(call, row.patientId),
       id: `d ${row._id}`,
       eventType: 'dispense',
       timestamp: row.dispensedAt,
       orderId: row.orderId,
-      patientName: row.patientName,
       drugName: row.drugName,
       orderNumber: row.orderNumber,
       quantity: row.quantityDispensed,
       unit: row.unit,
+      batchNumber: batchesIn(row),
       dispensingNumber: row.dispensingNumber,
       actorName: row.dispensedByName,
       actorRole: 'Pharmacist',
@@ -270,33 +288,51 @@ function auditTrail(call: Call) {
   const overridden = ordersHere(call, 'pending', 'sent', 'confirmed', 'on-hold', 'dispensed', 'collected')
     .filter(order => order.allergyOverrideReason || order.interactionOverrideReason)
     .map(order => ({
+      ...aboutOrder(call, order),
       id: `o ${order._id}`,
       eventType: 'override',
       timestamp: order.createdAt,
-      orderId: order._id,
       alertType: order.allergyOverrideReason ? 'allergy' : 'interaction',
       severity: 'contraindicated',
       actorName: overriddenBy(order),
       actorRole: order.overriddenByName ? undefined : 'Prescriber',
-      drugName: order.medicationName,
-      orderNumber: order.orderNumber,
-      patientName: call.table('patients').get(order.patientId)?.fullName,
       description: `Warning overridden for ${String(order.medicationName)}`,
       detail: order.allergyOverrideReason ?? order.interactionOverrideReason,
     }));
   const noted = call
     .table('override-notes')
     .all()
-    .map(note => ({
-      id: `n ${note._id}`,
-      eventType: 'acknowledgement',
-      timestamp: note.at,
-      orderId: note.orderId,
-      actorName: note.byName,
-      description: 'Override acknowledged',
-      detail: note.note,
+    .flatMap(note => {
+      const order = call.table('orders').get(note.orderId);
+      if (!order || pharmacyOfOrder(call, order) !== pharmacyOf(call)) return [];
+      return {
+        ...aboutOrder(call, order),
+        id: `n ${note._id}`,
+        eventType: 'acknowledgement',
+        timestamp: note.at,
+        actorName: note.byName,
+        description: `Override acknowledged for ${String(order.medicationName)}`,
+        detail: note.note,
+      };
+    });
+  const counted = call
+    .table('controlled-counts')
+    .by('facilityId', pharmacyOf(call))
+    .map(count => ({
+      id: `c ${count._id}`,
+      eventType: 'count',
+      timestamp: count.createdAt,
+      drugName: count.medicineName,
+      quantity: count.countedQuantity,
+      actorName: count.countedByName,
+      description: `Counted ${String(count.countedQuantity)} of ${String(count.medicineName)}, ${
+        count.expectedBalance === undefined
+          ? 'for the first time'
+          : `${String(count.expectedBalance)} expected`
+      }`,
+      detail: count.notes,
     }));
-  const all: Fields[] = [...dispensed, ...overridden, ...noted];
+  const all: Fields[] = [...dispensed, ...overridden, ...noted, ...counted];
   return paged(
     all.sort((a, b) => String(b.timestamp).localeCompare(String(a.timestamp))),
     call.query,

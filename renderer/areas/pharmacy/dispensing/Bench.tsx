@@ -38,10 +38,13 @@ const isTyping = (target: EventTarget | null) =>
 /** One prescription after the other, with the queue beside it. */
 export function Bench({ state, user, dispensing, steps, decisions, filters, openId, onOpen }: BenchProps) {
   const { rows, recalls, queue, marks } = state;
-  const passed = useRef<{ openId?: string; ids: readonly string[] }>({ ids: [] });
+  const asked = [state.search, state.department, state.priority].map(({ value }) => value).join();
+  const passed = useRef<{ openId?: string; ids: readonly string[]; asked: string }>({ ids: [], asked });
   const found = rows.findIndex(row => row.id === openId);
   // What was dispensed leaves the queue: whoever was not passed over comes, first those who came before it meanwhile.
-  const following = rows.findIndex(row => !passed.current.ids.includes(row.id));
+  // A search begins anew.
+  const following =
+    passed.current.asked === asked ? rows.findIndex(row => !passed.current.ids.includes(row.id)) : 0;
   const at = found >= 0 ? found : following >= 0 ? following : Math.max(0, rows.length - 1);
   const current = rows[at];
   const currentId = current?.id;
@@ -59,7 +62,7 @@ export function Bench({ state, user, dispensing, steps, decisions, filters, open
   const latest = useRef({ at, go });
   useEffect(() => {
     if (passed.current.openId !== currentId)
-      passed.current = { openId: currentId, ids: rows.slice(0, at).map(({ id }) => id) };
+      passed.current = { openId: currentId, ids: rows.slice(0, at).map(({ id }) => id), asked };
     latest.current = { at, go };
   });
   useEffect(() => {

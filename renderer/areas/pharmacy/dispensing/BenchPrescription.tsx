@@ -123,7 +123,16 @@ export function BenchPrescription({
               ⚠ Acknowledge override
             </Button>
           ) : (
-            <span className="dq-done">✓ Override acknowledged</span>
+            <Button
+              size="compact-sm"
+              color="good"
+              variant="subtle"
+              ml="auto"
+              title="Read what was noted"
+              onClick={() => steps.review(row)}
+            >
+              ✓ Override acknowledged
+            </Button>
           ))}
       </div>
       <div className="dq-lines">

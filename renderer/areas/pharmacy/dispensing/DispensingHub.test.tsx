@@ -156,6 +156,27 @@ test('whoever lies on the bench stays there when somebody more urgent comes befo
   await expect.poll(onBench).toBe(labelOf((await held('orders', 'o0'))?.patientId));
 });
 
+test('a search on the bench begins with the first that it finds, whoever stood there', async () => {
+  await prescribe();
+  await open();
+  await openOnBench();
+  const queue = page.getByRole('region', { name: 'Queue' }).getByRole('button', { name: /RX-\d/ });
+  const [, second = ''] = queue.elements().map(each => /RX-\d+/.exec(each.textContent ?? '')?.[0]);
+  const { prescriptionId } = (await world.records('ehr', 'orders')).find(
+    each => each.orderNumber === second,
+  )!;
+  const own = (await world.records('ehr', 'orders')).filter(each => each.prescriptionId === prescriptionId);
+  await world.put(
+    'ehr',
+    'orders',
+    own.map(({ _id }) => ({ _id, orderNumber: 'RX-1-B' })),
+  );
+  await queue.last().click();
+  await page.getByPlaceholder('Patient or prescription').fill('RX-1');
+  await expect.poll(() => queue.elements().length).toBe(2);
+  await expect.element(queue.first()).toHaveAttribute('aria-current', 'true');
+});
+
 test('a code that leads to another medicine is shown, and nothing leaves the shelf before somebody says so', async () => {
   await prescribe();
   const { drugCode } = (await held('orders', 'o1'))!;

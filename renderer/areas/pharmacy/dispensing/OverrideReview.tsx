@@ -1,10 +1,11 @@
-import { Text, Textarea } from '@mantine/core';
+import { Button, Text, Textarea } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { inOtherWords } from '#core/http/ApiError';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { type DateValue, formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PatientTitle } from '#ui/people/PatientBar';
@@ -12,6 +13,7 @@ import { CdsBadge } from '../prescriptions/CdsBadge';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { needsAcknowledging } from './queueRules';
 
 interface OverrideReviewProps {
   row: PharmacyPrescriptionRow;
@@ -19,6 +21,7 @@ interface OverrideReviewProps {
   onClose: () => void;
 }
 
+const noteOf = (entry: Fields) => asText(firstOf(entry.note, entry.reason));
 const entryText = (entry: Fields) =>
   [firstOf(entry.byName, entry.userName), asText(entry.action).replaceAll('_', ' ')]
     .map(asText)
@@ -26,16 +29,11 @@ const entryText = (entry: Fields) =>
     .join(' ');
 
 /** The prescriber went on against a warning: a pharmacist reads why before anything is handed out. */
-export function OverrideReview({ row, reload, onClose }: OverrideReviewProps) {
-  const patient: Fields = { ...row.person, _id: row.patientId };
-  const { allergies } = usePatientAllergies(patient);
+export const OverrideReview = (props: OverrideReviewProps) =>
+  needsAcknowledging(props.row) ? <Acknowledgement {...props} /> : <Acknowledged {...props} />;
+
+function Acknowledgement({ row, reload, onClose }: OverrideReviewProps) {
   const orderIds = orderIdsOf(row);
-  const history = useLoaded({
-    choice: [row.id],
-    when: orderIds.length > 0,
-    load: async signal =>
-      (await Promise.all(orderIds.map(id => pharmacyService.getOverrideHistory(id, signal)))).flat(),
-  });
   const draft = useDraft({
     first: { note: '' },
     save: async ({ note }) => {
@@ -55,11 +53,53 @@ export function OverrideReview({ row, reload, onClose }: OverrideReviewProps) {
   });
   return (
     <FormDialog
-      title={<PatientTitle title="Acknowledge the override" patient={patient} allergies={allergies} />}
+      title={<Whose row={row} title="Acknowledge the override" />}
       draft={draft}
       submit="Acknowledge override"
       onClose={onClose}
     >
+      <Override row={row} />
+      <Textarea
+        label="Your note"
+        placeholder="What was clarified, and with whom"
+        mb="md"
+        {...draft.field('note')}
+      />
+    </FormDialog>
+  );
+}
+
+/** For a colleague who hands it out later. */
+const Acknowledged = ({ row, onClose }: OverrideReviewProps) => (
+  <Dialog
+    title={<Whose row={row} title="Override acknowledged" />}
+    onClose={onClose}
+    foot={<Button onClick={onClose}>Close</Button>}
+  >
+    <Override row={row} />
+  </Dialog>
+);
+
+function Whose({ row, title }: { row: PharmacyPrescriptionRow; title: string }) {
+  const patient: Fields = { ...row.person, _id: row.patientId };
+  const { allergies } = usePatientAllergies(patient);
+  return <PatientTitle title={title} patient={patient} allergies={allergies} />;
+}
+
+/** What was warned of, why the prescriber went on, and what was noted about it since. */
+function Override({ row }: { row: PharmacyPrescriptionRow }) {
+  const orderIds = orderIdsOf(row);
+  const history = useLoaded({
+    choice: [row.id],
+    when: orderIds.length > 0,
+    load: async signal => {
+      const all = await Promise.all(orderIds.map(id => pharmacyService.getOverrideHistory(id, signal)));
+      // What was said of the whole prescription stands at each of its medicines.
+      return [...new Map(all.flat().map(entry => [`${entryText(entry)} ${noteOf(entry)}`, entry])).values()];
+    },
+  });
+  return (
+    <>
       <Text fw={600}>{row.lines.map(line => line.name).join(', ')}</Text>
       <Text my="xs">
         <CdsBadge of={row} /> {row.detectedIssues.map(issue => issue.detail).join(' ')}
@@ -78,18 +118,12 @@ export function OverrideReview({ row, reload, onClose }: OverrideReviewProps) {
               // biome-ignore lint/suspicious/noArrayIndexKey: what was noted never changes its place
               <li key={at}>
                 <b>{entryText(entry)}</b> {formatDateTime(firstOf(entry.at, entry.createdAt) as DateValue)}
-                <p>{asText(firstOf(entry.note, entry.reason))}</p>
+                <p>{noteOf(entry)}</p>
               </li>
             ))}
           </ul>
         )}
       </Loaded>
-      <Textarea
-        label="Your note"
-        placeholder="What was clarified, and with whom"
-        mb="md"
-        {...draft.field('note')}
-      />
-    </FormDialog>
+    </>
   );
 }

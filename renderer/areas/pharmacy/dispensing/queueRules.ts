@@ -167,10 +167,12 @@ export const shortLines = (lines: readonly PrescriptionLine[], typed: TypedQuant
     return outstanding > 0 && owing > 0 ? [{ line, prescribed: outstanding, toDispense, owing }] : [];
   });
 
-export function missingText(row: Row, missing: readonly PrescriptionLine[]): string {
+/** On the bench each medicine has its box; the list asks for several in a dialog. */
+export function missingText(row: Row, missing: readonly PrescriptionLine[], isList: boolean): string {
   if (row.lines.length === 1)
     return `Enter the quantity to dispense for "${row.medications}" before dispensing.`;
-  return `Enter a quantity for: ${missing.map(line => line.name).join(', ')} — use "Edit Quantities" on this row.`;
+  const names = missing.map(line => line.name).join(', ');
+  return `Enter a quantity for: ${names}${isList ? ' — use "Edit Quantities" on this row' : ''}.`;
 }
 
 /** Whether it may have been dispensed all the same: no answer, a broken server, or one still at work on it. */

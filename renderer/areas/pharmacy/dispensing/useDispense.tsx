@@ -382,7 +382,7 @@ export function useDispense({ user, queue, rows, recalls, isWhole }: UseDispense
       }
       const missing = missingQuantities(lines, amounts);
       setWrong(missing.map(line => line.orderId));
-      if (missing.length > 0) return setProblem(missingText(row, missing));
+      if (missing.length > 0) return setProblem(missingText(row, missing, ask));
       setJust(undefined);
       const offer = { row, lines, typed: amounts, batches, answered: [] };
       const isAsked = ask || openConcerns(row).length > 0 || shortLines(lines, amounts).length > 0;

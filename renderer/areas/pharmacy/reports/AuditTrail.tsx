@@ -66,7 +66,7 @@ function detailsOf({ raw, type, when, patient, actor }: AuditRow): [string, stri
     ['Dispensing no.', asText(raw.dispensingNumber)],
     ['Alert', readableTitle(raw.alertType)],
     ['Alert detail', isDispense ? '' : asText(raw.description)],
-    ['Reason', isDispense ? '' : asText(raw.detail)],
+    [type === 'count' ? 'Notes' : 'Reason', isDispense ? '' : asText(raw.detail)],
   ];
 }
 
