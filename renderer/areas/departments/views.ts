@@ -1,10 +1,16 @@
 import { IconStethoscope } from '@tabler/icons-react';
-import { areaViews } from '#ui/shell/areaViews';
+import { areaViews, given } from '#ui/shell/areaViews';
+
+export interface AskedDepartment {
+  departmentId?: string;
+  tab?: 'access' | 'followup';
+}
 
 declare module '#ui/shell/views' {
   interface Views {
-    departments: NoOptions;
-    departmentWorkspace: NoOptions;
+    /** "access" opens what people ask for. */
+    departments: { part?: 'access' };
+    departmentWorkspace: AskedDepartment;
   }
 }
 
@@ -14,6 +20,7 @@ export const views = areaViews({
     icon: 'departement.svg',
     for: ['admin'],
     open: () => import('./administration/AdminDepartmentsPage').then(m => m.AdminDepartmentsPage),
+    props: context => ({ initialView: given(context, 'departments')?.part }),
     afresh: () => true,
   },
   departmentWorkspace: {
@@ -21,6 +28,8 @@ export const views = areaViews({
     icon: IconStethoscope,
     for: ['admin', 'doctor', 'nurse'],
     open: () => import('./my-department/DoctorMyDepartment').then(m => m.DoctorMyDepartment),
+    props: context => ({ asked: given(context, 'departmentWorkspace') ?? undefined }),
+    afresh: options => options?.departmentId !== undefined,
     but: {
       admin: { open: () => import('./my-department/AdminMyDepartment').then(m => m.AdminMyDepartment) },
       nurse: { open: () => import('./my-department/NurseMyDepartment').then(m => m.NurseMyDepartment) },

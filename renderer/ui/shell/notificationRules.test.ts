@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { bellItems, notifiedPart, notifiedView, unreadCount } from './notificationRules';
 import { openNotified } from './openNotified';
 import type { Navigate } from './views';
@@ -66,4 +66,15 @@ test('a notice about a referral opens it, where the dashboard has referrals', ()
   openNotified(notice!, { referrals: {}, patientDetails: {} }, navigate);
   openNotified(notice!, { departmentWorkspace: {} }, navigate);
   expect(opened).toEqual([['referrals', { referralId: 'r1' }], ['departmentWorkspace']]);
+});
+
+test.each([
+  ['referral', '', 'followup'],
+  ['department', '', 'followup'],
+  ['department', 'access', 'access'],
+])('a notice of a department (%s, %s) opens it on its tab "%s"', (type, subtype, tab) => {
+  const navigate = vi.fn<Navigate>();
+  const [notice] = bellItems([{ _id: 'n', type, data: { departmentId: 'dental', subtype } }], []);
+  openNotified(notice!, { departmentWorkspace: {} }, navigate);
+  expect(navigate).toHaveBeenCalledWith('departmentWorkspace', { departmentId: 'dental', tab });
 });

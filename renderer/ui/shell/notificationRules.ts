@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
 import { timeNow } from '#core/kit/dates';
 import { notificationAge } from './ageTexts';
 
@@ -78,6 +78,7 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   'maintenance servicing': ['servicing'],
   research: ['pipeline', 'researchDashboard'],
   department: ['departmentWorkspace'],
+  'department requests': ['departments'],
   'department staff': ['staff', 'departmentWorkspace'],
   'administrative level': ['facilityFeatures'],
   'administrative authority': ['levelAuthority'],
@@ -97,6 +98,7 @@ const PARTS = {
   'staffing attention': 'attention',
   'theatre emergency': 'team',
   'theatre request': 'requests',
+  'department requests': 'access',
 } as const;
 /** Which part of that view tells more: people come back to the one that they had left. */
 export function notifiedPart({
@@ -107,6 +109,17 @@ export function notifiedPart({
   const names = [`${asText(type)} ${subtype}`, asText(type)];
   const name = names.find(each => Object.hasOwn(PARTS, each)) as keyof typeof PARTS | undefined;
   return name && { part: PARTS[name] };
+}
+
+/** The department that a notice opens: who asks for access is on another of its tabs than its patients. */
+export function notifiedDepartment({ type, data }: Fields) {
+  const { departmentId, subtype } = inside(data);
+  if (!departmentId) return undefined;
+  const isAboutPeople = type === 'department' && ['access', 'staff'].includes(asText(subtype));
+  return {
+    departmentId: asText(departmentId),
+    tab: isAboutPeople ? ('access' as const) : ('followup' as const),
+  };
 }
 
 /** The number of unread ones as the server counts them, where it does. */

@@ -1,5 +1,6 @@
 import {
   type BellNotification,
+  notifiedDepartment,
   notifiedPart,
   notifiedPatient,
   notifiedReferral,
@@ -14,7 +15,7 @@ export function openNotified(item: BellNotification, views: object, navigate: Na
   const patient = notifiedPatient(item);
   const referralId = notifiedReferral(item);
   const name = notifiedView(item, views);
-  const part = notifiedPart(item);
+  const part = name === 'departmentWorkspace' ? notifiedDepartment(item) : notifiedPart(item);
   if (postmortemId && 'postmortem' in views) navigate('postmortem', { postmortemId });
   else if (patient && 'patientDetails' in views) navigate('patientDetails', patient);
   else if (referralId && 'referrals' in views) navigate('referrals', { referralId });

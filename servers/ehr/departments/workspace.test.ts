@@ -250,6 +250,23 @@ test('nobody is removed who would see the patients all the same: its head', asyn
     await expect(remove()).rejects.toThrow('name another head first');
 });
 
+test('whoever asks for access is heard also where nobody runs the department', async () => {
+  const { _id: surgery } = departmentNamed('Surgery');
+  const admins = await world.records('ehr', 'department-members');
+  const suspended = admins.filter(each => each.departmentId === surgery && each.memberRole !== 'member');
+  await world.put(
+    'ehr',
+    'department-members',
+    suspended.map(each => ({ ...each, status: 'suspended' })),
+  );
+  await as('frontdesk');
+  await workspace.requestAccess(surgery, 'I book the wound clinic');
+  const told = (await world.records('ehr', 'notifications'))
+    .filter(({ title }) => String(title).endsWith('asks for access'))
+    .map(({ recipientUserId }) => recipientUserId);
+  expect(told).toContain((await world.signIn('superadmin')).user.id);
+});
+
 test("the hospital's administrators hear whom a department has let go", async () => {
   const nurse = (await world.signIn('nurse')).user.id;
   await departmentsService.unassignStaff(medicine, nurse);

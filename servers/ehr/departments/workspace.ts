@@ -10,6 +10,7 @@ import {
   accessIn,
   departmentAsked,
   facilityAsked,
+  isExpired,
   membersOf,
   needTab,
   personOf,
@@ -28,7 +29,7 @@ import { isLapsed } from '#servers/shared/departmentRequests';
 import { answering } from '#servers/shared/departmentRoutes';
 import { dangersOf, nearnessOf } from '#servers/shared/dischargeReady';
 import { enrolmentsOf } from '#servers/shared/enrolments';
-import { notify } from '#servers/shared/notifications';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 import { formsTable } from '#servers/shared/ownForms';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { riskLevelOf } from '#servers/shared/riskFactors';
@@ -88,14 +89,18 @@ function askToJoin(call: Call) {
     .by('userId' as '_id', call.user._id)
     .some(each => each.departmentId === department._id && each.status === 'pending' && !isLapsed(each));
   if (isWaiting) refuse(409, 'Your request waits for an answer already', { code: 'ALREADY_ASKED' });
-  const admins = membersOf(call, department._id).filter(each => each.memberRole === 'department_admin');
-  const deciding = [department.headOfDepartmentId, ...admins.map(({ userId }) => userId)].filter(Boolean);
-  for (const userId of new Set(deciding.map(String)))
+  const admins = membersOf(call, department._id).filter(
+    each => each.memberRole === 'department_admin' && each.status === 'active' && !isExpired(each),
+  );
+  const leading = [department.headOfDepartmentId, ...admins.map(({ userId }) => userId)].filter(Boolean);
+  // Where nobody runs it, the facility's administrators decide.
+  const isLed = leading.length > 0;
+  for (const userId of new Set(isLed ? leading.map(String) : administratorsOf(call)))
     notify(call, userId, {
       title: `${accountName(call.user)} asks for access`,
       message: `${department.name}: ${reason}`,
       type: 'department',
-      data: { subtype: 'access', departmentId: department._id },
+      data: isLed ? { subtype: 'access', departmentId: department._id } : { subtype: 'requests' },
     });
   return requests.add({
     departmentId: department._id,

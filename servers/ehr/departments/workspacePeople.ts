@@ -202,7 +202,7 @@ function decideAccess(call: Call<'id' | 'request'>, isApproved: boolean) {
     title: isApproved ? `You can use ${department.name}` : `No access to ${department.name}`,
     message: String(note ?? (isApproved ? 'It stands under "My Department".' : '')),
     type: 'department',
-    data: { subtype: 'access', departmentId: department._id },
+    data: { subtype: 'access', departmentId: isApproved ? department._id : undefined },
   });
   return requests.update(request._id, {
     status: isApproved ? 'approved' : 'rejected',

@@ -28,10 +28,19 @@ const TITLES = {
   analytics: 'Department Analytics',
 };
 
+interface AdminDepartmentsProps extends ScreenProps {
+  initialView?: View;
+}
+
 /** The facility's departments: which there are, who leads them, what waits there. */
-export function AdminDepartmentsPage({ user, onNavigate, onLogout }: ScreenProps) {
+export function AdminDepartmentsPage({
+  user,
+  onNavigate,
+  onLogout,
+  initialView = 'list',
+}: AdminDepartmentsProps) {
   const canManage = usePermissions().has('department', 'update');
-  const [view, setView] = useState<View>('list');
+  const [view, setView] = useState(initialView);
   const [isAdding, setAdding] = useState(false);
   const [editing, setEditing] = useState<Department>();
   const [reviewed, review] = useState<ConsultationRequest>();

@@ -1,14 +1,16 @@
 import type { ScreenProps } from '#ui/shell/screen';
 import { DepartmentSpecialtyView } from '../shared/DepartmentSpecialtyView';
+import type { AskedDepartment } from '../views';
 import { MyDepartment, openPatientWith } from './MyDepartment';
 
 /** A doctor's departments, each with the patients assigned to them. */
-export function DoctorMyDepartment({ user, onNavigate }: ScreenProps) {
+export function DoctorMyDepartment({ user, onNavigate, asked }: ScreenProps & { asked?: AskedDepartment }) {
   const openPatient = openPatientWith({ onNavigate });
   return (
     <MyDepartment
       user={user}
       dashboard="doctor"
+      asked={asked}
       officerId={user.id}
       onOpenPatient={openPatient}
       about={departments => `${departments} you work in, and the patients assigned to you.`}

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -17,18 +17,19 @@ import {
   useMyDepartments,
 } from '../shared/DepartmentWorkspaceSwitchBar';
 import type { EnrolledPatient } from '../shared/EnrolmentPanel';
+import type { AskedDepartment } from '../views';
 import { DepartmentWorkspace } from '../workspace/DepartmentWorkspace';
 import { DepartmentCards } from './DepartmentCards';
 
-interface Opened {
-  department: Department;
-  inWorkspace: boolean;
-}
+/** A department's patients for a clinician, or its whole workspace. */
+type Opened = { department: Department } | { workspaceOf: string };
 
 interface MyDepartmentProps {
   user: StoredSessionUser;
   /** The dashboard on which it stands. */
   dashboard: 'doctor' | 'nurse';
+  /** What a notice leads to. */
+  asked?: AskedDepartment;
   onOpenPatient: (patient: EnrolledPatient) => void;
   /** "The department you work in, and the patients assigned to you." */
   about: (department: string) => string;
@@ -47,15 +48,22 @@ export const openPatientWith =
 
 /** The departments in which a clinician works: cards, and behind them the patients. */
 export function MyDepartment(props: MyDepartmentProps) {
-  const { user, dashboard, onOpenPatient, about, none, officerId, children } = props;
+  const { user, dashboard, asked = {}, onOpenPatient, about, none, officerId, children } = props;
   const mine = useMyDepartments();
   // Whoever comes back from a patient's record finds the department open.
-  const [open, setOpen] = useKept<Opened | undefined>('my department', undefined);
+  const [open, setOpen] = useKept<Opened | undefined>(
+    'my department',
+    undefined,
+    asked.departmentId ? { workspaceOf: asked.departmentId } : undefined,
+  );
+  const [tab, setTab] = useState(asked.tab);
   const count = mine.data?.departments.length ?? 1;
   // A doctor without a department still reads "My Department"; a nurse may ask to join several.
   const plural = count > 1 || (count === 0 && dashboard === 'nurse') ? 's' : '';
   const back = async () => {
-    if (await mayLeave()) setOpen(undefined);
+    if (!(await mayLeave())) return;
+    setTab(undefined);
+    setOpen(undefined);
   };
   useWayBack(open && (() => void back()));
   if (open)
@@ -70,8 +78,13 @@ export function MyDepartment(props: MyDepartmentProps) {
         >
           My Department{plural}
         </Button>
-        {open.inWorkspace ? (
-          <DepartmentWorkspace departmentId={open.department._id} user={user} onOpenPatient={onOpenPatient} />
+        {'workspaceOf' in open ? (
+          <DepartmentWorkspace
+            departmentId={open.workspaceOf}
+            user={user}
+            initialTab={tab}
+            onOpenPatient={onOpenPatient}
+          />
         ) : (
           children(open.department)
         )}
@@ -97,8 +110,8 @@ export function MyDepartment(props: MyDepartmentProps) {
             <DepartmentCards
               departments={departments}
               officerId={officerId}
-              onOpen={department => setOpen({ department, inWorkspace: false })}
-              onWorkspace={department => setOpen({ department, inWorkspace: true })}
+              onOpen={department => setOpen({ department })}
+              onWorkspace={({ _id }) => setOpen({ workspaceOf: _id })}
             />
           )
         }
@@ -107,10 +120,7 @@ export function MyDepartment(props: MyDepartmentProps) {
         <DepartmentWorkspaceSwitchBar
           extrasOnly
           user={user}
-          onOpen={id => {
-            const department = mine.data?.requestable.find(({ _id }) => _id === id);
-            if (department) setOpen({ department, inWorkspace: true });
-          }}
+          onOpen={workspaceOf => setOpen({ workspaceOf })}
         />
       )}
     </>

@@ -21,16 +21,18 @@ import { bedText, type Enrolment } from '../services/enrolment';
 import type { MyDepartment as Department } from '../services/workspace/access';
 import type { EnrolledPatient } from '../shared/EnrolmentPanel';
 import { daysLate } from '../shared/workspaceRules';
+import type { AskedDepartment } from '../views';
 import { ENROLMENT_STATUSES, RISK_LEVELS } from '../vocabulary';
 import { MyDepartment, openPatientWith } from './MyDepartment';
 
 /** A nurse's departments, each with the patients that it looks after. */
-export function NurseMyDepartment({ user, onNavigate }: ScreenProps) {
+export function NurseMyDepartment({ user, onNavigate, asked }: ScreenProps & { asked?: AskedDepartment }) {
   const openPatient = openPatientWith({ onNavigate });
   return (
     <MyDepartment
       user={user}
       dashboard="nurse"
+      asked={asked}
       onOpenPatient={openPatient}
       about={departments => `${departments} you work in. Open one for its patients.`}
       none={[
