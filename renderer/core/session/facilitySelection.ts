@@ -49,6 +49,15 @@ function storeParent(facility: FacilityRecord): void {
   else removeKeys(['velto_parent_facility_id']);
 }
 
+/** Telephone numbers, reports and maps go by it. */
+function storePlace(facility: FacilityRecord): void {
+  store('velto_facility_country', countryOf(facility));
+  store('velto_facility_country_code', countryCodeOf(facility));
+  const { lat, lng } = coordinatesOf(facility);
+  store('velto_facility_lat', lat?.toString());
+  store('velto_facility_lng', lng?.toString());
+}
+
 /** Forgets everything about a facility: what the next one leaves open must not be answered by the former. */
 export function forgetFacility(): void {
   const hadFeatures = readKey('velto_facility_features') !== undefined;
@@ -100,6 +109,7 @@ function storeSelected(facilityId: string, facility: FacilityRecord): void {
     raise(event, { enabled });
   }
   storeParent(facility);
+  storePlace(facility);
   store('velto_currency', firstOf(billingCurrencyOf(facility), asText(facility.currency)));
   store('velto_tax_rate', taxRateOf(facility));
 }
@@ -141,11 +151,7 @@ export function applyFacilityRecord(facility?: FacilityRecord): void {
   store('velto_currency', billingCurrencyOf(facility));
   if (!readKey('velto_currency')) store('velto_currency', asText(facility.currency));
   store('velto_tax_rate', taxRateOf(facility));
-  store('velto_facility_country', countryOf(facility));
-  store('velto_facility_country_code', countryCodeOf(facility));
-  const { lat, lng } = coordinatesOf(facility);
-  store('velto_facility_lat', lat?.toString());
-  store('velto_facility_lng', lng?.toString());
+  storePlace(facility);
 }
 
 /** Selects the first facility in which the user still works, their primary one before others. */

@@ -129,12 +129,15 @@ describe('changing the facility', () => {
     const [hilltop] = (await world.records('ehr', 'facilities')).filter(({ name }) =>
       /Hilltop/.test(String(name)),
     );
-    await world.put('ehr', 'facilities', [{ _id: hilltop?._id, settings: {}, currency: '' }]);
+    await world.put('ehr', 'facilities', [
+      { _id: hilltop?._id, settings: {}, currency: '', countryCode: 'WS' },
+    ]);
     await sessionStore.selectFacility(hilltop?._id ?? '');
     expect(sessionStore.getFacilityName()).toBe('Hilltop District Hospital');
     expect(sessionStore.getTaxRate()).toBe(0);
     expect(sessionStore.getLaboratoryId()).toBeUndefined();
-    expect(sessionStore.getFacilityLocation()).toBeUndefined();
+    expect(sessionStore.getFacilityCountryCode()).toBe('WS');
+    expect(sessionStore.getFacilityLocation()).toEqual({ lat: -6.0835, lng: 145.3868 });
   });
 
   test('a full storage gives up copies, not the session', async () => {
