@@ -5,15 +5,17 @@ import { admit } from './stays';
 
 const DAY = 86_400_000;
 
-/** A healthy newborn stays with its mother: its own stay begins only when it needs care. */
-export const admitNewborn = (
+/** A healthy newborn stays with its mother: its own stay begins with its first day, or only when it needs care. */
+export function admitNewborn(
   call: Call,
   { childPatientId, dateOfBirth, attendingClinicianId }: BirthEntry,
-): Stay =>
-  admit(call, {
+): Stay {
+  const isOfToday = Date.now() - Date.parse(String(dateOfBirth)) < DAY;
+  return admit(call, {
     patientId: childPatientId,
     admittingDoctorId: attendingClinicianId,
     department: 'Paediatrics',
     chiefComplaint: 'Care of a newborn',
-    admissionDate: new Date(Math.max(Date.parse(String(dateOfBirth)) || 0, Date.now() - DAY)).toISOString(),
+    ...(isOfToday && { admissionDate: dateOfBirth }),
   });
+}

@@ -201,16 +201,20 @@ test('a baby that falls ill after its registration comes into the newborn unit, 
     { _id: 'taken', ...cot, status: 'occupied' },
     { _id: 'free', ...cot, status: 'available' },
   ]);
-  const { data: birth } = await post('/registry/births', twin(1));
+  const threeDaysAgo = new Date(Date.now() - 3 * 86_400_000).toISOString();
+  const { data: birth } = await post('/registry/births', { ...twin(1), dateOfBirth: threeDaysAgo });
   const admission = { patientId: birth.childPatientId, birthRegistryId: birth._id };
   expect((await post('/nicu/admissions', { ...admission, bedId: 'taken' })).status).toBe(409);
   expect(await world.records('ehr', 'encounters')).toEqual([]);
+  const before = new Date().toISOString();
   const admitted = await post('/nicu/admissions', {
     ...admission,
     bedId: 'free',
     admissionReason: 'jaundice',
   });
   expect(admitted).toMatchObject({ status: 201, data: { bedId: 'free', admissionReason: 'jaundice' } });
+  const [stay] = await world.records('ehr', 'encounters');
+  expect(String(stay!.admissionDate) >= before).toBe(true);
   // A weight that is corrected in the register is corrected at the cot.
   await post(`/registry/births/${birth._id}`, { birthWeightGrams: 1870 }, 'PATCH');
   const stays = async () =>
