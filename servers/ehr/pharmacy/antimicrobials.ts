@@ -81,9 +81,19 @@ function list(call: Call) {
   return paged(rows, call.query, { limit: 50 });
 }
 
-const tellPrescriber = (call: Call, request: Row, title: string, message: string) => {
-  if (request.requestedBy) notify(call, String(request.requestedBy), { title, message, type: 'pharmacy' });
-};
+/** Whoever has asked treats many patients: the notice says whose medicine it is, and leads to them. */
+function tellPrescriber(call: Call, request: Row, title: string, message: string): void {
+  const { requestedBy, patientId, facilityId } = request;
+  if (!requestedBy) return;
+  const patientName = call.table<Patient>('patients').get(patientId)?.fullName;
+  notify(call, String(requestedBy), {
+    title,
+    message: [patientName, message].filter(Boolean).join(': '),
+    type: 'prescription',
+    facilityId,
+    ...(patientName && { patientId, patientName }),
+  });
+}
 
 /** What the patient is not to have as it was ordered: whoever asked for it may be at home by now. */
 function tellOfRefusal(call: Call, request: Row, title: string, why: string): void {

@@ -327,10 +327,9 @@ test('a refused antimicrobial is heard by whoever looks after its patient now; a
 
 test('what a review advises reaches the prescriber and stays with the course, which gets no end by it', async () => {
   const [someone] = await world.records('ehr', 'formulary-approvals');
+  const { patientId, facilityId } = someone!;
   const course = { medicineName: 'Meropenem', status: 'approved', requestedBy: 'doctor-1' };
-  await world.put('ehr', 'formulary-approvals', [
-    { _id: 'endless', ...course, facilityId: someone!.facilityId },
-  ]);
+  await world.put('ehr', 'formulary-approvals', [{ _id: 'endless', ...course, patientId, facilityId }]);
   const notes = 'Give it by mouth from tomorrow';
   await service.reviewAntimicrobialCourse('endless', { outcome: 'continue', notes });
   const { rows } = await service.getAntimicrobialRequests({ limit: 500 });
@@ -339,7 +338,11 @@ test('what a review advises reaches the prescriber and stays with the course, wh
     reviews: [{ outcome: 'continue', notes, by: 'Joseph Mek' }],
   });
   expect(await world.records('ehr', 'notifications')).toContainEqual(
-    expect.objectContaining({ recipientUserId: 'doctor-1', message: expect.stringContaining(notes) }),
+    expect.objectContaining({
+      recipientUserId: 'doctor-1',
+      patientId,
+      message: expect.stringMatching(/^\w+ .+: Meropenem: continue. Give it by mouth/),
+    }),
   );
 });
 
