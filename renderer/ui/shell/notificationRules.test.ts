@@ -68,6 +68,14 @@ test('a notice about a referral opens it, where the dashboard has referrals', ()
   expect(opened).toEqual([['referrals', { referralId: 'r1' }], ['departmentWorkspace']]);
 });
 
+test('a notice about a form opens the request for it, or to publish it', () => {
+  const navigate = vi.fn<Navigate>();
+  const data = { subtype: 'form', requestId: 'wounds' };
+  const [notice] = bellItems([{ _id: 'n', type: 'administrative', data }], []);
+  openNotified(notice!, { formBuilder: {} }, navigate);
+  expect(navigate).toHaveBeenCalledWith('formBuilder', expect.objectContaining({ requestId: 'wounds' }));
+});
+
 test.each([
   ['referral', '', 'followup'],
   ['department', '', 'followup'],

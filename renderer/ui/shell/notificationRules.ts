@@ -122,6 +122,12 @@ export function notifiedDepartment({ type, data }: Fields) {
   };
 }
 
+/** What the form builder opens: a form that a department asks for, or one that somebody wants to publish. */
+export function notifiedForm({ data }: Fields) {
+  const [requestId, approvalId] = [asText(inside(data).requestId), asText(inside(data).approvalId)];
+  return requestId || approvalId ? { requestId, approvalId } : undefined;
+}
+
 /** The number of unread ones as the server counts them, where it does. */
 export function serverUnread(answer: unknown): number | undefined {
   const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};

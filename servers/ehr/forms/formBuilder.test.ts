@@ -121,6 +121,15 @@ test('a form with faults is not published, and a department builds for itself al
     departmentIds: [outpatients],
   });
   const asked = await as('department', 'POST', `${path}/publish`, { draftRevision: 2 });
+  const wanted = await as('department', 'POST', `/departments/${outpatients}/form-requests`, {
+    title: 'Wounds',
+    purpose: 'Size and colour at each dressing',
+  });
+  const { data: news } = await as('admin', 'GET', '/notifications?limit=2');
+  expect(news).toMatchObject([
+    { title: 'Outpatients asks for a form', data: { requestId: wanted.data._id } },
+    { title: '“Feet” waits for your approval', data: { approvalId: asked.data.approvalId } },
+  ]);
   const decision = `/custom-forms/approvals/${String(asked.data.approvalId)}/department-decision`;
   expect((await as('admin', 'POST', decision, { decision: 'approve' })).data).toMatchObject({ version: 1 });
   expect((await as('nurse', 'GET', `${builder}/meta`)).status).toBe(403);

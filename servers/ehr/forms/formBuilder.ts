@@ -33,6 +33,7 @@ import {
 } from '#servers/shared/formLibrary';
 import { formFacts, prefillOf, printedForm } from '#servers/shared/forms';
 import { featuresOf, needAuthority, scopeOf } from '#servers/shared/levels';
+import { administratorsOf, notify, peopleWith } from '#servers/shared/notifications';
 import {
   type Approval,
   approvalsTable,
@@ -280,6 +281,14 @@ function requestPublishing(call: Call<'formId'>, department: Department | undefi
     requestedAt: new Date().toISOString(),
     changeNote,
   } satisfies Omit<Approval, '_id'>);
+  const deciders = department ? administratorsOf(call) : peopleWith(call, 'super admin');
+  for (const decider of deciders.filter(id => id !== call.user._id))
+    notify(call, decider, {
+      title: `“${form.name}” waits for your approval`,
+      message: [`Asked by ${accountName(call.user)}`, changeNote].filter(Boolean).join(': '),
+      type: 'administrative',
+      data: { subtype: 'form', approvalId: approval._id },
+    });
   return { status: 'pending', approvalId: approval._id };
 }
 

@@ -8,7 +8,7 @@ import { type FormRequestRow, formRequests } from '#servers/sample/formRequests'
 import { touchpoints } from '#servers/sample/formsNational';
 import type { Department } from '#servers/sample/places';
 import { accessIn } from '#servers/shared/departmentAccess';
-import { notify } from '#servers/shared/notifications';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 import { createForm } from '#servers/shared/ownForms';
 import { addressOf, storeFile } from '#servers/shared/storage';
 
@@ -138,6 +138,13 @@ export default routes('everybody', ehr => {
         attachments: [],
         facilityId: call.facilityId,
       });
+      for (const builder of administratorsOf(call).filter(id => id !== call.user._id))
+        notify(call, builder, {
+          title: `${department.name} asks for a form`,
+          message: request.title,
+          type: 'administrative',
+          data: { subtype: 'form', requestId: request._id },
+        });
       return answer({ success: true, data: shown(call, request) }, 201);
     },
     feature,

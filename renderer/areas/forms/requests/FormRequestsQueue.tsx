@@ -102,6 +102,14 @@ export function FormRequestsQueue(props: FormRequestsQueueProps) {
   }, [waiting, onCountChange]);
   useEffect(() => listen(FORM_REQUESTS_CHANGED_EVENT, () => void reload()), [reload]);
 
+  const [asked, setAsked] = useState(initialRequestId);
+  useEffect(() => {
+    if (!asked || !data) return;
+    // A notice may be older than the answer to its request.
+    if (!data.requests.some(({ _id }) => _id === asked)) setTab('all');
+    setAsked(undefined);
+  }, [asked, data]);
+
   const request = data?.requests.find(({ _id }) => _id === openId);
   // Beside an open request, which names its department, the others keep their place.
   const isNarrow = platform && request !== undefined;

@@ -8,6 +8,7 @@ import { Awaited, type ScreenProps, screen } from '#ui/shell/screen';
 import type { ImportedPage } from '../editor/FormEditor';
 import { customFormsErrorText, customFormsService } from '../services/customFormsService';
 import type { ImportedForm } from '../services/formBuilderApi';
+import type { AskedForm } from '../views';
 import { FormListView } from './FormListView';
 
 // The list opens at once; the workbench comes with the first form.
@@ -20,7 +21,7 @@ const PaperFormImportDialog = lazyDialog(() =>
 );
 
 type BuilderView =
-  | { is: 'list' }
+  | { is: 'list'; requestId?: string }
   | { is: 'editor'; formId: string }
   | { is: 'imported'; result: ImportedForm; pages: readonly ImportedPage[]; at: number }
   | { is: 'approval'; approvalId: string };
@@ -31,9 +32,16 @@ const freePages = (pages: readonly ImportedPage[]): void => {
   for (const { url } of pages) if (url) URL.revokeObjectURL(url);
 };
 
+interface FormBuilderPageProps extends ScreenProps {
+  asked?: AskedForm;
+}
+
 /** Where a facility builds its own forms. */
-export function FormBuilderPage({ user, onNavigate, onLogout }: ScreenProps) {
-  const [view, setView] = useState<BuilderView>({ is: 'list' });
+export function FormBuilderPage({ user, onNavigate, onLogout, asked = {} }: FormBuilderPageProps) {
+  const { approvalId, requestId } = asked;
+  const [view, setView] = useState<BuilderView>(
+    approvalId ? { is: 'approval', approvalId } : { is: 'list', requestId },
+  );
   return (
     <AdminDashboardShell
       user={user}
@@ -82,6 +90,7 @@ function Builder({ view, onView }: { view: BuilderView; onView: (view: BuilderVi
       {view.is === 'list' && (
         <FormListView
           meta={meta}
+          requestId={view.requestId}
           onOpen={open}
           onReview={approvalId => onView({ is: 'approval', approvalId })}
           onMetaStale={() => void reload()}

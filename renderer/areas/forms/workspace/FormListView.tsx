@@ -58,6 +58,8 @@ const EMPTY: Partial<Record<ListTab, string>> = {
 
 interface FormListViewProps {
   meta: FormBuilderMeta;
+  /** The request of a department that a notice has led to. */
+  requestId?: string;
   onOpen: (formId: string) => void;
   onReview: (approvalId: string) => void;
   onMetaStale: () => void;
@@ -89,8 +91,9 @@ const STEPS: Record<Step, { title: string; message: string; label: string; done:
   };
 
 /** The facility's own forms by their state, with what waits for somebody. */
-export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: FormListViewProps) {
-  const [tab, setTab] = useKept<ListTab>('own forms tab', 'active');
+export function FormListView(props: FormListViewProps) {
+  const { meta, requestId, onOpen, onReview, onMetaStale, onImport } = props;
+  const [tab, setTab] = useKept<ListTab>('own forms tab', 'active', requestId ? 'requests' : undefined);
   const [search, setSearch] = useState('');
   const [waiting, setWaiting] = useState<number>();
   const known = useBadgeCount('formRequests');
@@ -246,7 +249,9 @@ export function FormListView({ meta, onOpen, onReview, onMetaStale, onImport }: 
             onAdopted={() => void forms.reload()}
           />
         )}
-        {shown === 'requests' && <FormRequestsQueue onOpenForm={onOpen} onCountChange={setWaiting} />}
+        {shown === 'requests' && (
+          <FormRequestsQueue initialRequestId={requestId} onOpenForm={onOpen} onCountChange={setWaiting} />
+        )}
       </PageCard>
 
       {creating && (
