@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { capital } from '#core/kit/words';
 import { medicineKey, writtenWords } from './medicineWords';
 
 /** What a medicine's line says, in its order. Texts as people read them: `wordedDose` makes the dose. */
@@ -347,7 +348,7 @@ export function medicineFactsOf(
     dose: wordedDose(first('dosage', 'dose'), first('dosageUnit', 'unit')) || undefined,
     route: wordedRoute(order.route) || undefined,
     frequency:
-      wordedFrequency(order.frequency) ||
+      wordedFrequency(order.frequency).replace(WEEKDAY, capital) ||
       // What no code says stands in the instructions, which end the line.
       (asText(order.frequency) === 'custom' && first('instructions') ? 'as follows' : undefined),
     duration:
@@ -355,6 +356,8 @@ export function medicineFactsOf(
     instructions: first('instructions') || undefined,
   };
 }
+
+const WEEKDAY = /\b(?:mon|tues|wednes|thurs|fri|satur|sun)day/g;
 
 export interface MedicinePart {
   text: string;

@@ -48,7 +48,10 @@ export function doubtfulTime(dose: MarDose, now: number): string {
   const ordered = dose.isUnplanned && `by the order: ${dose.row.facts.frequency}`;
   const unusual = !(dose.row.isOnce && dose.state === 'overdue') && unusualTime(dose, now);
   const tooMuch = dose.dayTotal && !dose.dayTotal.isAgreed && `with ${dose.dayTotal.text}`;
-  return [unusual, ordered, other || after, tooMuch].filter(Boolean).join(', ');
+  const next = parseMoment(dose.followedAt)?.getTime();
+  const soon =
+    next !== undefined && `though the next is due in ${lengthText(Math.max(0, next - now) / MINUTE)}`;
+  return [unusual, soon, ordered, other || after, tooMuch].filter(Boolean).join(', ');
 }
 
 const NEWS: Readonly<Record<string, (said: string) => string>> = {

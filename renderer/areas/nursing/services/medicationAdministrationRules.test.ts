@@ -395,6 +395,19 @@ test('the last day of a course is that of the hospital, whatever this computer i
   expect(['Pacific/Port_Moresby', 'Pacific/Kiritimati'].map(toGive)).toEqual([1, 0]);
 });
 
+test.each([
+  [1, '1 d late'],
+  [5, '5 d late, though the next is due in 2 d'],
+])('a weekly dose that is %i days late', (days, asked) => {
+  const medications = [
+    { medicationOrderId: 'o1', doseSlots: [{ ...open, scheduledTime: at(-days * 24 * 60) }] },
+  ];
+  const weekday = new Date(NOW - days * 86_400_000).toLocaleDateString('en', { weekday: 'long' });
+  const weekly = medicationOrderOf({ ...order, frequency: `once a week, on ${weekday}` });
+  const [dose] = arrangeDoses([weekly], { ...NOTHING, view: { medications } }, 'p1', NOW).toGive;
+  expect(doubtfulTime(dose!, NOW)).toBe(asked);
+});
+
 test('after a dose that was given late the next one waits half the time between them', () => {
   const slots = [
     { slotId: 'late', status: 'administered', scheduledTime: at(-240), administeredAt: at(-6) },

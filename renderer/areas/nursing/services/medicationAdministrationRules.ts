@@ -349,6 +349,8 @@ export interface MarDose extends DoseKey {
   elsewhere?: GivenMedicine;
   /** Before that it would be too early: a dose as needed, or a planned one whose former dose was given late. */
   nextFrom?: string;
+  /** It is so late that the next one comes too soon after it. */
+  followedAt?: string;
   /** Nobody ordered an interval: `nextFrom` is what is usual, and only asked about. */
   isGapUsual?: boolean;
   /** Its order says how often in words that nobody has made a plan of. */
@@ -438,6 +440,15 @@ function withOtherDoses(dose: MarDose, given: readonly GivenMedicine[], now: num
   };
 }
 
+/** When the next dose comes after one of a medicine that is given on some weekdays alone. */
+function nextOfWeek(order: MedicationOrder, scheduledTime: string, view: MarShiftView): number | undefined {
+  const { weekdays } = dosePlanOf(order);
+  const day = parseMoment(`${dayOfDose(scheduledTime, view)}T12:00`)?.getDay();
+  if (day === undefined || weekdays.length === 0) return undefined;
+  const days = Math.min(...weekdays.map(each => ((each - day + 6) % 7) + 1));
+  return timeOf(scheduledTime) + days * 24 * HOUR;
+}
+
 /** By which an order counts for a dose: a course that is over at midnight leaves those of the evening to be given. */
 export const dayOfDose = (
   scheduledTime: string | undefined,
@@ -517,9 +528,11 @@ export function arrangeDoses(
       const scheduledTime = asText(slot.scheduledTime);
       const record = recordOfDose({ orderId, slotId }, slot, sources);
       const state = doseState(scheduledTime, now, slot.status);
+      const next = nextOfWeek(order, scheduledTime, sources.view) ?? Infinity;
       const dose = {
         ...known,
         ...afterLast,
+        ...(state === 'overdue' && next - now < gap && { followedAt: new Date(next).toISOString() }),
         key: `${orderId} ${slotId}`,
         slotId,
         scheduledTime,
