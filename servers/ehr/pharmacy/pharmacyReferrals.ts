@@ -6,8 +6,11 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
-import { pharmacyOf } from '#servers/shared/pharmacyShelves';
-import { changeOrder, endOrder, quantityOf, RECALLED } from '#servers/shared/prescriptions';
+import { tellOfMedicines } from '#servers/shared/calledOff';
+import { notify } from '#servers/shared/notifications';
+import { pharmacistsOf, pharmacyOf } from '#servers/shared/pharmacyShelves';
+import { changeOrder, endOrder, pharmacyOfOrder, quantityOf, RECALLED } from '#servers/shared/prescriptions';
+import { tellsOfSexualHealth } from '#servers/shared/referrals/scope';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { holdsRight } from '#servers/shared/rights';
 import { findDrug, otherPharmacies, stockOf } from './prescribing';
@@ -85,6 +88,39 @@ function needSender(call: Call): void {
     refuse(403, 'Only those who order or dispense send prescriptions on', { code: 'NO_RIGHT' });
 }
 
+/** Nobody looks at the list of referrals all day. */
+function tellPharmacy(call: Call, pharmacyId: unknown, order: Row, title: string, why = ''): void {
+  const patient = call.table<Patient>('patients').get(order.patientId);
+  const medicine = tellsOfSexualHealth(order) ? 'a medicine' : String(order.medicationName);
+  const said = [patient?.fullName, medicine].filter(Boolean).join(': ');
+  for (const person of pharmacistsOf(call, String(pharmacyId)))
+    if (person !== call.user._id)
+      notify(call, person, {
+        title,
+        message: [said, why].filter(Boolean).join('. '),
+        type: 'referral',
+        facilityId: pharmacyId,
+      });
+}
+
+const tellReceiver = (call: Call, order: Row) =>
+  tellPharmacy(
+    call,
+    order.targetPharmacyId,
+    order,
+    `A prescription from ${String(order.referringFacilityName)}`,
+    String(order.referralNote ?? ''),
+  );
+
+/** It waits again where it came from; a doctor who has chosen the pharmacy finds another way, too. */
+function tellSender(call: Call, order: Row): void {
+  const title = `${String(order.targetPharmacyName)} does not take a prescription`;
+  const why = String(order.decisionReason);
+  tellPharmacy(call, pharmacyOfOrder(call, order), order, title, why);
+  if (facilitiesOf(call).get(order.referringFacilityId)?.organizationType !== 'pharmacy')
+    tellOfMedicines(call, [order], order.facilityId, title, why);
+}
+
 /** Sends a prescription on; until somebody there has decided, it stays with whoever sent it. */
 function referOut(call: Call<'id'>) {
   needSender(call);
@@ -128,7 +164,9 @@ function referOut(call: Call<'id'>) {
     referralReason: reason,
     stockAvailability: { ...stockOf(call, order), pharmacyName: target?.name },
   };
-  return endOrder(call, order, sent, 'The prescription was sent to another pharmacy');
+  const referred = endOrder(call, order, sent, 'The prescription was sent to another pharmacy');
+  tellReceiver(call, referred);
+  return referred;
 }
 
 function pending(call: Call<'id'>, direction: string): Row {
@@ -201,13 +239,17 @@ export default routes('patient:read', ehr => {
         decisionReason: call.body.reason,
         status: 'pending',
       });
-      return changeOrder(call, order, back);
+      const rejected = changeOrder(call, order, back);
+      tellSender(call, rejected);
+      return rejected;
     },
     BY_DISPENSERS,
   );
   on('resendReferral', call => {
     needSender(call);
-    return changeOrder(call, pending(call, 'outbound'), { referredAt: now(), acknowledgedAt: undefined });
+    const order = pending(call, 'outbound');
+    tellReceiver(call, order);
+    return changeOrder(call, order, { referredAt: now(), acknowledgedAt: undefined });
   });
   on('recallReferral', call => {
     needSender(call);

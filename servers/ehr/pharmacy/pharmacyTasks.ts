@@ -7,6 +7,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
 import { pharmacy } from '#servers/sample/facilities';
+import { notify } from '#servers/shared/notifications';
 import { PHARMACY_STAFF } from '#servers/shared/pharmacyShelves';
 
 const DUTIES: readonly [
@@ -66,6 +67,8 @@ export default routes({ read: 'medication:read', write: 'medication:dispense' },
       ? call.table<AccountRow>('accounts').get(call.body.assigneeId)
       : undefined;
     const assigneeName = person && accountName(person);
+    if (person && person._id !== call.user._id)
+      notify(call, person._id, { title: 'New task', message: call.body.description, type: 'task' });
     return call
       .table('pharmacy-tasks')
       .add({ ...call.body, assigneeName, status: 'pending', facilityId: call.facilityId });
