@@ -1,4 +1,5 @@
 import { DEPARTMENT_ROUTES } from '#areas/departments/services/departmentRoutes';
+import { MONTHS } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { refuse } from '../kit/answers';
 import { startOfDay } from '../kit/query';
@@ -6,8 +7,9 @@ import { type Call, checkRequired, type ServerBuilder } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import type { Department } from '../sample/places';
-import { needTab } from './departmentAccess';
+import { membersOf, needTab } from './departmentAccess';
 import { noteActivity } from './departmentPatients';
+import { notify } from './notifications';
 
 /** A month of the facility's calendar, and the moments between which it lies. */
 export interface ReturnMonth {
@@ -107,6 +109,14 @@ export function monthAsked(call: Call): ReturnMonth {
 const hasEnded = (call: Call, { year, month }: ReturnMonth) =>
   todayOf(call).slice(0, 7) > `${year}-${twoDigits(month)}`;
 
+/** The officer in charge; where a department has none, its administrators. */
+const approversOf = (call: Call, { _id, headOfDepartmentId }: Department & Row): string[] =>
+  headOfDepartmentId
+    ? [String(headOfDepartmentId)]
+    : membersOf(call, _id)
+        .filter(({ memberRole, status }) => memberRole === 'department_admin' && status === 'active')
+        .map(({ userId }) => userId);
+
 /** Lets a clinic count, submit and approve the return of a month; call it in the file of the clinic's routes. */
 export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicReturnRules): void {
   const path = DEPARTMENT_ROUTES.clinicReturn[1].replace(
@@ -185,6 +195,15 @@ export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicRe
       facilityId: department.facilityId,
     });
     noteActivity(call, department._id, { action: 'submit', resource: 'Monthly return', tab: 'specialty' });
+    // What counts once it is submitted waits for nobody.
+    const approvers = rules.surveillance === 'submission' ? [] : approversOf(call, department);
+    for (const userId of approvers.filter(each => each !== call.user._id))
+      notify(call, userId, {
+        title: 'A monthly return awaits your approval',
+        message: `${department.name} · ${MONTHS[month.month - 1]} ${month.year}, version ${made.version}`,
+        type: 'department',
+        data: { subtype: 'return', departmentId: department._id },
+      });
     return {
       version: made.version,
       ...(rules.surveillance === 'submission' && { surveillance: { sent: Object.keys(figures).length } }),

@@ -371,6 +371,27 @@ const send = async (as: string, method: string, path: string, body: object = {})
   if (!response.ok) throw new Error(String(answer.message));
   return (answer.data ?? answer) as Fields;
 };
+
+test('the officer in charge hears of a return that a colleague has submitted', async () => {
+  const dental = clinics.Dental!;
+  const [year, month] = addDays(`${today().slice(0, 7)}-01`, -1)
+    .split('-')
+    .map(Number);
+  const report = { year, month, reportingOfficerName: 'Ruth Morea', designation: 'Dentist' };
+  const told = async () =>
+    (await world.records<Fields>('ehr', 'notifications')).filter(({ title }) =>
+      String(title).includes('awaits your approval'),
+    );
+  expect(await told()).toEqual([]);
+  const { user: deputy } = await world.signIn('doctor');
+  await world.put('ehr', 'department-members', [
+    { departmentId: dental, userId: deputy.id, memberRole: 'department_admin', status: 'active' },
+  ]);
+  const path = `/department-workspace/${dental}/returns/dental`;
+  await send('doctor', 'POST', path, { ...report, acknowledgeIssues: true });
+  const { user } = await world.signIn('department');
+  expect(await told()).toMatchObject([{ recipientUserId: user.id, data: { departmentId: dental } }]);
+});
 const MATERNITY = 'Obstetrics & Gynaecology';
 const mother = { firstName: 'Mere', lastName: 'Vuli', fullName: 'Mere Vuli', gender: 'female' };
 const pregnant = async () => {

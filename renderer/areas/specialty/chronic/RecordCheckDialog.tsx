@@ -146,7 +146,8 @@ export function RecordCheckDialog({ check: first, onClose, ...props }: RecordChe
           Repeats every {known.intervalMonths} months once done.
           {isKidney &&
             ' Kidney grading uses the eGFR the laboratory reports — enter that, not the creatinine.'}
-          {isReferred && ` An abnormal result usually goes to ${known.referTo}.`}
+          {isReferred &&
+            ` An abnormal result usually goes to ${known.referTo}. This notes it: the referral itself is sent from the patient's record.`}
         </Text>
       )}
     </FormDialog>
