@@ -199,8 +199,10 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
     changeNotes: [...(form.changeNotes ?? []), { version, changeNote, by: accountName(call.user) }],
     updatedAt: new Date().toISOString(),
   });
-  const requests = call.table<Row & { status: string; requestedBy: string }>('ehr:custom-form-requests');
-  for (const { _id, status, requestedBy } of requests.by('formId', form._id)) {
+  const requests = call.table<Row & { status: string; requestedBy: string; departmentId: string }>(
+    'ehr:custom-form-requests',
+  );
+  for (const { _id, status, requestedBy, departmentId } of requests.by('formId', form._id)) {
     if (status !== 'in_progress') continue;
     requests.update(_id, { status: 'published' });
     const message = 'The form that you asked for can be filled in now.';
@@ -208,7 +210,7 @@ export function publish(call: Call, form: OwnForm, draft: FormDraft, changeNote?
       title: `“${form.name}” is live`,
       message,
       type: 'administrative',
-      data: { subtype: 'form' },
+      data: { subtype: 'form', departmentId },
     });
   }
   return published;

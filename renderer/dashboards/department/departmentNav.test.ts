@@ -70,3 +70,8 @@ test.each([
   const found = noticePlace({ type: 'department', data }, [own!, other!]);
   expect(found).toEqual(place && { departmentId: data.departmentId, ...place });
 });
+
+test('what became of a form that a department asked for is read among its forms', () => {
+  const notice = { type: 'administrative', data: { subtype: 'form', departmentId: 'dental' } };
+  expect(noticePlace(notice, [own!, other!])).toMatchObject({ departmentId: 'dental', screen: 'forms' });
+});

@@ -115,6 +115,8 @@ export function noticePlace(notice: Fields, departments: readonly MyDepartment[]
     const department = about ?? open ?? departments[0];
     return department && { departmentId: department._id, screen: 'referrals', asked: { referralId } };
   }
+  if (notice.type === 'administrative' && subtype === 'form')
+    return about && { departmentId: about._id, screen: 'forms', asked: {} };
   // A single patient is opened instead.
   if (notice.type !== 'department' || !about || notifiedPatient(notice)) return undefined;
   const view = STAFF_PARTS[asText(subtype)];

@@ -66,7 +66,7 @@ function decide(call: Call<'id'>) {
       title,
       message,
       type: 'administrative',
-      data: { subtype: 'form', approvalId: approval._id },
+      data: { subtype: 'form', approvalId: approval._id, departmentId: form.departmentId },
     });
   if (call.body.decision !== 'approve') {
     if (comment.length < 3) refuse(400, 'Say why, so that the author can mend it');

@@ -77,7 +77,7 @@ const decline = (call: Call<'id'>) => {
     title,
     message: declineReason,
     type: 'administrative',
-    data: { subtype: 'form' },
+    data: { subtype: 'form', departmentId: request.departmentId },
   });
   return shown(call, requests(call).update(request._id, decided));
 };
