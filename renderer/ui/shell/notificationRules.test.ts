@@ -57,6 +57,7 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   const staffing = { type: 'department', data: { subtype: 'staff' } };
   expect(notifiedView(staffing, { departmentWorkspace: {}, staff: {} })).toBe('staff');
   expect(notifiedView(staffing, { departmentWorkspace: {} })).toBe('departmentWorkspace');
+  expect(notifiedPart(staffing)).toEqual({ part: 'requests' });
 });
 
 test('a notice about a referral opens it, where the dashboard has referrals', () => {

@@ -80,6 +80,7 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   department: ['departmentWorkspace'],
   'department requests': ['departments'],
   'department staff': ['staff', 'departmentWorkspace'],
+  'department left': ['staff', 'departmentWorkspace'],
   'administrative level': ['facilityFeatures'],
   'administrative authority': ['levelAuthority'],
   'administrative form': ['formBuilder', 'departmentWorkspace'],
@@ -99,6 +100,7 @@ const PARTS = {
   'theatre emergency': 'team',
   'theatre request': 'requests',
   'department requests': 'access',
+  'department staff': 'requests',
 } as const;
 /** Which part of that view tells more: people come back to the one that they had left. */
 export function notifiedPart({

@@ -181,7 +181,7 @@ function unassign(call: Call<'id' | 'userId'>) {
         title: `${person.name} was taken out of ${department.name}`,
         message: `By ${accountName(call.user)}.`,
         type: 'department',
-        data: { subtype: 'staff', departmentId },
+        data: { subtype: 'left', departmentId },
       });
   return { removed: true };
 }

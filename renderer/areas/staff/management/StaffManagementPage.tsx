@@ -41,7 +41,8 @@ export interface StaffOptions {
   department?: string;
   departmentFilter?: string;
   returnTo?: ViewName;
-  part?: 'leave';
+  /** Either opens what waits for a decision. */
+  part?: 'leave' | 'requests';
 }
 
 interface StaffManagementPageProps extends ScreenProps {
