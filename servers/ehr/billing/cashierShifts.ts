@@ -50,11 +50,12 @@ function figuresOf(call: Call, shift: Shift & Row) {
 }
 
 /** Why money is missing was written for those who look after it. */
-function tellVariance(call: Call, { shiftNumber, cashierName, notes }: Shift, variance: number): void {
+function tellVariance(call: Call, shift: Shift, variance: number): void {
+  const { shiftNumber, cashierId, cashierName, notes } = shift;
   const found = `${Math.abs(variance).toFixed(2)} ${variance < 0 ? 'short' : 'over'}`;
   const heads = [...administratorsOf(call), ...peopleWith(call, 'billing officer')];
   for (const person of new Set(heads))
-    if (person !== call.user._id)
+    if (person !== call.user._id && person !== cashierId)
       notify(call, person, {
         title: `Drawer of ${cashierName}: ${found}`,
         message: `${shiftNumber}: ${notes}`,
@@ -117,6 +118,12 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
         notes: note,
       });
       if (cashVariance !== 0) tellVariance(call, closed, cashVariance);
+      if (!isOwn)
+        notify(call, shift.cashierId, {
+          title: `${accountName(call.user)} has closed your shift`,
+          message: `${shift.shiftNumber}, ${countedCash.toFixed(2)} counted, ${expectedCash.toFixed(2)} expected: ${note}`,
+          type: 'billing',
+        });
       return { shift: closed, cashCollected, expectedCash, countedCash, cashVariance, totalCollected };
     },
     AT_THE_COUNTER,

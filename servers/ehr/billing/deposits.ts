@@ -138,7 +138,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       return depositsOf(call).update(depositId, {
         ...(refundedAmount >= deposit.amount && { status: 'refunded' }),
         refundedAmount,
-        refundReason: call.body.reason,
+        refundReason: [deposit.refundReason, call.body.reason].filter(Boolean).join('; ') || undefined,
       });
     },
     AT_THE_COUNTER,

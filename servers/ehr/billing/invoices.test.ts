@@ -211,6 +211,10 @@ test('money goes back the way it came, and never for an invoice that another one
   expect(await ask('POST', `/invoices/${id}/refund`, { amount: 90, reason: 'Not done' })).toMatchObject({
     status: 200,
   });
+  const { payments } = (await ask('GET', `/invoices/${id}`)).data;
+  expect(payments).toContainEqual(
+    expect.objectContaining({ amount: -70, kind: 'refund', notes: 'Not done' }),
+  );
   const left = new Map<unknown, number>();
   for (const { method, amount } of await paymentsOf(id))
     left.set(method, (left.get(method) ?? 0) + Number(amount));
@@ -260,4 +264,15 @@ test('why a drawer was short is read by those who look after the money', async (
     /Wrong change/.test(`${each.message}`),
   );
   expect(told.map(each => each.title)).toContain('Drawer of James Korua: 5.00 short');
+
+  const colleague = (await world.records('ehr', 'cashier-shifts')).find(each => each.status === 'open')!;
+  const left = { countedCash: 150, notes: 'Went home ill' };
+  await ask('POST', `/cashier-shifts/${colleague._id}/close`, left);
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({
+      recipientUserId: colleague.cashierId,
+      title: 'James Korua has closed your shift',
+      message: expect.stringContaining('Went home ill'),
+    }),
+  );
 });

@@ -23,8 +23,8 @@ import {
   isVoid,
   linesIn,
   lookedFor,
+  moneyOf,
   nextNumber,
-  paymentsFor,
   shownInvoice,
   textIn,
   writeInvoice,
@@ -164,18 +164,6 @@ function pay(call: Call<'id'>) {
   if (plan) payPlan(call, plan, invoice, amount);
   else changeInvoice(call, invoice, { paidAmount: sum([invoice.paidAmount, amount]), paymentMethod: method });
   return answer({ success: true, data: shownInvoice(call, invoicesOf(call).need(invoiceId)) }, 201);
-}
-
-/** What came and went, the newest first; a deposit in the way in which it was collected. */
-function moneyOf(call: Call, invoice: HeldInvoice) {
-  const deposits = call.table<{ paymentMethod: string }>('advance-deposits');
-  return paymentsFor(call, invoice)
-    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)))
-    .map(({ method, amount, depositId, createdAt }) => ({
-      method: method === 'deposit' ? (deposits.get(depositId)?.paymentMethod ?? 'cash') : method,
-      amount,
-      createdAt,
-    }));
 }
 
 /** Gives back what was paid too much; beyond that the service itself is given up, and not owed again. */

@@ -82,6 +82,22 @@ export function paymentsFor(call: Call, invoice: HeldInvoice): (Payment & Row)[]
   return [...paymentsOf(call).by('invoiceId', invoice._id), ...(former ? paymentsFor(call, former) : [])];
 }
 
+/** What came and went, the newest first; a deposit in the way in which it was collected. */
+export function moneyOf(call: Call, invoice: HeldInvoice) {
+  const deposits = call.table<{ paymentMethod: string }>('advance-deposits');
+  return paymentsFor(call, invoice)
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)))
+    .map(({ method, amount, kind, depositId, createdAt, paymentDate, cashierName, reason, notes }) => ({
+      amount,
+      kind,
+      createdAt,
+      paymentDate,
+      cashierName,
+      notes: reason ?? notes,
+      method: method === 'deposit' ? (deposits.get(depositId)?.paymentMethod ?? 'cash') : method,
+    }));
+}
+
 /** Money that came in; a deposit counts when it is used. */
 export const revenueOf = (call: Call) =>
   paymentsOf(call)

@@ -77,7 +77,7 @@ export function payPlan(
   plan: Plan & Row,
   invoice: HeldInvoice,
   amount: number,
-  installmentId?: string,
+  { installmentId, paidAt = new Date().toISOString() }: { installmentId?: string; paidAt?: string } = {},
 ): Plan & Row {
   let left = cents(amount);
   const first = plan.installments.find(each => each.id === installmentId);
@@ -92,7 +92,7 @@ export function payPlan(
     const paidAmount = money(cents(each.paidAmount) + part);
     const isWhole = cents(paidAmount) >= cents(each.amount);
     const status = isWhole ? 'paid' : each.status;
-    paid.set(each.id, { ...each, paidAmount, paidAt: new Date().toISOString(), status });
+    paid.set(each.id, { ...each, paidAmount, paidAt, status });
   }
   const installments = plan.installments.map(each => paid.get(each.id) ?? each);
   const paidAmount = sum([plan.paidAmount, amount]);

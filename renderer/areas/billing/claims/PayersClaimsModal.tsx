@@ -3,6 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { roundMoney, sumMoney } from '#core/kit/cents';
+import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -133,12 +134,14 @@ function PayerCard({ payer, invoice, mayAct, reload, onChanged }: PayerCardProps
   const state = claimState(payer);
   const steps = claimSteps(payer);
   const hasClaim = bearsClaim(payer);
+  const { denialReason, denialReasonCode, appealNotes, expectedPaymentDate } = payer;
   const facts = [
     `Covers ${formatMoney(payer.coverageAmount)}${payer.coveragePercentage > 0 ? ` (${roundMoney(payer.coveragePercentage)}%)` : ''}`,
     payer.approvedAmount !== undefined && `Approved ${formatMoney(payer.approvedAmount)}`,
+    Boolean(payer.deniedAmount) && `Denied ${formatMoney(payer.deniedAmount)}`,
     payer.claimId && `Claim #${payer.claimId}`,
+    !denialReason && expectedPaymentDate && `Payment expected ${formatDay(expectedPaymentDate)}`,
   ];
-  const { denialReason, denialReasonCode } = payer;
   return (
     <section className="cl-payer" aria-label={payer.payerName}>
       <header>
@@ -160,6 +163,7 @@ function PayerCard({ payer, invoice, mayAct, reload, onChanged }: PayerCardProps
           Denied{denialReasonCode && ` (${denialReasonCode})`}: {denialReason}
         </p>
       )}
+      {appealNotes && <p>Appeal: {appealNotes}</p>}
       {!hasClaim && <p>Billed directly to this payer — no insurance claim needed.</p>}
       {hasClaim && steps.length === 0 && (
         <p>{PAYER_CLAIM_STATUSES.label(state)} — this claim is closed, no further action.</p>

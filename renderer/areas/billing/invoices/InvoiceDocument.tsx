@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Group } from '@mantine/core';
 import { IconArrowLeft, IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef } from 'react';
+import { formatMoney } from '#core/display/money';
 import { isOfflineError } from '#core/http/ApiError';
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
@@ -19,6 +20,7 @@ import { Letterhead } from '#ui/print/Letterhead';
 import { withNames } from '../services/invoiceNames';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
+import { PaymentsCard } from '../shared/PaymentsCard';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { INVOICE_STATUSES } from '../vocabulary';
 import { InvoiceLines } from './InvoiceLines';
@@ -119,6 +121,7 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
                   ['Status', INVOICE_STATUSES.label(shown.status)],
                   ['Payer', payerOf(shown)],
                   ['Policy number', shown.insurancePolicyNumber],
+                  ['Coverage', shown.insuranceCoverage && formatMoney(shown.insuranceCoverage)],
                   ['Department', shown.departmentName],
                   ['Doctor', shown.doctorName],
                   ['Contact', shown.contactNumber],
@@ -130,6 +133,7 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
           )}
         </Loaded>
       </PageCard>
+      <PaymentsCard of={invoice?.payments} />
     </>
   );
 }

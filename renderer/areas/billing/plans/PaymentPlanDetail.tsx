@@ -19,6 +19,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type PaymentPlan, type PlanInstallment, paymentPlansService } from '../services/paymentPlansService';
 import { PatientLine } from '../shared/PatientLine';
+import { PaymentsCard } from '../shared/PaymentsCard';
 import { useBillingRights } from '../shared/useBillingRights';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { INSTALLMENT_STATUSES, PLAN_FREQUENCIES, PLAN_STATUSES } from '../vocabulary';
@@ -186,6 +187,7 @@ export function PaymentPlanDetail({ plan: row, onBack }: { plan: PaymentPlan; on
           }
         />
       </PageCard>
+      <PaymentsCard of={plan.invoice?.payments} />
       {paying && (
         <RecordInstallmentPaymentModal
           plan={plan}

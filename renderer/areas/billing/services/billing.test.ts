@@ -164,8 +164,12 @@ test('charges become an invoice; a deposit pays a part of it, instalments the re
   const { rows } = await paymentPlansService.listPaymentPlans({ invoiceId: invoice.id });
   const [plan] = rows;
   const [first] = plan!.installments;
-  const early = { paymentMethod: 'cash', paymentDate: '2026-01-30' };
+  const early = { paymentMethod: 'cash', paymentDate: '2026-01-30', notes: 'Brought by her brother' };
   await paymentPlansService.recordInstallmentPayment(plan!.id, first!.id, { ...early, amount: 1 }, first);
+  expect(await paymentPlansService.getPaymentPlan(plan!.id)).toMatchObject({
+    installments: [{ paidAt: '2026-01-30' }, {}, {}],
+    invoice: { payments: [{ at: '2026-01-30', notes: 'Brought by her brother' }, { isDeposit: true }] },
+  });
   const late = { ...early, amount: first!.amount };
   const second = paymentPlansService.recordInstallmentPayment(plan!.id, first!.id, late, first);
   await expect(second).rejects.toSatisfy(isChangedMeanwhile);

@@ -8,6 +8,7 @@ import {
   recordOrNone,
   writtenRecord,
 } from '#core/kit/answers';
+import { newestFirst } from '#core/kit/words';
 import { billing } from './billingCalls';
 
 export interface CashierShift {
@@ -19,6 +20,10 @@ export interface CashierShift {
   openingFloat: number;
   /** In lists of shifts. */
   expectedCash?: number;
+  closedAt: string;
+  cashVariance: number;
+  /** Why the drawer was not right, or was closed by somebody else. */
+  notes: string;
 }
 
 /** One's own open drawer. */
@@ -49,6 +54,9 @@ const shiftOf = (record: unknown): CashierShift => {
     openedAt: asText(shift.openedAt),
     openingFloat: amount(shift.openingFloat),
     expectedCash: asNumber(shift.expectedCash),
+    closedAt: asText(shift.closedAt),
+    cashVariance: amount(shift.cashVariance),
+    notes: asText(shift.notes),
   };
 };
 
@@ -60,6 +68,9 @@ const sumsOf = (record: Fields) => ({
 });
 
 const SHIFTS = { collection: 'cashier-shifts' };
+
+const listShifts = async (status: string, signal?: AbortSignal): Promise<CashierShift[]> =>
+  expectList(await billing.read('listOpenShifts', [], { status }, signal), 'shifts').map(shiftOf);
 
 /** The drawers of the cashiers; the server adds up what each of them took. */
 export const cashierShiftsService = {
@@ -74,8 +85,10 @@ export const cashierShiftsService = {
     };
   },
   /** Everybody's shifts that are not closed yet. */
-  listOpenShifts: async (signal?: AbortSignal): Promise<CashierShift[]> =>
-    expectList(await billing.read('listOpenShifts', [], { status: 'open' }, signal), 'shifts').map(shiftOf),
+  listOpenShifts: (signal?: AbortSignal): Promise<CashierShift[]> => listShifts('open', signal),
+  /** The newest first. */
+  listClosedShifts: async (signal?: AbortSignal): Promise<CashierShift[]> =>
+    newestFirst(await listShifts('closed', signal), shift => shift.closedAt),
   openCashierShift: (openingFloat: number): Promise<unknown> =>
     billing.online('openCashierShift', [], { openingFloat }, SHIFTS),
   /** Answers what was found, where the server tells. */

@@ -1,4 +1,5 @@
 import { asNumber, asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
 import { billing, billingPage } from './billingCalls';
 import type { BillingRoute } from './billingRoutes';
 
@@ -17,8 +18,13 @@ export interface InvoicePayer {
   claimId: string;
   /** What the insurer settled; missing until then. */
   approvedAmount?: number;
+  deniedAmount?: number;
+  /** "YYYY-MM-DD". */
+  expectedPaymentDate: string;
   denialReason: string;
   denialReasonCode: string;
+  /** Why the denial was not accepted. */
+  appealNotes: string;
 }
 
 /** A claim in the list of all invoices. */
@@ -49,8 +55,11 @@ const payerOf = (record: Fields): InvoicePayer => ({
   claimStatus: asText(record.claimStatus).toLowerCase(),
   claimId: asText(record.claimId),
   approvedAmount: asNumber(record.approvedAmount),
+  deniedAmount: asNumber(record.deniedAmount),
+  expectedPaymentDate: dateOnly(asText(record.expectedPaymentDate)),
   denialReason: asText(record.denialReason),
   denialReasonCode: asText(record.denialReasonCode),
+  appealNotes: asText(record.appealNotes),
 });
 
 const claimOf = (record: Fields): ClaimWorklistRow => ({

@@ -7,6 +7,15 @@ import type { ReadQuery } from '#core/session/facilityReads';
 import { type BilledPatient, billedPatientOf } from './billedPatient';
 import type { PaidPart } from './waysBack';
 
+/** Money that came in or, below zero, went out. */
+export interface InvoiceMoney extends PaidPart {
+  at: string;
+  isDeposit: boolean;
+  cashierName: string;
+  /** Why it was given back, or what was noted as it was taken. */
+  notes: string;
+}
+
 export type InvoiceSource = 'hospital' | 'lis' | 'pharmacy';
 
 /** One line of an invoice. Servers keep more with it, which goes back to them unchanged. */
@@ -66,7 +75,7 @@ export interface InvoiceRecord {
   /** The number of the invoice that has taken its place. */
   replacedBy: string;
   /** What came and went, the newest first; only where a single invoice is read, and the server tells. */
-  payments?: PaidPart[];
+  payments?: InvoiceMoney[];
   lineItems: InvoiceLineItem[];
   /** It waits on this device: nothing can be done with it before its server has numbered it. */
   _isLocal: boolean;
@@ -103,10 +112,14 @@ export function lineMark(lines: readonly Pick<InvoiceLineItem, 'id' | 'descripti
   return isAlike ? `Line ${at + 1}` : '';
 }
 
-const paymentsOf = (rows: readonly Fields[]): PaidPart[] =>
+const paymentsOf = (rows: readonly Fields[]): InvoiceMoney[] =>
   newestFirst(rows, row => textOf(row.paidAt, row.createdAt)).map(row => ({
     method: textOf(row.method, row.paymentMethod),
     amount: asNumber(row.amount) ?? 0,
+    at: textOf(row.paymentDate, row.paidAt, row.createdAt),
+    isDeposit: row.kind === 'deposit',
+    cashierName: textOf(row.cashierName),
+    notes: textOf(row.notes, row.reason),
   }));
 
 const SOURCES: Record<string, InvoiceSource> = { lis: 'lis', lab: 'lis', pharmacy: 'pharmacy' };

@@ -2,6 +2,7 @@ import { Alert, Button, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { toCents } from '#core/kit/cents';
+import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -65,6 +66,7 @@ export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClos
             }
           </Loaded>
           {rights.mayDecide && <OthersShifts userId={userId} />}
+          {rights.mayDecide && <ClosedShifts />}
         </>
       )}
     </Dialog>
@@ -214,6 +216,41 @@ function ClosedShift({ closing, onClose }: { closing: CashierShiftClosing; onClo
         <Button onClick={onClose}>Done</Button>
       </div>
     </>
+  );
+}
+
+/** How the drawers were found, and what was said about it. */
+function ClosedShifts() {
+  const shifts = useLoaded({ load: cashierShiftsService.listClosedShifts, changes: ['cashier-shifts'] });
+  if (shifts.data?.length === 0) return null;
+  return (
+    <section className="sf-others">
+      <Text fw={600} size="sm">
+        Closed shifts
+      </Text>
+      <Loaded from={shifts} failed="The closed shifts could not be loaded.">
+        {rows => (
+          <Rows label="Closed shifts" rows={rows} pageSize={5}>
+            {({ id, cashierName, shiftNumber, closedAt, cashVariance, notes }) => (
+              <Row
+                key={id}
+                title={cashierName || shiftNumber}
+                detail={
+                  <>
+                    {shiftNumber} · closed {shiftTime(closedAt)}
+                    {notes && <div>{notes}</div>}
+                  </>
+                }
+              >
+                <Tag color={toCents(cashVariance) === 0 ? 'good' : 'critical'}>
+                  {toCents(cashVariance) === 0 ? 'Balanced' : `Variance ${formatMoney(cashVariance)}`}
+                </Tag>
+              </Row>
+            )}
+          </Rows>
+        )}
+      </Loaded>
+    </section>
   );
 }
 
