@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { followRows } from '../data/onRows';
+import { afterPatience } from '../data/patience';
 import { keepRoom } from './cardRooms';
 import './page.css';
 
@@ -38,6 +39,9 @@ export function NoticeRoom({ name, awaited, children }: NoticeRoomProps) {
       changes.disconnect();
     };
   }, []);
+  useEffect(() => {
+    if (awaited) return afterPatience(() => place.current?.removeAttribute('data-first'));
+  }, [awaited]);
   return (
     <div ref={place} className="ui-notice-room" data-awaited={awaited || undefined}>
       {children}

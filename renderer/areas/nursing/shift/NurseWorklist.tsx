@@ -1,4 +1,4 @@
-import { Alert, Button, Select } from '@mantine/core';
+import { Alert, Button, Group, Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
@@ -37,6 +37,8 @@ import {
 interface NurseWorklistProps {
   of: ReturnType<typeof useShiftWorklist>;
   tasks: readonly ClinicalTask[];
+  /** Her doses and tasks are there, or have been awaited long enough. */
+  isWorkThere: boolean;
   /** A task is open beside it: what is due now keeps its room. */
   isNarrow: boolean;
   onOpen: (row: NurseRow) => void;
@@ -127,7 +129,7 @@ function WardTaskTime({ task }: { task: ClinicalTask }) {
 
 /** One row a patient, bed first, with what each of them waits for. */
 export function NurseWorklist(props: NurseWorklistProps) {
-  const { of, tasks, isNarrow, onOpen, onDo, onMedicines, actions, onTask } = props;
+  const { of, tasks, isWorkThere, isNarrow, onOpen, onDo, onMedicines, actions, onTask } = props;
   const [tab, setTab] = useKept<WorklistTab>('nursing.worklist.tab', 'All');
   const [sort, setSort] = useKept<WorklistSort>('nursing.worklist.sort', 'Bed');
   const [search, setSearch] = useState('');
@@ -141,21 +143,24 @@ export function NurseWorklist(props: NurseWorklistProps) {
       visibleWorklist(inThisView, { only, tab, search, sort }).map(row => ({
         ...row,
         // Under no patient's key stand the tasks of the ward.
-        work: row.isDeceased
-          ? { more: 0 }
-          : patientWork(row.shiftBed, (hasRecord(row) && byPatient.get(keyOfRow(row))) || [], now),
+        // A task alone would give way to the doses as these come, under the pointer.
+        work:
+          row.isDeceased || !isWorkThere
+            ? { more: 0 }
+            : patientWork(row.shiftBed, (hasRecord(row) && byPatient.get(keyOfRow(row))) || [], now),
       })),
-    [inThisView, only, tab, search, sort, byPatient, now],
+    [inThisView, only, tab, search, sort, byPatient, isWorkThere, now],
   );
   const isRosterKnown = mine.data?.roster != null;
+  const isLoading = mine.loading || !isWorkThere;
   const hasNobody = hasWards() && mine.data?.ids?.size === 0;
   const isMixed = new Set(inThisView.map(row => row.ward).filter(Boolean)).size > 1;
   const columns = useMemo(
     () =>
-      columnsOf(onDo, isRosterKnown, mine.loading, isMixed).filter(
+      columnsOf(onDo, isRosterKnown, isLoading, isMixed).filter(
         ({ id }) => !isNarrow || !['allergies', 'next'].includes(id),
       ),
-    [onDo, isRosterKnown, mine.loading, isMixed, isNarrow],
+    [onDo, isRosterKnown, isLoading, isMixed, isNarrow],
   );
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
@@ -183,21 +188,20 @@ export function NurseWorklist(props: NurseWorklistProps) {
             </>
           }
         >
-          <NurseScopeSwitch count={counts.All} />
-          {tabs.length > 1 && (
-            <div className="ns-types">
-              <ViewTabs
-                label="Type"
-                value={tab}
-                onChange={setTab}
-                options={tabs.map(([value, label]) => ({
-                  value,
-                  label,
-                  count: value === 'All' ? null : counts[value],
-                }))}
-              />
-            </div>
-          )}
+          {/* Both come bit by bit: on one line, the types would end up below the views. */}
+          <Group gap="sm" mih={36} w="100%">
+            <NurseScopeSwitch count={counts.All} />
+          </Group>
+          <ViewTabs
+            label="Type"
+            value={tab}
+            onChange={setTab}
+            options={tabs.map(([value, label]) => ({
+              value,
+              label,
+              count: value === 'All' ? null : counts[value],
+            }))}
+          />
         </Toolbar>
         {notice && !of.failure && (
           <Alert role="status" color={isOffDuty ? 'info' : 'warning'} m="sm" p="xs">

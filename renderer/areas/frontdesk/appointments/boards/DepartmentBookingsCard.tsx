@@ -4,6 +4,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ShortPager } from '#ui/table/ShortPager';
 import { usePageOf } from '#ui/table/usePageOf';
+import { BoardSkeleton } from './BoardSkeleton';
 import { bookingShares, type DepartmentBookings } from './boardRules';
 
 interface DepartmentBookingsCardProps {
@@ -17,6 +18,7 @@ export function DepartmentBookingsCard({ from, size }: DepartmentBookingsCardPro
     <PageCard title="Department bookings" flush>
       <Loaded
         from={from}
+        skeleton={<BoardSkeleton size={size} />}
         failed="The department bookings could not be loaded."
         empty={<EmptyState size="small" title="No departments found" />}
       >

@@ -5,6 +5,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ShortPager } from '#ui/table/ShortPager';
 import { usePageOf } from '#ui/table/usePageOf';
+import { BoardSkeleton } from './BoardSkeleton';
 import { type Room, roomDetail, roomStatusOf } from './boardRules';
 
 interface RoomStatusCardProps {
@@ -18,6 +19,7 @@ export function RoomStatusCard({ from, size }: RoomStatusCardProps) {
     <PageCard title="Rooms" flush>
       <Loaded
         from={from}
+        skeleton={<BoardSkeleton size={size} />}
         failed="The rooms could not be loaded."
         empty={<EmptyState size="small" title="No rooms found" />}
       >
