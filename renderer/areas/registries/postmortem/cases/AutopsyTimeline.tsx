@@ -29,7 +29,7 @@ function historyDetail({ action, details }: PostmortemHistoryEntry): string {
       return [said('from'), said('to')].map(code => code.toUpperCase()).join(' → ');
     case 'death_record_updated': {
       const [before, after] = [details.before, details.after].map(side => asText(inside(side).causeOfDeath));
-      return before || after ? `Cause: ${after || '—'}, before ${before || '—'}` : '';
+      return before || after ? `Cause: ${after || '—'}. Recorded before: ${before || '—'}` : '';
     }
     case 'created':
       return details.certificateHoldPlaced ? 'Death certificate withheld pending autopsy' : '';
