@@ -3,7 +3,7 @@ import { areaViews, given } from '#ui/shell/areaViews';
 
 export interface AskedDepartment {
   departmentId?: string;
-  tab?: 'access' | 'followup';
+  tab?: 'access' | 'followup' | 'specialty';
 }
 
 declare module '#ui/shell/views' {

@@ -65,6 +65,10 @@ test.each([
     { departmentId: 'dental', subtype: 'access' },
     { screen: 'overview', asked: {} },
   ],
+  [
+    { departmentId: 'dental', subtype: 'return' },
+    { screen: 'specialty', asked: {} },
+  ],
   [{ departmentId: 'elsewhere', subtype: 'access' }, undefined],
 ])('a notice about %j opens %j', (data, place) => {
   const found = noticePlace({ type: 'department', data }, [own!, other!]);

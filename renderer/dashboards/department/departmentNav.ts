@@ -119,6 +119,8 @@ export function noticePlace(notice: Fields, departments: readonly MyDepartment[]
     return about && { departmentId: about._id, screen: 'forms', asked: {} };
   // A single patient is opened instead.
   if (notice.type !== 'department' || !about || notifiedPatient(notice)) return undefined;
+  // The clinic's register has its monthly return beside it.
+  if (subtype === 'return') return { departmentId: about._id, screen: 'specialty', asked: {} };
   const view = STAFF_PARTS[asText(subtype)];
   return view && about.access.canManageMembers
     ? { departmentId: about._id, screen: 'staff', asked: { view } }

@@ -113,15 +113,14 @@ export function notifiedPart({
   return name && { part: PARTS[name] };
 }
 
-/** The department that a notice opens: who asks for access is on another of its tabs than its patients. */
+const DEPARTMENT_TABS = { access: 'access', staff: 'access', return: 'specialty' } as const;
+
+/** The department that a notice opens, on the tab that tells more: its patients' follow-ups, where nothing else is named. */
 export function notifiedDepartment({ type, data }: Fields) {
   const { departmentId, subtype } = inside(data);
   if (!departmentId) return undefined;
-  const isAboutPeople = type === 'department' && ['access', 'staff'].includes(asText(subtype));
-  return {
-    departmentId: asText(departmentId),
-    tab: isAboutPeople ? ('access' as const) : ('followup' as const),
-  };
+  const named = type === 'department' && DEPARTMENT_TABS[asText(subtype) as keyof typeof DEPARTMENT_TABS];
+  return { departmentId: asText(departmentId), tab: named || ('followup' as const) };
 }
 
 /** What the form builder opens: a form that a department asks for, or one that somebody wants to publish. */
