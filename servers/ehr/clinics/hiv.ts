@@ -215,6 +215,35 @@ function fieldsOf(call: Call): Fields {
   return fields;
 }
 
+/**
+ * What the latest visit gives out and the pharmacy has not got stands on the Treatment tab, where prescribers look: who holds the
+ * visit may not be one. What was copied from a card waits for nobody.
+ */
+function awaitPharmacy(call: Call, enrolment: Enrolment): void {
+  const table = call.table('enrolment-plans');
+  const [latest] = valid(visitsOf(call, enrolment));
+  const plans = table.by('enrolmentId', enrolment._id).filter(({ hivVisitId }) => hivVisitId);
+  const own = plans.find(({ hivVisitId }) => hivVisitId === latest?._id);
+  const waits =
+    latest?.daysDispensed && !latest.prescriptionIds?.length && (own || latest.visitDate === todayOf(call));
+  for (const each of plans)
+    if (each.status === 'recommended' && !(waits && each === own)) table.remove(each._id);
+  if (!waits) return;
+  const regimen = REGIMENS.find(({ code }) => code === latest.regimenCode)?.label ?? 'Medicines';
+  const item = `${regimen}, ${latest.daysDispensed} days`;
+  if (own) table.update(own._id, { item });
+  else
+    table.add({
+      enrolmentId: enrolment._id,
+      departmentId: enrolment.departmentId,
+      hivVisitId: latest._id,
+      item,
+      itemType: 'medication',
+      status: 'recommended',
+      notes: 'Recorded at the visit, not sent to the pharmacy yet',
+    });
+}
+
 function addVisit(call: Call) {
   const { enrolment } = clinicPatient(call, 'edit');
   const fields = fieldsOf(call);
@@ -229,6 +258,7 @@ function addVisit(call: Call) {
   );
   fileWeight(call, enrolment, made);
   planAppointment(call, enrolment, made);
+  awaitPharmacy(call, enrolment);
   noteClinic(call, enrolment, 'create', 'ART visit');
   return { id: made._id };
 }
@@ -246,6 +276,7 @@ function changeVisit(call: Call) {
   );
   fileWeight(call, enrolment, saved, visit);
   planAppointment(call, enrolment, saved);
+  awaitPharmacy(call, enrolment);
   noteClinic(call, enrolment, 'update', 'ART visit');
   return { id: saved._id };
 }
@@ -259,10 +290,12 @@ function signVisit(call: Call) {
   call
     .table<HivVisitRow>('hiv-visits')
     .update(visit._id, { signedAt: now(), signedBy: call.user._id, updatedAt: now() });
-  return {
-    id: visit._id,
-    ...(!visit.nextAppointment && { warnings: ['Signed. No next appointment is booked.'] }),
-  };
+  const isUnsent = visit.daysDispensed && !visit.prescriptionIds?.length && visit.visitDate === todayOf(call);
+  const warnings = [
+    !visit.nextAppointment && 'Signed. No next appointment is booked.',
+    isUnsent && 'NOT sent to the pharmacy: the medicines of this visit.',
+  ].filter(Boolean);
+  return { id: visit._id, ...(warnings.length > 0 && { warnings }) };
 }
 
 /** Marks a record as entered in error; it stays, with the reason. */
@@ -282,6 +315,7 @@ function voidVisit(call: Call) {
   const visit = call.table<HivVisitRow>('hiv-visits').need(answer.id);
   fileWeight(call, enrolment, { ...visit, weightKg: null }, visit);
   withdrawAppointment(call, enrolment, visit);
+  awaitPharmacy(call, enrolment);
   return answer;
 }
 
@@ -329,6 +363,7 @@ function prescribe(call: Call) {
       prescribedAt: now(),
       updatedAt: now(),
     });
+  awaitPharmacy(call, enrolment);
   noteClinic(call, enrolment, 'create', 'Prescription');
   return { created, failed };
 }

@@ -474,6 +474,28 @@ test('a visit whose answer was lost is found again, and a second press begins no
   await expect(clinic.orderHivLabs(art, _id, { tests })).rejects.toThrow('already');
 });
 
+test('medicines against HIV that nobody has sent to the pharmacy wait on the Treatment tab, until the next visit', async () => {
+  const { patientId } = await client('female');
+  const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
+  const waiting = async () =>
+    (await world.records<Fields>('ehr', 'enrolment-plans'))
+      .filter(({ enrolmentId }) => enrolmentId === _id)
+      .map(({ item }) => item);
+  const visit = { regimenCode: 'TLD', daysDispensed: 30 };
+  // Copied from a card.
+  await clinic.saveHivVisit(art, _id, undefined, { ...visit, visitDate: addDays(today(), -30) });
+  expect(await waiting()).toEqual([]);
+  const made = await clinic.saveHivVisit(art, _id, undefined, { ...visit, visitDate: today() });
+  const visitId = String(made.id);
+  expect(await waiting()).toEqual(['tenofovir, lamivudine, dolutegravir, 30 days']);
+  await clinic.saveHivVisit(art, _id, visitId, { ...visit, daysDispensed: 90, visitDate: today() });
+  expect(await waiting()).toEqual(['tenofovir, lamivudine, dolutegravir, 90 days']);
+  const signed = await saying(clinic.signHivVisit(art, _id, visitId, {}));
+  expect(warningsOf(signed).join()).toContain('NOT sent to the pharmacy');
+  await clinic.prescribeHiv(art, _id, visitId, { items: ['art'] });
+  expect(await waiting()).toEqual([]);
+});
+
 test('prevention of TB ends after six months of tablets, or once somebody came without getting more', async () => {
   const { patientId } = await client('female');
   const { _id } = await clinic.enrol(art, { patientId, sourceType: 'internal_department' });
