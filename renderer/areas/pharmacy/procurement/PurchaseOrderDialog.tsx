@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { inOtherWords } from '#core/http/ApiError';
 import { asNumber, asText, idOf } from '#core/kit/answers';
+import { isSameText } from '#core/kit/words';
 import { Loaded } from '#ui/data/Loaded';
 import type { ActionOptions } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -19,6 +20,7 @@ import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
 import { type PurchaseOrder, type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
+import type { WantedMedicine } from '../stock/stockTabs';
 import { meantFirst } from '../ward-supply/stockResults';
 import {
   checkOrder,
@@ -33,12 +35,14 @@ import {
 interface PurchaseOrderDialogProps {
   /** To edit; without it a new one is made. */
   order?: PurchaseOrder;
+  /** What a new one begins with. */
+  wanted?: WantedMedicine;
   reload?: ActionOptions<unknown>['reload'];
   onClose: () => void;
 }
 
 /** An order to one supplier. Its lines and the suppliers come first: half a list would cut the order. */
-export function PurchaseOrderDialog({ order, reload, onClose }: PurchaseOrderDialogProps) {
+export function PurchaseOrderDialog({ order, wanted, reload, onClose }: PurchaseOrderDialogProps) {
   const needed = useLoaded({
     choice: [idOf(order)],
     load: async signal => {
@@ -50,7 +54,7 @@ export function PurchaseOrderDialog({ order, reload, onClose }: PurchaseOrderDia
       return { suppliers: suppliers.filter(each => !each._isLocal), whole };
     },
   });
-  if (needed.data) return <Editor {...needed.data} reload={reload} onClose={onClose} />;
+  if (needed.data) return <Editor {...needed.data} wanted={wanted} reload={reload} onClose={onClose} />;
   return (
     <Dialog title={order ? 'Edit purchase order' : 'New purchase order'} size={860} onClose={onClose}>
       <Loaded from={needed} failed="Could not load suppliers or stock list.">
@@ -68,15 +72,17 @@ async function findMedicines(search: string): Promise<StockItem[]> {
   return [...new Map(coded.map(row => [row.drugCode, row])).values()].slice(0, 12);
 }
 
-interface EditorProps {
+interface EditorProps extends Omit<PurchaseOrderDialogProps, 'order'> {
   suppliers: readonly Supplier[];
   whole?: PurchaseOrder;
-  reload?: ActionOptions<unknown>['reload'];
-  onClose: () => void;
 }
 
-function Editor({ suppliers, whole, reload, onClose }: EditorProps) {
-  const [first] = useState(() => orderFormOf(whole));
+function Editor({ suppliers, whole, wanted, reload, onClose }: EditorProps) {
+  const [first] = useState(() => {
+    if (!wanted) return orderFormOf(whole);
+    const supplier = suppliers.find(each => isSameText(each.name, wanted.supplier));
+    return orderFormOf({ supplierId: idOf(supplier), lines: [{ ...wanted }] });
+  });
   const draft = useDraft({
     first,
     check: checkOrder,

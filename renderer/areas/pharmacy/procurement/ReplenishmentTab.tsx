@@ -22,17 +22,21 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { ChosenBar } from '#ui/table/ChosenBar';
 import { DataTable } from '#ui/table/DataTable';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
-import { stockProcurementApi } from '../services/stockProcurementApi';
+import { type ReorderSuggestion, stockProcurementApi } from '../services/stockProcurementApi';
+import type { StockTabProps } from '../stock/StockHub';
+import { PurchaseOrderDialog } from './PurchaseOrderDialog';
 import { columns, NOT_TYPED, TypingContext } from './replenishmentColumns';
 import { codeOf, createdText, ordersBySupplier, type SupplierOrder, urgencyOf } from './replenishmentRules';
 
 const NOTHING: ReadonlySet<string> = new Set();
 
 /** What runs out before the next delivery, and the orders that follow from it. */
-export function ReplenishmentTab() {
+export function ReplenishmentTab({ wanted: asked }: Pick<StockTabProps, 'wanted'>) {
   const [safety, setSafety] = useKept<number | ''>('pharmacy safety stock', 3);
   const [days] = useDebouncedValue(Number(safety) || 0, 300);
-  const [chosen, setChosen] = useState(NOTHING);
+  const [wanted, want] = useState(asked);
+  const [chosen, setChosen] = useState(() => (asked ? new Set([asked.drugCode]) : NOTHING));
+  const [isOrdering, setIsOrdering] = useState(false);
   const [typed, setTyped] = useState(NOT_TYPED);
   const [refreshedAt, setRefreshedAt] = useState<Date>();
   const [failures, setFailures] = useState<string[]>([]);
@@ -69,6 +73,7 @@ export function ReplenishmentTab() {
   );
 
   const rows = suggestions.data?.rows ?? [];
+  const isWanted = (row: ReorderSuggestion) => codeOf(row) === wanted?.drugCode;
   const selected = rows.filter(row => chosen.has(codeOf(row)));
   const suppliers = new Set(selected.map(row => row.supplierId).filter(Boolean)).size;
   const orderCount = Math.max(1, suppliers);
@@ -96,6 +101,7 @@ export function ReplenishmentTab() {
       setFailures(failed);
       // What could not be ordered stays chosen, with its quantities.
       const done = new Set(created.flatMap(({ lines }) => lines.map(({ drugCode }) => drugCode)));
+      if (wanted && done.has(wanted.drugCode)) want(undefined);
       setChosen(before => new Set([...before].filter(code => !done.has(code))));
       setTyped(before => Object.fromEntries(Object.entries(before).filter(([code]) => !done.has(code))));
       return created.length > 0 ? createdText(created, skipped) : '';
@@ -170,6 +176,14 @@ export function ReplenishmentTab() {
           />
         )}
       </InTurn>
+      {wanted && suggestions.data && !rows.some(isWanted) && (
+        <Alert role="status" color="info" mb="md">
+          {wanted.medicineName} is not suggested: by its use so far there is enough of it, here or on order.{' '}
+          <Button size="compact-sm" variant="default" onClick={() => setIsOrdering(true)}>
+            Order it all the same
+          </Button>
+        </Alert>
+      )}
       <PageCard flush>
         <Loaded
           from={suggestions}
@@ -193,6 +207,7 @@ export function ReplenishmentTab() {
                   columns={columns}
                   rowKey={codeOf}
                   people
+                  first={isWanted}
                   marked={row => urgencyOf(row) === 'critical' && 'Runs out'}
                   selected={chosen}
                   onSelect={setChosen}
@@ -214,6 +229,7 @@ export function ReplenishmentTab() {
           </Button>
         </Group>
       </ChosenBar>
+      {isOrdering && wanted && <PurchaseOrderDialog wanted={wanted} onClose={() => want(undefined)} />}
     </>
   );
 }

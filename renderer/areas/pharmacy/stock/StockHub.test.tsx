@@ -52,6 +52,32 @@ test('an order that is refused holds up none of the others, and is the only one 
   expect(await seriousFindings()).toEqual([]);
 });
 
+test('whoever reorders a medicine finds it on top and chosen, or an order for it where none is suggested', async () => {
+  const stock = await world.records('ehr', 'pharmacy-stock');
+  const aspirin = stock.filter(each => each.medicineName === 'Aspirin' && each.strength === '100 mg');
+  const hold = (quantity: number) =>
+    world.put(
+      'ehr',
+      'pharmacy-stock',
+      aspirin.map(({ _id }) => ({ _id, quantity, expiryDate: '2090-01-31T00:00:00.000Z' })),
+    );
+  await hold(0);
+  await open('inventory');
+  await page.getByRole('searchbox').fill(String(aspirin[0]!.drugCode));
+  const row = page.getByRole('row').filter({ hasText: 'Aspirin 100 mg' }).first();
+  await row.getByRole('button', { name: /^Reorder/ }).click();
+  await expect.element(button('Create 1 purchase order')).toBeVisible();
+  await expect.element(page.getByRole('row').nth(1)).toHaveTextContent('Aspirin 100 mg');
+
+  await hold(90_000);
+  await page.getByText('Inventory', { exact: true }).first().click();
+  await expect.element(row).toHaveTextContent('90,000');
+  await row.getByRole('button', { name: /^More actions/ }).click();
+  await page.getByRole('menuitem', { name: 'Reorder' }).click();
+  await button('Order it all the same').click();
+  await expect.element(page.getByLabelText('Drug code of Aspirin')).toHaveValue(String(aspirin[0]!.drugCode));
+});
+
 test('a controlled drug is written off once, with somebody who has seen it', async () => {
   const held = async () => {
     const stock = await world.records('ehr', 'pharmacy-stock');

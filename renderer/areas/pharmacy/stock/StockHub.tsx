@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, useState } from 'react';
 import { useKept } from '#ui/data/useKept';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { TabbedPage } from '#ui/page/TabbedPage';
@@ -12,11 +12,13 @@ import { PurchaseOrdersTab } from '../procurement/PurchaseOrdersTab';
 import { ReplenishmentTab } from '../procurement/ReplenishmentTab';
 import { SuppliersTab } from '../procurement/SuppliersTab';
 import { StockInventoryTab } from './StockInventoryTab';
-import { STOCK_HUB_TABS, type StockHubTab } from './stockTabs';
+import { STOCK_HUB_TABS, type StockHubTab, type WantedMedicine } from './stockTabs';
 
 /** What a tab gets: the way to another one. */
 export interface StockTabProps {
-  onTab: (tab: StockHubTab) => void;
+  onTab: (tab: StockHubTab, wanted?: WantedMedicine) => void;
+  /** What somebody came to this tab for. */
+  wanted?: WantedMedicine;
   /** To the register of controlled drugs, the only place where these are counted. */
   onRegister: () => void;
 }
@@ -39,13 +41,18 @@ interface StockHubProps extends ScreenProps {
 /** Everything that lies on the shelves, comes to them and has to leave them. */
 export function StockHub({ initialTab, onNavigate }: StockHubProps) {
   const [tab, setTab] = useKept<StockHubTab>('pharmacy stock tab', 'inventory', initialTab);
-  const choose = async (next: StockHubTab) => {
-    if (await mayLeave()) setTab(next);
+  const [wanted, want] = useState<WantedMedicine>();
+  const choose = async (next: StockHubTab, medicine?: WantedMedicine) => {
+    if (!(await mayLeave())) return;
+    want(medicine);
+    setTab(next);
   };
   const Tab = TABS[tab];
   return (
-    <TabbedPage tabs={<ViewTabs label="Stock" value={tab} onChange={choose} options={STOCK_HUB_TABS} />}>
-      <Tab onTab={choose} onRegister={() => onNavigate('controlled-drugs')} />
+    <TabbedPage
+      tabs={<ViewTabs label="Stock" value={tab} onChange={next => choose(next)} options={STOCK_HUB_TABS} />}
+    >
+      <Tab onTab={choose} wanted={wanted} onRegister={() => onNavigate('controlled-drugs')} />
     </TabbedPage>
   );
 }

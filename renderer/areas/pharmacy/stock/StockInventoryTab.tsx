@@ -35,6 +35,7 @@ import {
   stockStateOf,
   stockSummary,
 } from './stockRows';
+import type { WantedMedicine } from './stockTabs';
 import { useCategories } from './useCategories';
 import { RECALLS_UNKNOWN, useOpenRecalls } from './useOpenRecalls';
 
@@ -62,6 +63,13 @@ async function load({ category, ...query }: RegisterQuery<typeof EVERYTHING>, si
 }
 
 const none = () => undefined;
+
+const wantedOf = (row: StockRow): WantedMedicine => ({
+  drugCode: row.drugCode,
+  medicineName: stockRowPack(row),
+  supplier: row.supplier,
+  unitCost: row.purchasePrice,
+});
 
 type OfRow = 'edit' | 'adjust' | 'units' | 'writeOff' | 'delete';
 type Opened = { name: 'add' | 'category' } | { name: OfRow; row: StockRow };
@@ -138,11 +146,11 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
   ];
 
   const open = (name: OfRow) => (row: StockRow) => () => setOpened({ name, row });
-  const reorder = {
+  const reorder = (row: StockRow) => ({
     label: 'Reorder',
     hint: 'Open Replenishment to raise a purchase order for this item',
-    onClick: () => onTab('replenishment'),
-  };
+    onClick: () => onTab('replenishment', wantedOf(row)),
+  });
   const writeOff = (row: StockRow) => ({ label: 'Write off', onClick: open('writeOff')(row) });
   const isShort = (row: StockRow) => ['out', 'low'].includes(stockStateOf(row, recalls.keys));
   const mustLeave = (row: StockRow) => row.medicineId !== '' && isUnusable(row, recalls.keys);
@@ -179,9 +187,9 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
           critical={row => isUnusable(row, recalls.keys)}
           onOpen={row => setOpened({ name: 'edit', row })}
           openLabel="Edit"
-          next={row => (isShort(row) ? reorder : mustLeave(row) ? writeOff(row) : undefined)}
+          next={row => (isShort(row) ? reorder(row) : mustLeave(row) ? writeOff(row) : undefined)}
           actions={row => [
-            !isShort(row) && reorder,
+            !isShort(row) && reorder(row),
             // The server doesn't know yet what waits here, and takes a count at once or not at all.
             row.id !== '' &&
               !row._isLocal &&

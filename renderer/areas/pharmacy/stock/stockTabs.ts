@@ -11,3 +11,11 @@ export const STOCK_HUB_TABS = [
 ] as const;
 
 export type StockHubTab = (typeof STOCK_HUB_TABS)[number]['value'];
+
+/** A medicine of the inventory that somebody wants more of. */
+export interface WantedMedicine {
+  drugCode: string;
+  medicineName: string;
+  supplier: string;
+  unitCost?: number;
+}
