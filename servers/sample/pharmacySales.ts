@@ -46,7 +46,7 @@ export interface Sale {
   totalAmount: number;
   paidAmount: number;
   balanceAmount: number;
-  payments: { id: string; paidAt: string; paymentMethod: string; amount: number }[];
+  payments: { id: string; paidAt: string; paymentMethod: string; amount: number; notes?: unknown }[];
   payers: SalePayer[];
   createdAt: string;
   facilityId: string;

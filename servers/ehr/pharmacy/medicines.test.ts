@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { pharmacyBillingRowOf } from '#areas/pharmacy/money/billingRows';
+import { invoiceSheetOf } from '#areas/pharmacy/money/invoiceSheet';
 import { interventionOf } from '#areas/pharmacy/safety/profileRows';
 import { medicineIndicationsService as guidelines } from '#areas/pharmacy/services/medicineIndicationsService';
 import { pharmacyErrorCode } from '#areas/pharmacy/services/pharmacyErrors';
@@ -226,7 +228,7 @@ test('a sale is covered by the payers of the latest quote, paid and claimed once
 
   const cash = { paymentMethod: 'cash' };
   expect(await codeOf(service.payInvoice(id, { ...cash, amount: 99_999 }))).toBe('AMOUNT_EXCEEDS_BALANCE');
-  await service.payInvoice(id, cash);
+  await service.payInvoice(id, { ...cash, notes: 'Paid by her aunt' });
   expect(await codeOf(service.payInvoice(id, cash))).toBe('ALREADY_PAID');
 
   const batch = (await service.createClaimBatch({ schemeId: idOf(scheme) })) as { data: Fields };
@@ -235,6 +237,13 @@ test('a sale is covered by the payers of the latest quote, paid and claimed once
   );
   expect(await codeOf(service.createClaimBatch({ schemeId: idOf(scheme) }))).toBe('DUPLICATE');
   expect(await service.submitClaimBatch(idOf(batch.data))).toMatchObject({ status: 'submitted' });
+  await service.refundInvoice(idOf(invoice), 'Came back unopened');
+  const row = pharmacyBillingRowOf(invoice);
+  expect(invoiceSheetOf(await service.getInvoice(id), row)).toMatchObject({
+    status: 'refunded',
+    closedBecause: 'Came back unopened',
+    payments: [{ notes: 'Paid by her aunt' }],
+  });
 });
 
 test('2,000 medicines are tried without a change, then taken in as they were tried', async () => {

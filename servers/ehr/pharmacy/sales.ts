@@ -252,12 +252,13 @@ function pay(call: Call<'id'>) {
   const paidAmount = sum([sale.paidAmount, amount]);
   const balanceAmount = sum([sale.balanceAmount, -amount]);
   const billingStatus = stateOf({ paidAmount, balanceAmount });
+  const payment = { id: crypto.randomUUID(), paidAt, paymentMethod, amount, notes: call.body.notes };
   const changed = salesOf(call).update(sale._id, {
     paidAmount,
     balanceAmount,
     billingStatus,
     paymentMethod,
-    payments: [...sale.payments, { id: crypto.randomUUID(), paidAt, paymentMethod, amount }],
+    payments: [...sale.payments, payment],
     ...(billingStatus === 'paid' && { paidAt }),
   });
   return shown(changed);
@@ -291,7 +292,8 @@ function refund(call: Call<'id'>) {
     status: 'applied',
     facilityId: sale.facilityId,
   });
-  return shown(salesOf(call).update(sale._id, { billingStatus: 'refunded', balanceAmount: 0, payers }));
+  const refunded = { billingStatus: 'refunded', balanceAmount: 0, payers, refundReason: call.body.reason };
+  return shown(salesOf(call).update(sale._id, refunded));
 }
 
 function change(call: Call<'id'>) {

@@ -205,9 +205,14 @@ function Paper({ of: sheet }: { of: InvoiceSheet }) {
         ) : (
           <PHARMACY_BILLING_STATUSES.Badge of={sheet.status} />
         )}{' '}
-        Bill to <b>{sheet.patientName}</b> · {identityFacts(sheet.person).join(' · ')}
+        Bill to <b>{sheet.patientName}</b> ·{' '}
+        {[...identityFacts(sheet.person), sheet.contactNumber].filter(Boolean).join(' · ')}
       </p>
-      {isDeleted && <p>Deleted{sheet.deleteReason && `: ${sheet.deleteReason}`}</p>}
+      {sheet.closedBecause && (
+        <p>
+          {PHARMACY_BILLING_STATUSES.label(sheet.status)}: {sheet.closedBecause}
+        </p>
+      )}
       <table className="sale-lines">
         <thead>
           <tr>
@@ -247,6 +252,7 @@ function Paper({ of: sheet }: { of: InvoiceSheet }) {
           {sheet.payments.map(payment => (
             <p key={payment.id}>
               {formatDay(payment.at)} · {PAYMENT_METHODS.label(payment.method) || 'N/A'}
+              {payment.notes && ` · ${payment.notes}`}
               <span>{formatMoney(payment.amount)}</span>
             </p>
           ))}

@@ -15,6 +15,7 @@ interface SheetPayment {
   at: string;
   method: string;
   amount: number;
+  notes: string;
 }
 
 /** An invoice as it is printed. */
@@ -37,8 +38,9 @@ export interface InvoiceSheet {
   paymentMethod: string;
   payments: SheetPayment[];
   notes: string;
-  /** Why it was deleted, where somebody said so. */
-  deleteReason: string;
+  contactNumber: string;
+  /** Why it was deleted or refunded, where somebody said so. */
+  closedBecause: string;
 }
 
 const lineOf = (line: Fields, at: number): SheetLine => {
@@ -98,9 +100,11 @@ export function invoiceSheetOf(invoice: Fields | undefined, row: PharmacyBilling
       at: asText(firstOf(payment.paidAt, payment.date, payment.createdAt)),
       method: asText(payment.paymentMethod),
       amount: asNumber(payment.amount) ?? 0,
+      notes: asText(payment.notes),
     })),
     notes: asText(record.notes),
-    deleteReason: asText(record.deleteReason),
+    contactNumber: asText(record.contactNumber),
+    closedBecause: asText(firstOf(record.deleteReason, record.refundReason)),
   };
 }
 
