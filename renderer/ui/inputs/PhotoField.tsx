@@ -1,6 +1,5 @@
 import { Button, FileButton, Group } from '@mantine/core';
 import { IconCamera } from '@tabler/icons-react';
-import { useRef } from 'react';
 import { useFileAddress } from '../files/useFileAddress';
 import { PersonAvatar } from '../people/PersonAvatar';
 import { StoredAvatar } from '../people/StoredAvatar';
@@ -18,7 +17,6 @@ interface PhotoFieldProps {
 export function PhotoField({ name, stored, photo, onPhoto }: PhotoFieldProps) {
   const chosen = useFileAddress(photo);
   const shown = name.trim() || '?';
-  const reset = useRef<() => void>(null);
   return (
     <Group gap="sm" mb="md">
       {chosen ? (
@@ -27,7 +25,7 @@ export function PhotoField({ name, stored, photo, onPhoto }: PhotoFieldProps) {
         <StoredAvatar name={shown} src={stored} size={56} />
       )}
       {onPhoto && (
-        <FileButton resetRef={reset} accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
+        <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
           {button => (
             <Button {...button} size="xs" variant="default" leftSection={<IconCamera size={14} />}>
               {photo || stored ? 'Change photo' : 'Add photo'}
@@ -36,16 +34,7 @@ export function PhotoField({ name, stored, photo, onPhoto }: PhotoFieldProps) {
         </FileButton>
       )}
       {onPhoto && photo && (
-        <Button
-          size="xs"
-          variant="subtle"
-          color="gray"
-          onClick={() => {
-            // Else the same picture, chosen again, would be no change to the browser.
-            reset.current?.();
-            onPhoto(null);
-          }}
-        >
+        <Button size="xs" variant="subtle" color="gray" onClick={() => onPhoto(null)}>
           Remove
         </Button>
       )}

@@ -16,24 +16,19 @@ import './shell.css';
 const changes = (n: number) => counted(n, 'change');
 const pendingChanges = (n: number) => counted(n, 'pending change');
 
-/**
- * Whether this machine has a link and its server answers, and the writes that wait; sends them as soon as the
- * link is back.
- */
+/** Whether the server can be reached, and the writes that wait; sends them as soon as the link is back. */
 export function useConnectionBanner(source: SyncSource = 'ehr') {
-  const isAvailable = useIsServerAvailable(source);
-  const [online, setOnline] = useState(() => navigator.onLine);
+  const online = useIsServerAvailable(source);
   const [syncing, setSyncing] = useState(false);
   const [pending, setPending] = useState(() => getPendingCount(source));
   // From the moment that the line is back until the first pass has ended: what is left then waits for somebody.
   const [isCatchingUp, setIsCatchingUp] = useState(true);
   const refresh = () => setPending(getPendingCount(source));
   useEffect(() => {
-    if (isAvailable) setIsCatchingUp(true);
-  }, [isAvailable]);
+    if (online) setIsCatchingUp(true);
+  }, [online]);
 
   useWindowEvent('online', async () => {
-    setOnline(true);
     setIsCatchingUp(true);
     refresh();
     if (getPendingCount(source) === 0) return;
@@ -42,18 +37,14 @@ export function useConnectionBanner(source: SyncSource = 'ehr') {
     setSyncing(false);
     refresh();
   });
-  useWindowEvent('offline', () => {
-    setOnline(false);
-    refresh();
-  });
+  useWindowEvent('offline', refresh);
   useAppEvent('velto:sync-end', () => {
     setIsCatchingUp(false);
     refresh();
   });
-  const isConnected = online && isAvailable;
   // What is saved meanwhile waits too. With a connection it is sent at once, and is not "back online".
-  useDataChanged(['*'], () => isConnected || refresh(), { trailing: true });
-  return { online: isConnected, isCatchingUp, syncing, pending, refresh };
+  useDataChanged(['*'], () => online || refresh(), { trailing: true });
+  return { online, isCatchingUp, syncing, pending, refresh };
 }
 
 type Connection = Pick<

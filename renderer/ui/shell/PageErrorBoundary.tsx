@@ -1,4 +1,4 @@
-import { Button, Card, Center, Text } from '@mantine/core';
+import { Button, Card, Center, Group, Text } from '@mantine/core';
 import { Component, type ReactNode } from 'react';
 import { ErrorDetails } from './ErrorDetails';
 
@@ -20,7 +20,9 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
   }
 
   override componentDidUpdate(before: PageErrorBoundaryProps) {
-    if (this.state.failure && before.view !== this.props.view) this.again();
+    if (before.view === this.props.view) return;
+    this.wasDrawnAgain = false;
+    if (this.state.failure) this.again();
   }
 
   again = () => this.setState({ failure: undefined });
@@ -28,7 +30,7 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
   private wasDrawnAgain = false;
 
   /** A part of the application that is gone from the disk since comes back with the whole page alone. */
-  drawHome = () => {
+  drawAgain = () => {
     if (this.wasDrawnAgain) return window.location.reload();
     this.wasDrawnAgain = true;
     this.again();
@@ -49,9 +51,14 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
             again.
           </Text>
           <ErrorDetails error={failure.error} />
-          <Button mt="md" onClick={isHome ? this.drawHome : onHome} style={{ alignSelf: 'end' }}>
-            Go To Dashboard
-          </Button>
+          <Group mt="md" justify="flex-end">
+            {!isHome && (
+              <Button variant="default" onClick={this.drawAgain}>
+                Reload
+              </Button>
+            )}
+            <Button onClick={isHome ? this.drawAgain : onHome}>Go To Dashboard</Button>
+          </Group>
         </Card>
       </Center>
     );

@@ -30,6 +30,7 @@ const table: ViewTable = {
   dashboard: view(() => <p>Overview</p>),
   registry: view(Registration, { offered: () => isOn }),
   billing: view(ward()),
+  beds: view(ward()),
   appointments: view(early),
 };
 
@@ -46,6 +47,9 @@ function Dashboard() {
       </button>
       <button type="button" onClick={() => views.navigate('billing')}>
         Ward
+      </button>
+      <button type="button" onClick={() => views.navigate('beds')}>
+        Beds
       </button>
       <button type="button" onClick={() => views.navigate('appointments')}>
         Queue
@@ -90,7 +94,7 @@ test('a view that could not be loaded before anybody wanted it is loaded when it
   await expect.element(page.getByText('Queue of today')).toBeVisible();
 });
 
-test('a view that could not be loaded is loaded again when it is opened again', async () => {
+test('a view that could not be loaded is loaded again in its place, or when it is opened again', async () => {
   hasLine = false;
   await render(<Dashboard />, { wrapper: VeltoProvider });
   const ward = page.getByRole('button', { name: 'Ward' });
@@ -100,6 +104,13 @@ test('a view that could not be loaded is loaded again when it is opened again', 
   await page.getByRole('button', { name: 'Go To Dashboard' }).click();
   await expect.element(page.getByText('Overview')).toBeVisible();
   await ward.click();
+  await expect.element(page.getByText('Ward 3')).toBeVisible();
+
+  hasLine = false;
+  await page.getByRole('button', { name: 'Beds' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to fetch');
+  hasLine = true;
+  await page.getByRole('button', { name: 'Reload' }).click();
   await expect.element(page.getByText('Ward 3')).toBeVisible();
 });
 

@@ -117,13 +117,14 @@ test('a bar above the page follows the machine’s link and sends what waits whe
   await render(
     <VeltoProvider>
       <NurseOfflineBanner>
-        <h1>Ward 3</h1>
+        <SyncStatusIndicator />
       </NurseOfflineBanner>
     </VeltoProvider>,
   );
   window.dispatchEvent(new Event('offline'));
   const bar = page.getByText(/You are offline — 1 change pending sync · Last synced at \d/);
   await expect.element(bar).toBeVisible();
+  await expect.element(page.getByTitle(/^Offline — /)).toBeVisible();
   await world.heal();
   window.dispatchEvent(new Event('online'));
   await vi.waitFor(async () => expect(await db.syncQueue.count()).toBe(0));

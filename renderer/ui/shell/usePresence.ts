@@ -1,17 +1,28 @@
+import { useWindowEvent } from '@mantine/hooks';
 import { useState, useSyncExternalStore } from 'react';
 import { followServers, isServerAvailable, NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { useAppEvent } from './useAppEvent';
 
-/** Whether the servers can be reached, as the availability monitor sees it. */
+/** A lost link tells at once what the availability monitor finds out a moment later. */
+function useLinkTo(isThere: boolean): boolean {
+  const [hasLink, setHasLink] = useState(() => navigator.onLine);
+  useWindowEvent('online', () => setHasLink(true));
+  useWindowEvent('offline', () => setHasLink(false));
+  return hasLink && isThere;
+}
+
+/** Whether the servers can be reached. */
 export const useIsAvailable = (): boolean =>
-  useSyncExternalStore(
-    NetworkAvailabilityMonitor.subscribe,
-    NetworkAvailabilityMonitor.getIsNetworkAvailable,
+  useLinkTo(
+    useSyncExternalStore(
+      NetworkAvailabilityMonitor.subscribe,
+      NetworkAvailabilityMonitor.getIsNetworkAvailable,
+    ),
   );
 
 /** Whether the server that a page works with can be reached, however others do. */
 export const useIsServerAvailable = (source: string): boolean =>
-  useSyncExternalStore(followServers, () => isServerAvailable(source));
+  useLinkTo(useSyncExternalStore(followServers, () => isServerAvailable(source)));
 
 /** The dot beside the signed-in person. */
 export function usePresence(): 'online' | 'offline' | 'syncing' {

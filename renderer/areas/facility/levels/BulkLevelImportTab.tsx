@@ -1,6 +1,6 @@
 import { Button, Checkbox, FileButton, Textarea } from '@mantine/core';
 import { IconFileUpload } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { LevelImportPreview, LevelImportRecord, LevelImportRow } from '#core/access/policyRecords';
 import { levelAuthorityService, toStartOfDayIso } from '#core/access/policyServices';
 import { formatDay } from '#core/kit/dates';
@@ -126,7 +126,6 @@ interface Chosen {
 export function BulkLevelImportTab({ schemes, setError, setNotice }: ConsoleViewProps) {
   const banners = { setError, setNotice };
   const [file, setFile] = useState<Chosen>();
-  const emptied = useRef<() => void>(null);
   const [looked, setLooked] = useState<{ file: Chosen; preview: LevelImportPreview }>();
   // An answer about another file than the chosen one would be applied to this one.
   const preview = looked?.file === file ? looked?.preview : undefined;
@@ -160,10 +159,7 @@ export function BulkLevelImportTab({ schemes, setError, setNotice }: ConsoleView
           <div className="la-buttons">
             <FileButton
               accept=".csv,text/csv"
-              resetRef={emptied}
               onChange={picked => {
-                // So that the same file can be chosen again once it is mended.
-                emptied.current?.();
                 if (picked) void choose.run(picked);
               }}
             >

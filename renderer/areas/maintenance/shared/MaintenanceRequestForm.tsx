@@ -1,5 +1,4 @@
 import { Alert, Autocomplete, Input, Textarea, TextInput } from '@mantine/core';
-import { useNetwork } from '@mantine/hooks';
 import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -39,9 +38,7 @@ interface MaintenanceRequestFormProps {
 export function MaintenanceRequestForm(props: MaintenanceRequestFormProps) {
   const { departments, reload, onClose, onSent } = props;
   const start = useLoaded({ load: signal => maintenanceService.bootstrap(signal), every: 0 });
-  // The line of this computer is known to be dead before a server has failed to answer.
-  const isServerThere = useIsServerAvailable('ehr');
-  const isOnline = useNetwork().online && isServerThere;
+  const isOnline = useIsServerAvailable('ehr');
   const { settings, places } = start.data ?? {};
   const areTradesThere = useAllThere(start);
   const isClosed = settings !== undefined && !settings.liveAt;

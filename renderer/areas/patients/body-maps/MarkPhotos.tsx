@@ -1,5 +1,5 @@
 import { Button, CloseButton, FileButton, Group, Text } from '@mantine/core';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { BodyMark } from '../services/bodyMap';
 import { regionLabel } from '../services/bodyRegions';
 import type { ClinicalPhoto } from '../services/clinicalPhotosService';
@@ -17,7 +17,6 @@ interface MarkPhotosProps {
 /** The clinical photos that show a mark: uploaded here, or taken from those the patient has. */
 export function MarkPhotos({ mark, photos, uploads, onChange }: MarkPhotosProps) {
   const [isPicking, setPicking] = useState(false);
-  const reset = useRef<() => void>(null);
   const pinned = mark.photoIds ?? [];
   const shown = pinned.flatMap(id => photos.byId.get(id) ?? []);
   const others = photos.photos
@@ -28,7 +27,6 @@ export function MarkPhotos({ mark, photos, uploads, onChange }: MarkPhotosProps)
   const refusal = uploads.refusal(mark.id);
 
   const choose = (file: File | null) => {
-    reset.current?.();
     if (file) uploads.add(mark, file);
   };
   const place = (photo: ClinicalPhoto) => {
@@ -47,7 +45,7 @@ export function MarkPhotos({ mark, photos, uploads, onChange }: MarkPhotosProps)
         onUnpin={id => onChange(pinned.filter(each => each !== id))}
       />
       <Group gap="xs">
-        <FileButton accept="image/*" onChange={choose} resetRef={reset} disabled={isBusy}>
+        <FileButton accept="image/*" onChange={choose} disabled={isBusy}>
           {props => (
             <Button {...props} variant="default" size="compact-sm" disabled={isBusy}>
               {isBusy ? 'Uploading…' : 'Upload photo'}

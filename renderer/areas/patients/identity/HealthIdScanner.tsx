@@ -172,11 +172,8 @@ function HandheldScan({ isResolving, onRead }: ScanProps) {
 }
 
 function UploadScan({ isResolving, onRead, onError }: ScanProps & { onError: (text: string) => void }) {
-  const reset = useRef<() => void>(null);
   const [isReading, setIsReading] = useState(false);
   const read = async (file: File | null) => {
-    // The same file may be chosen twice.
-    reset.current?.();
     if (!file) return;
     onError('');
     setIsReading(true);
@@ -192,7 +189,7 @@ function UploadScan({ isResolving, onRead, onError }: ScanProps & { onError: (te
   };
   return (
     <div className="hid-upload">
-      <FileButton onChange={read} accept="image/*,application/pdf" resetRef={reset}>
+      <FileButton onChange={read} accept="image/*,application/pdf">
         {props => (
           <Button
             {...props}

@@ -10,7 +10,7 @@ import {
   TextInput,
 } from '@mantine/core';
 import { IconDownload, IconFolderDown, IconPencil, IconPhotoPlus, IconTrash } from '@tabler/icons-react';
-import { useCallback, useRef, useState, useSyncExternalStore } from 'react';
+import { useCallback, useState, useSyncExternalStore } from 'react';
 import { counted } from '#core/display/counts';
 import { paddedDateTime } from '#core/display/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -176,7 +176,6 @@ function PhotoUpload({ patientId, fields }: { patientId: string; fields?: PhotoF
     watchPhotoBatches,
     useCallback(() => photoBatch(patientId), [patientId]),
   );
-  const reset = useRef<() => void>(null);
   const { files, busy, error } = batch;
   const change = (changes: Partial<typeof batch>) => changePhotoBatch(patientId, changes);
   return (
@@ -184,12 +183,10 @@ function PhotoUpload({ patientId, fields }: { patientId: string; fields?: PhotoF
       <FileButton
         multiple
         accept="image/*"
-        resetRef={reset}
         disabled={busy}
         onChange={chosen => {
           const all = new Map([...files, ...chosen].map(file => [nameOf(file), file]));
           change({ files: [...all.values()], error: '' });
-          reset.current?.();
         }}
       >
         {props => (

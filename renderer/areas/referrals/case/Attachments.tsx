@@ -1,6 +1,6 @@
 import { Button, FileButton } from '@mantine/core';
 import { IconFile, IconPaperclip } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -26,12 +26,6 @@ interface AttachmentsProps {
 export function Attachments({ referral, onChanged }: AttachmentsProps) {
   const { attachments: files = [], status = '', referredFromFacility } = referral;
   const [open, setOpen] = useState<ReferralAttachment>();
-  const reset = useRef<() => void>(null);
-  const choose = (file: File | null) => {
-    // Else the same file, chosen again after a failure, would be no change to the browser.
-    reset.current?.();
-    if (file) void add.run(file);
-  };
   const add = useAction(
     (file: File) => sendAttachment(idOf(referral), referral.patientId || idOf(referral.patient), file),
     {
@@ -56,7 +50,7 @@ export function Attachments({ referral, onChanged }: AttachmentsProps) {
       )}
       {mayAdd && (
         <div className="rf-tools">
-          <FileButton resetRef={reset} onChange={choose}>
+          <FileButton onChange={file => file && void add.run(file)}>
             {props => (
               <Button
                 {...props}

@@ -153,7 +153,6 @@ function Fields({ studyId, first, onNavigate }: FieldsProps) {
     },
     { done: false, failed: 'Upload failed' },
   );
-  const picker = useRef<() => void>(null);
   const save = (next: 'trial' | 'cohort') => {
     goesTo.current = next;
     draft.submit();
@@ -229,10 +228,8 @@ function Fields({ studyId, first, onNavigate }: FieldsProps) {
               ))}
               <FileButton
                 accept={PAPERS}
-                resetRef={picker}
                 onChange={paper => {
                   if (paper) void upload.run(paper);
-                  picker.current?.();
                 }}
               >
                 {props => (
