@@ -12,7 +12,7 @@ import { issuesOf } from '../services/formIssues';
 import { EarlierList } from './form/EarlierList';
 import { ErrorSummary } from './form/ErrorSummary';
 import { FormSectionView } from './form/FormSectionView';
-import { firstSections, laidOut, sectionStates } from './form/formLayout';
+import { firstSections, laidOut, sectionStates, withQuestions } from './form/formLayout';
 import { FormInputsContext, FormPatientContext } from './form/formPatientContext';
 import { SectionList } from './form/SectionList';
 import { useFormFilling } from './form/useFormFilling';
@@ -67,7 +67,8 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
   const { definition, context, readOnly = false, onSubmit, onCancel, earlier, inputs = NO_INPUTS } = props;
   const { submitLabel = 'Save', showHidden = false, hideSensitive = false, withHeader = true } = props;
   const filling = useFormFilling(props);
-  const sections = useMemo(() => laidOut(definition), [definition]);
+  const laid = useMemo(() => laidOut(definition), [definition]);
+  const sections = showHidden ? laid : withQuestions(laid, filling.worked.shown);
   // The first questions are there at once, the others while somebody reads them.
   const isWhole = useDeferredValue(true, false);
   const drawn = isWhole ? sections : firstSections(sections);
@@ -140,10 +141,10 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
           <div className="cf-main" inert={save.busy}>
             {withHeader && <PrintableFormHeader context={context} />}
             <ErrorSummary definition={definition} filling={filling} place={problems} />
-            {drawn.map(laid => (
+            {drawn.map(each => (
               <FormSectionView
-                key={laid.section.key}
-                laid={laid}
+                key={each.section.key}
+                laid={each}
                 filling={filling}
                 mode={mode}
                 showHidden={showHidden}

@@ -358,6 +358,24 @@ test('a diagnosis that was typed and not chosen is not lost on the way to saving
   expect(save.mock.lastCall).toMatchObject([{ data: { why: { system: 'icd10', code: 'I10' } } }]);
 });
 
+test('a section comes with the first question that is asked in it', async () => {
+  const conditional = { field: 'first', operator: 'equals', value: 'reactive' };
+  const definition = defineForm({
+    formCode: 'TESTS',
+    formName: 'Tests',
+    sections: [
+      { key: 'a', title: 'Test 1', fields: [{ code: 'first', label: 'Result', type: 'text' }] },
+      { key: 'b', title: 'Test 2', fields: [{ code: 'second', label: 'Again', type: 'text', conditional }] },
+    ],
+  });
+  await show(<CustomFormRenderer definition={definition} onSubmit={vi.fn()} />);
+  const second = page.getByRole('group', { name: 'Test 2' });
+  await expect.element(page.getByRole('group', { name: 'Test 1' })).toBeVisible();
+  expect(second.query()).toBeNull();
+  await page.getByLabelText('Result').fill('reactive');
+  await expect.element(second.getByLabelText('Again')).toBeVisible();
+});
+
 test('what hangs on the age stays as it was recorded, on the screen and on paper', async () => {
   const age = { code: 'age_then', label: 'Age at assessment', type: 'calculated', formula: 'age_years()' };
   const definition = defineForm({

@@ -280,7 +280,7 @@ export function HctSessions({ client, departmentId, stiVisitId, onClose, onChang
                           onComplete={() =>
                             void change.run(
                               async () => {
-                                if (hasTyped()) throw new ApiError('Save what you have written above first.');
+                                if (hasTyped()) throw new ApiError('Save what you have written first.');
                                 return hctService.complete(found._id);
                               },
                               `${serial} completed.`,

@@ -34,6 +34,12 @@ export function laidOut(definition: ClinicalFormDefinition): LaidSection[] {
     .filter(({ fields }) => fields.length > 0);
 }
 
+/** Without those that ask nothing, as long as nobody gives the answer that their questions follow. */
+export const withQuestions = (sections: readonly LaidSection[], shown: ReadonlySet<string>) =>
+  sections.filter(
+    ({ section, fields }) => section.repeating || section.note || fields.some(({ code }) => shown.has(code)),
+  );
+
 /** More than fits into a window. */
 const IN_SIGHT = 30;
 
