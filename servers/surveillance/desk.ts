@@ -62,7 +62,13 @@ export default surveillance(serve => {
       alerts: openAlerts(call)
         .filter(each => has(each.title, each.description))
         .slice(0, limit)
-        .map(({ _id, title, status }) => ({ id: _id, title, status })),
+        .map(({ _id, title, status, description, observedDate }) => ({
+          id: _id,
+          title,
+          status,
+          description,
+          observedDate,
+        })),
       programmes: programmesOf(call)
         .filter(each => has(each.code, each.name))
         .slice(0, limit)

@@ -1,5 +1,7 @@
 import type { SectionId } from '#areas/surveillance/shared/sections';
 import { asText, type Fields, firstOf, inside, isRecord, recordsIn } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
 
 export interface SearchGroup {
   key: string;
@@ -38,8 +40,16 @@ export const entryTitle = (entry: Fields): string =>
     ),
   ) || asText(entry.id).slice(0, 8);
 
+/** What tells it from others of the same name, too. */
 export const entryDetail = (entry: Fields): string =>
-  asText(firstOf(entry.type, entry.status, entry.facilityType, entry.location));
+  [
+    inWords(firstOf(entry.type, entry.status, entry.facilityType, entry.location)),
+    asText(entry.mrn),
+    asText(entry.description),
+    formatDay(asText(entry.observedDate), 'short', ''),
+  ]
+    .filter(Boolean)
+    .join(' · ');
 
 /** Where a found entry is shown; nowhere for groups that have no page. */
 export function placeOfEntry(key: string, entry: Fields): [SectionId, Fields?] | undefined {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Sections } from '#areas/surveillance/shared/sections';
-import { entryTitle, placeOfEntry, searchGroups } from './searchRules';
+import { entryDetail, entryTitle, placeOfEntry, searchGroups } from './searchRules';
 import { entriesFor } from './surveillanceNav';
 import { placeAbroad, placeOf } from './useSections';
 
@@ -49,6 +49,8 @@ test('what a search finds', () => {
     ['Facilities', 'Lae'],
     ['odd', '12345678'],
   ]);
+  const alert = { title: 'Dengue above baseline', status: 'new', description: 'Morobe · 48 cases' };
+  expect(entryDetail({ ...alert, observedDate: '2027-01-01' })).toBe('New · Morobe · 48 cases · 1 Jan 2027');
   expect([
     placeOfEntry('programmes', { code: 'TB' }),
     placeOfEntry('programmes', {}),
