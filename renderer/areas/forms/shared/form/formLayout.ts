@@ -95,12 +95,14 @@ export function sectionStates(
 }
 
 /** How much room an answer needs. */
-export function widthOf(field: FormField): 'short' | 'middle' | 'whole' {
+export function widthOf(field: FormField): 'short' | 'day' | 'moment' | 'middle' | 'whole' {
   const { type, wide, options = [], unit } = field;
   if (wide || ['textarea', 'grid', 'heading', 'static_text', 'safety_note', 'score'].includes(type))
     return 'whole';
   if (type === 'multiselect' || (type === 'checkbox' && options.length > 0)) return 'whole';
-  if (['number', 'time', 'date', 'calculated'].includes(type) || unit) return 'short';
+  if (type === 'date') return 'day';
+  if (type === 'datetime') return 'moment';
+  if (['number', 'time', 'calculated'].includes(type) || unit) return 'short';
   return 'middle';
 }
 
