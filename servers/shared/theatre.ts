@@ -2,6 +2,7 @@ import { isRequest } from '#areas/theatre/services/bookingStates';
 import { openCountTypes } from '#areas/theatre/services/surgicalCounts';
 import type { TheatreMoment } from '#areas/theatre/services/theatreBooking';
 import { countOf } from '#areas/theatre/services/theatreRecords';
+import { formatDay } from '#core/kit/dates';
 import { withOwnChanges } from '#core/offline/mergedLists';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '../kit/answers';
@@ -11,6 +12,7 @@ import { dayThere, todayOf } from '../kit/wallClock';
 import type { Bed } from '../sample/beds';
 import type { Unit } from '../sample/bloodBank';
 import type { Patient } from '../sample/patients';
+import type { StaffMember } from '../sample/staff';
 import type { SampleBooking, Theatre } from '../sample/theatre';
 import { changeBed, stateOf } from './beds';
 import { unitState } from './bloodUnits';
@@ -225,6 +227,52 @@ export const hourAt = (call: Call, time: number) =>
     minute: '2-digit',
     timeZone: call.headers['x-timezone'] || undefined,
   });
+
+/** The accounts of all who stand in the theatre. */
+export const teamOf = ({
+  surgeonId,
+  anesthetistId,
+  assistingSurgeons,
+  nursingStaff,
+}: BookingRow): string[] => {
+  const others = [...((assistingSurgeons ?? []) as Person[]), ...nursingStaff].map(({ id }) => id);
+  return [...new Set([surgeonId, anesthetistId, ...others].filter(Boolean).map(String))];
+};
+
+/**
+ * Changes who operates and nurses. Whoever comes in has not planned with it, and whoever was taken out would come all the
+ * same.
+ */
+export function changeTeam(call: Call, booking: BookingRow, changes: Fields): Fields {
+  const changed = changeBooking(call, booking, changes);
+  const [before, after] = [teamOf(booking), teamOf(bookingHere(call, booking._id))];
+  const left = before.filter(id => !after.includes(id));
+  // A nurse's role in the operation goes with them.
+  const roles = call.table<{ bookingId: string; staffId?: string }>('ehr:theatre-case-staff');
+  for (const { _id, staffId } of roles.by('bookingId', booking._id))
+    if (left.includes(String(call.table<StaffMember>('ehr:staff').get(staffId)?.userId))) roles.remove(_id);
+  if (!HOLDS_THEATRE.includes(booking.status)) return changed;
+  const start = startOf(booking);
+  const place = theatresOf(call).get(booking.theatreId)?.name;
+  const when = [place, formatDay(dayThere(call, start)), hourAt(call, start)].filter(Boolean).join(', ');
+  const tell = (title: string, people: readonly string[]) => {
+    for (const userId of people)
+      if (userId !== call.user._id)
+        notify(call, userId, {
+          title,
+          message: `${calledNow(call, booking)}: ${booking.procedureNameSnapshot}. ${when}`,
+          type: 'theatre',
+          priority: start - Date.now() < SOON ? 'urgent' : 'normal',
+          patientId: booking.patientId,
+        });
+  };
+  tell(
+    'You are in the team of an operation',
+    after.filter(id => !before.includes(id)),
+  );
+  tell('You are no longer in the team of an operation', left);
+  return changed;
+}
 
 /** What else holds the theatre at that time, with the cleaning between two operations. */
 export function overlapOf(call: Call, wanted: Fields & { _id?: unknown }): BookingRow | undefined {

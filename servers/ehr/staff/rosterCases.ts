@@ -10,7 +10,7 @@ import { isHere, isLive, needPerson, personNamed, placesIn } from '#servers/shar
 import type { Person } from '#servers/shared/roster/records';
 import { shortDay } from '#servers/shared/roster/times';
 import { leaveOn, refuseLeft } from '#servers/shared/staffPerson';
-import { bookingHere, changeBooking } from '#servers/shared/theatre';
+import { bookingHere, changeTeam } from '#servers/shared/theatre';
 
 interface Member {
   bookingId: string;
@@ -69,7 +69,7 @@ function removeNamed(call: Call<'id'>): boolean {
   if (!person) return false;
   const booking = bookingHere(call, bookingId);
   const nursingStaff = booking.nursingStaff.filter(({ id, name }) => (id || name) !== person);
-  changeBooking(call, booking, { nursingStaff });
+  changeTeam(call, booking, { nursingStaff });
   return true;
 }
 
@@ -86,18 +86,32 @@ const isAtOnce = (one: Booking, other: Booking) =>
 const isOver = ({ status = '' }: Booking) =>
   ['cancelled', 'postponed', 'completed', 'aborted'].includes(status);
 
+/** Who nurses in another operation at that time, with a role there or only named by its surgeon. */
+function busyThen(call: Call, booking: Booking & Row): ReadonlySet<string | undefined> {
+  const others = call
+    .table<Booking>('theatre-bookings')
+    .all()
+    .filter(each => each._id !== booking._id && !isOver(each) && isAtOnce(each, booking));
+  return new Set(
+    others
+      .flatMap(each => [...membersIn(call).by('bookingId', each._id), ...namedOnly(call, each)])
+      .map(({ staffId }) => staffId),
+  );
+}
+
 /** Why somebody can't be in this theatre at this time. */
-function reasonsOf(call: Call, person: Person & Row, booking: Booking & Row): string[] {
+function reasonsOf(
+  call: Call,
+  person: Person & Row,
+  booking: Booking & Row,
+  busy = busyThen(call, booking),
+): string[] {
   const day = dayThere(call, booking.scheduledStart);
   const reasons: string[] = [];
   if (person.isActive === false) reasons.push('No longer works here');
   const leave = leaveOn(call, person, day);
   if (leave) reasons.push(`On leave until ${shortDay(leave.endDate)}`);
-  const other = membersIn(call)
-    .by('staffId', person._id)
-    .map(each => call.table<Booking>('theatre-bookings').get(each.bookingId))
-    .find(each => each && each._id !== booking._id && !isOver(each) && isAtOnce(each, booking));
-  if (other) reasons.push('In another theatre at this time');
+  if (busy.has(person._id)) reasons.push('In another theatre at this time');
   if (!isRostered(call, person, day)) reasons.push('Not on a theatre session that day');
   return reasons;
 }
@@ -105,6 +119,7 @@ function reasonsOf(call: Call, person: Person & Row, booking: Booking & Row): st
 function candidates(call: Call<'id'>) {
   const booking = bookingOf(call);
   const day = dayThere(call, booking.scheduledStart);
+  const busy = busyThen(call, booking);
   const taken = new Set(
     membersIn(call)
       .by('bookingId', booking._id)
@@ -118,7 +133,7 @@ function candidates(call: Call<'id'>) {
     .map(person => ({ person, rostered: isRostered(call, person, day) }))
     .filter(({ rostered }) => rostered || call.query.includeUnrostered === 'true')
     .map(({ person, rostered }) => {
-      const reasons = reasonsOf(call, person, booking);
+      const reasons = reasonsOf(call, person, booking, busy);
       return { staffId: person._id, name: person.name, eligible: reasons.length === 0, rostered, reasons };
     });
 }
@@ -144,6 +159,12 @@ function add(call: Call<'id'>) {
     facilityId: call.facilityId,
     ...(reasons.length > 0 && { overrideReason: String(reason) }),
   });
+  const stored = bookingHere(call, booking._id);
+  // Surgeons, the report and whoever moves the operation read its people there.
+  if (!stored.nursingStaff.some(({ id }) => personNamed(call, id)?._id === person._id)) {
+    const { userId: id, name } = person;
+    changeTeam(call, stored, { nursingStaff: [...stored.nursingStaff, { id, name }] });
+  }
   return answer({ success: true, data: shown(call)(member) }, 201);
 }
 
@@ -169,6 +190,10 @@ export default routes('everybody', ehr => {
   on('removeCaseMember', call => {
     needRight(call, 'roster', ['assign', 'update'], 'You may not change theatre teams');
     if (removeNamed(call)) return;
-    membersIn(call).remove(membersIn(call).need(call.params.id)._id);
+    const { _id, bookingId, staffId } = membersIn(call).need(call.params.id);
+    const booking = bookingHere(call, bookingId);
+    const nursingStaff = booking.nursingStaff.filter(({ id }) => personNamed(call, id)?._id !== staffId);
+    membersIn(call).remove(_id);
+    changeTeam(call, booking, { nursingStaff });
   });
 });

@@ -28,6 +28,7 @@ import {
   bookingsOf,
   calledNow,
   changeBooking,
+  changeTeam,
   freeHeldBed,
   holdBed,
   holdBedAnew,
@@ -39,6 +40,7 @@ import {
   overlapOf,
   shownBooking,
   startOf,
+  teamOf,
   tellWard,
   theatresFor,
   theatresHere,
@@ -369,11 +371,9 @@ function tellWaiting(
   const from = startOf(emergency) - cleaning;
   const until = startOf(emergency) + Number(emergency.durationMinutes) * MINUTE + cleaning;
   for (const waiting of plannedAt(call, theatreId, from, until).filter(isMeant)) {
-    const { surgeonId, anesthetistId, nursingStaff, patientId, procedureNameSnapshot } = waiting;
+    const { patientId, procedureNameSnapshot } = waiting;
     // On the ward somebody fasts for it.
-    const ward = nursesOrCarers(call, patientId);
-    const hearers = [surgeonId, anesthetistId, ...nursingStaff.map(({ id }) => id), ...ward];
-    for (const userId of new Set(hearers.filter(Boolean).map(String)))
+    for (const userId of new Set([...teamOf(waiting), ...nursesOrCarers(call, patientId)]))
       notify(call, userId, {
         title,
         message: `${calledNow(call, waiting)}: ${procedureNameSnapshot} of ${hourAt(call, startOf(waiting))} ${more}`,
@@ -522,10 +522,10 @@ function admitAfter(call: Call, { patientId, preOpDiagnosis, surgeonId }: Bookin
  * that a plan holds no more.
  */
 function tellOfChange(call: Call, booking: BookingRow, title: string, more: string): void {
-  const { surgeonId, anesthetistId, requestedBy, patientId, procedureNameSnapshot } = booking;
+  const { surgeonId, requestedBy, patientId, procedureNameSnapshot } = booking;
   const others = isOpenRequest(booking)
     ? []
-    : [anesthetistId, requestedBy, ...nursesOrCarers(call, patientId)];
+    : [...teamOf(booking), requestedBy, ...nursesOrCarers(call, patientId)];
   for (const userId of new Set([surgeonId, ...others].filter(Boolean).map(String)))
     if (userId !== call.user._id)
       notify(call, userId, {
@@ -740,7 +740,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const changes = STAFF.flatMap(name =>
       call.body[name] === undefined ? [] : [[name, withOthers(booking, call.body, name, ['id', 'name'])]],
     );
-    return changeBooking(call, booking, Object.fromEntries(changes));
+    return changeTeam(call, booking, Object.fromEntries(changes));
   });
   on('setConsent', call => {
     mayChange(call);

@@ -139,7 +139,7 @@ test('whoever is called in at night rests, and their next shift is offered to ot
 
 test('a theatre team is made of those who are rostered there, and of others with a reason', async () => {
   const [booking] = (await world.records('ehr', 'theatre-bookings')).filter(
-    each => String(each.scheduledStart) > new Date().toISOString(),
+    each => each.status === 'scheduled' && String(each.scheduledStart) > new Date().toISOString(),
   );
   const all = await rosterService.getEligibleTheatreStaff(booking!._id, 'recovery', {
     includeUnrostered: true,
@@ -153,8 +153,23 @@ test('a theatre team is made of those who are rostered there, and of others with
   await rosterService.assignCaseStaff(booking!._id, { ...add, override: true, reason: 'Emergency list' });
   const team = await rosterService.getCaseTeam(booking!._id);
   expect(team.map(({ name }) => name)).toContain(other.name);
+  // Surgeons read it on the booking, and the nurse in the bell.
+  const nurses = async () => {
+    const row = (await world.records('ehr', 'theatre-bookings')).find(({ _id }) => _id === booking!._id);
+    return (row!.nursingStaff as { name: string }[]).map(({ name }) => name);
+  };
+  expect(await nurses()).toContain(other.name);
   await rosterService.removeCaseStaff(team.find(({ staffId }) => staffId === other.staffId)!._id);
   expect(await rosterService.getCaseTeam(booking!._id)).toHaveLength(before.length);
+  expect(await nurses()).not.toContain(other.name);
+  const { userId } = (await world.records('ehr', 'staff')).find(({ _id }) => _id === other.staffId)!;
+  const told = (await world.records('ehr', 'notifications')).filter(each => each.recipientUserId === userId);
+  expect(told.map(({ title }) => title)).toEqual(
+    expect.arrayContaining([
+      'You are in the team of an operation',
+      'You are no longer in the team of an operation',
+    ]),
+  );
 });
 
 test('without a line somebody can report sick, and nothing else of a roster waits', async () => {
