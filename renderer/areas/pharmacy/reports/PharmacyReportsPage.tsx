@@ -9,7 +9,7 @@ import type { PharmacyPeriod } from '../vocabulary';
 import { AuditTrail } from './AuditTrail';
 import { ReportSchedules } from './ReportSchedules';
 import { ReportSection } from './ReportSection';
-import { RevenueChart } from './RevenueChart';
+import { ExportChart, RevenueChart } from './RevenueChart';
 import { REPORT_PERIODS } from './reportFigures';
 import { CHART_PERIODS } from './reportRange';
 import './reports.css';
@@ -52,7 +52,13 @@ export function PharmacyReportsPage() {
     );
   const asked = period.code as PharmacyPeriod;
   return (
-    <Report title="Reports" period={period} named exportAs={`pharmacy-reports-${tab}`}>
+    <Report
+      title="Reports"
+      period={period}
+      named
+      tools={tab === 'overview' && <ExportChart period={asked} />}
+      exportAs={tab === 'overview' ? undefined : `pharmacy-reports-${tab}`}
+    >
       {tabs}
       {tab === 'overview' ? (
         <RevenueChart period={asked} />

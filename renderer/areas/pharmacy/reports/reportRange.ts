@@ -1,5 +1,6 @@
 import { monthsBefore, SHORT_MONTHS, timeNow, toIsoDay } from '#core/kit/dates';
 import type { PeriodPreset } from '#core/kit/periods';
+import { withoutFormula } from '#ui/files/csv';
 import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
 
 const DAY = 86_400_000;
@@ -33,3 +34,19 @@ export function pointLabel(name: string): string {
   if (!short) return name;
   return day ? `${Number(day)} ${short}` : `${short} ${year}`;
 }
+
+/** A day or a month of the chart. */
+export interface ChartPoint {
+  name: string;
+  prescribed: number;
+  revenue: number;
+}
+
+/** Both charts in one table: only what a point is called stands in quotes. */
+export const chartCsv = (points: readonly ChartPoint[]): string =>
+  `Date,Prescribed,Revenue\n${points
+    .map(
+      ({ name, prescribed, revenue }) =>
+        `"${withoutFormula(name).replaceAll('"', '""')}",${prescribed},${revenue}`,
+    )
+    .join('\n')}`;

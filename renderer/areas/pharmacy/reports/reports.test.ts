@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { barShares, hasFigures, REPORT_FIGURES, recipientsIn } from './reportFigures';
-import { pointLabel, reportRange } from './reportRange';
+import { chartCsv, pointLabel, reportRange } from './reportRange';
 
 test('a month goes back to the same day of the month before, a day is a day', () => {
   const now = new Date(2026, 4, 20, 15, 30);
@@ -11,6 +11,16 @@ test('a month goes back to the same day of the month before, a day is a day', ()
 
 test('points of the chart have short names', () => {
   expect(['2026-11-30', '2026-11', 'Week 48'].map(pointLabel)).toEqual(['30 Nov', 'Nov 2026', 'Week 48']);
+});
+
+test('the chart is exported as one table, whatever its points are called', () => {
+  expect(chartCsv([])).toBe('Date,Prescribed,Revenue\n');
+  expect(
+    chartCsv([
+      { name: '2026-11-30', prescribed: 4, revenue: 12.5 },
+      { name: 'Week "48"', prescribed: 0, revenue: 0 },
+    ]),
+  ).toBe('Date,Prescribed,Revenue\n"2026-11-30",4,12.5\n"Week ""48""",0,0');
 });
 
 test.each([
