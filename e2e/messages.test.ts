@@ -37,14 +37,22 @@ test('two people talk live, and go on when the live channel is cut', { timeout: 
   await write(nurse, 'On my way');
   await heardBy(doctor, 'On my way').waitFor();
 
+  // A live channel that only stalls still brings, once the network is back, what was said into it.
+  await doctor.context().setOffline(true);
+  await write(doctor, 'Is he awake?');
+  await heardBy(doctor, 'Is he awake?').waitFor();
+  await doctor.context().setOffline(false);
+  await heardBy(nurse, 'Is he awake?').waitFor();
+
   await world.fail({ server: 'ehr', mode: 'down', path: 'ehr/chat' });
   await doctor.getByText('Offline', { exact: true }).first().waitFor();
   await write(doctor, 'Give 1 g of paracetamol');
   await heardBy(nurse, 'Give 1 g of paracetamol').waitFor();
   const said = await world.records<{ content: string }>('ehr', 'chat-messages');
-  expect(said.map(each => each.content).slice(-3)).toEqual([
+  expect(said.map(each => each.content).slice(-4)).toEqual([
     'Bed 4 has a fever',
     'On my way',
+    'Is he awake?',
     'Give 1 g of paracetamol',
   ]);
 

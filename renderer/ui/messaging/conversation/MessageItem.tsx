@@ -51,6 +51,8 @@ export function MessageItem(props: MessageItemProps) {
         <span className="msg-refused" title={message._syncError}>
           Not sent
         </span>
+      ) : message.isLeaving ? (
+        'Sending'
       ) : (
         <SyncPendingBadge item={message} label="Sending" />
       )}

@@ -5,8 +5,8 @@ export const DELETED = 'This message was deleted';
 
 /** It exists only on this device so far. */
 export const isWaiting = (item: object | null | undefined): boolean => {
-  const { _isLocal, _postPending, _offlineQueued } = (item ?? {}) as Partial<ChatMessage>;
-  return Boolean(_isLocal || _postPending || _offlineQueued);
+  const { _isLocal, _postPending, _offlineQueued, isLeaving } = (item ?? {}) as Partial<ChatMessage>;
+  return Boolean(_isLocal || _postPending || _offlineQueued || isLeaving);
 };
 
 const sentAt = ({ createdAt }: ChatMessage) => Date.parse(createdAt) || 0;

@@ -58,7 +58,7 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
 
   const sendNext = async (message: Outgoing) => {
     typing.stop();
-    await deliver(message, { roomId, me, line, messages });
+    await deliver(message, { roomId, me, messages });
     setEditing(now => (now === message.editing ? undefined : now));
     setAttachment(now => (now === message.attachment ? undefined : now));
     onSent();

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useReducer, useRef, useState } from 'react';
+import { useCallback, useReducer, useState } from 'react';
 import { localCache } from '#core/cache/localCache';
 import { idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { timeNow } from '#core/kit/dates';
@@ -40,13 +40,10 @@ const none: readonly ChatMessage[] = [];
 /** The messages of one room, kept up to date. Give its component the room as `key`: rooms never mix. */
 export function useMessages(roomId: string, me: string, { socket, connected }: ChatLine) {
   const [messages, change] = useReducer(apply, none);
-  const current = useRef(messages);
-  useEffect(() => {
-    current.current = messages;
-  });
   const add = useCallback((arrived: readonly ChatMessage[]) => {
     change(before => mergeMessages(before, arrived.map(named)));
   }, []);
+  const remove = useCallback((id: string) => change(before => before.filter(each => each.id !== id)), []);
 
   const newest = useLoaded({
     choice: [roomId],
@@ -57,7 +54,8 @@ export function useMessages(roomId: string, me: string, { socket, connected }: C
       const page = pageOf(answer);
       const fromServer = !isRecord(answer) || !answer._offlineCache;
       const waiting = waitingIn(roomId, me);
-      const stillWaits = ({ id }: ChatMessage) => waiting.some(each => each.id === id);
+      const stillWaits = ({ id, isLeaving }: ChatMessage) =>
+        isLeaving || waiting.some(each => each.id === id);
       change(before => {
         const kept = before.filter(each => !fromServer || !isWaiting(each) || stillWaits(each));
         return mergeMessages(mergeMessages(kept, waiting), page.messages);
@@ -89,16 +87,17 @@ export function useMessages(roomId: string, me: string, { socket, connected }: C
   const ofRoom = (message: ChatMessage) => !message.roomId || message.roomId === roomId;
   useSocketEvents(socket, {
     [CHAT_SOCKET_EVENTS.newMessage]: (message: ChatMessage) => ofRoom(message) && add([message]),
-    [CHAT_SOCKET_EVENTS.messageEdited]: (message: ChatMessage) => {
-      if (current.current.some(each => each.id === idOf(message))) add([message]);
-    },
+    [CHAT_SOCKET_EVENTS.messageEdited]: (message: ChatMessage) =>
+      change(before =>
+        before.some(({ id }) => id === idOf(message)) ? mergeMessages(before, [named(message)]) : before,
+      ),
     [CHAT_SOCKET_EVENTS.messageDeleted]: ({ messageId }: { messageId: string }) =>
       change(before => withDeleted(before, messageId)),
     // Whatever was said while the line was cut.
     [CHAT_SOCKET_EVENTS.connected]: () => void reload(),
   });
 
-  return { messages, current, add, newest, hasMore, loadOlder, loadingOlder };
+  return { messages, add, remove, newest, hasMore, loadOlder, loadingOlder };
 }
 
 export type Messages = ReturnType<typeof useMessages>;

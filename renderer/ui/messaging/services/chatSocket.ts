@@ -6,8 +6,6 @@ export const CHAT_SOCKET_EVENTS = {
   heartbeat: 'chat:heartbeat',
   joinRoom: 'chat:join-room',
   read: 'chat:read',
-  send: 'chat:send',
-  edit: 'chat:edit',
   delete: 'chat:delete',
   typing: 'chat:typing',
   typingStop: 'chat:typing:stop',

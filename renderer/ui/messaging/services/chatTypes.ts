@@ -31,6 +31,8 @@ export interface ChatMessage extends LocalItemMarkers {
   attachmentMimeType?: string;
   attachmentFileSize?: number;
   isDeleted?: boolean;
+  /** Its request is under way; neither the server nor this device's queue has it yet. */
+  isLeaving?: boolean;
 }
 
 export interface ChatRoom {
