@@ -201,6 +201,7 @@ export function PharmacyReferralsPage() {
           search="Search hospital, patient, or medicine"
           tiles={referralTiles(figures, Boolean(summary.error), { direction, tab }, register.set)}
           late={row => row.isOverdueForAck}
+          part={row => (isInbound && row.status !== 'pending' ? 'Decided' : '')}
           empty={
             <EmptyState
               size="small"
