@@ -67,6 +67,15 @@ function memberIn(call: Call, departmentId: string, userId: string): Member | un
 export const isExpired = ({ expiresAt }: Member): boolean =>
   Boolean(expiresAt && expiresAt < new Date().toISOString());
 
+/** Who runs a department: its head, and those administrators whose access holds. */
+export function leadersOf(call: Call, { _id, headOfDepartmentId }: Department): string[] {
+  const admins = membersOf(call, _id).filter(
+    each => each.memberRole === 'department_admin' && each.status === 'active' && !isExpired(each),
+  );
+  const leaders = [headOfDepartmentId, ...admins.map(({ userId }) => userId)];
+  return [...new Set(leaders.filter(Boolean).map(String))];
+}
+
 /** What a member sees and changes; an administrator of the department everything. */
 export function accessOfMember(member: Member): { tabs: Tabs; export: boolean } {
   if (member.memberRole === 'department_admin') return { tabs: everyTab('edit'), export: true };

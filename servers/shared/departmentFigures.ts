@@ -10,6 +10,7 @@ import type { Patient } from '../sample/patients';
 import type { Department, Ward } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { presentStays } from './census';
+import { leadersOf } from './departmentAccess';
 import { CATALOGUE } from './departmentCatalogue';
 import { enrolmentsOf, statusNow } from './enrolments';
 import { resumeFormsOf, suspendFormsOf } from './formWindDowns';
@@ -214,11 +215,12 @@ export function switchDepartment(call: Call, department: Department & Row, state
     reason,
   });
   // Buttons vanish from their screens: whoever runs it has to know why.
-  if (state !== department.state && department.headOfDepartmentId)
-    notify(call, String(department.headOfDepartmentId), {
+  for (const userId of state === department.state ? [] : leadersOf(call, department))
+    notify(call, userId, {
       title: `${department.name} is ${{ read_only: 'read-only', disabled: 'switched off' }[state] ?? 'open again'}`,
       message: reason,
       type: 'department',
+      data: { departmentId: department._id },
     });
   if (state === 'disabled') suspendFormsOf(call, department, 'disabled');
   else if (state === 'enabled') resumeFormsOf(call, department);

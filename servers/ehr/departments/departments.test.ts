@@ -71,6 +71,11 @@ test('a department that patients depend on is not switched off, only closed to n
   const { data } = await ask('superadmin', 'POST', `/departments/me/${_id}/disable`, reason);
   expect(data.impact).toMatchObject({ result: 'read_only' });
   expect(await departmentNamed('Surgery')).toMatchObject({ state: 'read_only', status: 'active' });
+  // It has no head, only an administrator.
+  const told = await world.records('ehr', 'notifications');
+  expect(told.find(({ title }) => title === 'Surgery is read-only')).toMatchObject({
+    message: reason.reason,
+  });
 
   const open = await ask('admin', 'GET', '/departments?forNewWork=true');
   expect(open.data.map(each => (each as { name: string }).name)).not.toContain('Surgery');

@@ -10,8 +10,7 @@ import {
   accessIn,
   departmentAsked,
   facilityAsked,
-  isExpired,
-  membersOf,
+  leadersOf,
   needTab,
   personOf,
 } from '#servers/shared/departmentAccess';
@@ -89,13 +88,10 @@ function askToJoin(call: Call) {
     .by('userId' as '_id', call.user._id)
     .some(each => each.departmentId === department._id && each.status === 'pending' && !isLapsed(each));
   if (isWaiting) refuse(409, 'Your request waits for an answer already', { code: 'ALREADY_ASKED' });
-  const admins = membersOf(call, department._id).filter(
-    each => each.memberRole === 'department_admin' && each.status === 'active' && !isExpired(each),
-  );
-  const leading = [department.headOfDepartmentId, ...admins.map(({ userId }) => userId)].filter(Boolean);
+  const leaders = leadersOf(call, department);
   // Where nobody runs it, the facility's administrators decide.
-  const isLed = leading.length > 0;
-  for (const userId of new Set(isLed ? leading.map(String) : administratorsOf(call)))
+  const isLed = leaders.length > 0;
+  for (const userId of isLed ? leaders : administratorsOf(call))
     notify(call, userId, {
       title: `${accountName(call.user)} asks for access`,
       message: `${department.name}: ${reason}`,
