@@ -36,7 +36,6 @@ import {
   deferralText,
   doseDetail,
   dosesBeside,
-  LATE,
   type PlanFilter,
   planFigures,
   planGroups,
@@ -426,7 +425,8 @@ function DoseRow(props: DoseRowProps) {
         )}
         {!waits &&
           mayGive &&
-          LATE.includes(status.key) &&
+          !isGiven &&
+          status.key !== 'scheduled' &&
           step('From card', { what: 'card', dose }, { title: 'Another clinic has given it' })}
         {!waits &&
           mayGive &&

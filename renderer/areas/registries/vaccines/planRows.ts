@@ -89,8 +89,7 @@ export function dosesBeside(
     );
 }
 
-/** Their day has passed: somebody else may have given them. */
-export const LATE: readonly DoseStatusKey[] = ['overdue', 'defaulter', 'missed'];
+const LATE: readonly DoseStatusKey[] = ['overdue', 'defaulter', 'missed'];
 
 /** What stands beside a dose: by whom and from which lot, or when it was planned and where it goes. */
 export function doseDetail(dose: PlannedDose, isBeside = false, now = timeNow()): string {
