@@ -1,6 +1,7 @@
 import { recordOf } from '#core/kit/answers';
 import { timeNow } from '#core/kit/dates';
 import { createUuid } from '#core/offline/offlineWrites';
+import { afterPatience } from '../../data/patience';
 import { hasFormatting } from '../messageText';
 import { chatService } from '../services/chatService';
 import type { ChatMessage } from '../services/chatTypes';
@@ -39,8 +40,6 @@ export interface Destination {
   messages: Messages;
 }
 
-const SLOW_MS = 700;
-
 /**
  * By a request, never by the live channel: what is said into a dying line may still arrive minutes later, beside
  * the copy that was sent in its place. The server knows a repeated request, and tells the room live of each message.
@@ -49,7 +48,7 @@ async function send(content: string, { replyTo }: Outgoing, { roomId, me, messag
   const own = { roomId, senderId: me, content };
   const createdAt = timeNow().toISOString();
   const leaving = { ...own, id: createUuid(), createdAt, parentMessage: replyTo, isLeaving: true };
-  const slow = setTimeout(() => messages.add([leaving]), SLOW_MS);
+  const arrived = afterPatience(() => messages.add([leaving]));
   try {
     const parentMessageId = replyTo?.id;
     const answer = await chatService.sendMessage(roomId, { content, parentMessageId, senderId: me });
@@ -58,7 +57,7 @@ async function send(content: string, { replyTo }: Outgoing, { roomId, me, messag
     const waits = isWaiting(answer as object) && { _isLocal: true, parentMessage: replyTo };
     messages.add([{ ...message, ...own, createdAt: message.createdAt ?? createdAt, ...waits }]);
   } finally {
-    clearTimeout(slow);
+    arrived();
     messages.remove(leaving.id);
   }
 }

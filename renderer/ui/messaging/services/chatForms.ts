@@ -1,9 +1,14 @@
 import { ApiError } from '#core/http/ApiError';
+import { isWebPage, markOffline, otherServer } from '#core/http/exchange';
 import { API_BASE_URL, ensureToken, getAuthToken } from '#core/http/request';
 import { type Fields, isRecord } from '#core/kit/answers';
+import { timeFor } from '#core/offline/syncRules';
 import { getFacilityId } from '#core/session/sessionStore';
 
-const PATIENCE_MS = 60_000;
+const LEAST_PATIENCE_MS = 60_000;
+
+const sizeOf = (form: FormData): number =>
+  [...form.values()].reduce((sum, value) => sum + (value instanceof Blob ? value.size : value.length), 0);
 
 const readJson = async (response: Response): Promise<Fields> => {
   const body: unknown = await response.json().catch(() => ({}));
@@ -16,7 +21,7 @@ export async function sendForm(method: 'POST' | 'PATCH', path: string, form: For
   const token = getAuthToken();
   const facilityId = getFacilityId();
   const controller = new AbortController();
-  const timer = setTimeout(() => controller.abort(), PATIENCE_MS);
+  const timer = setTimeout(() => controller.abort(), Math.max(LEAST_PATIENCE_MS, timeFor(sizeOf(form))));
   try {
     const response = await fetch(API_BASE_URL + path, {
       method,
@@ -27,11 +32,13 @@ export async function sendForm(method: 'POST' | 'PATCH', path: string, form: For
         ...(token && { Authorization: `Bearer ${token}` }),
         ...(facilityId && { 'x-facility-id': facilityId }),
       },
+    }).catch(error => {
+      throw markOffline(error);
     });
     // The sign-in page of a guest network answers everything with success.
-    const isWebPage = response.headers.get('Content-Type')?.includes('text/html') === true;
+    if (response.ok && isWebPage(response.headers)) throw otherServer();
     const body = await readJson(response);
-    if (response.ok && !isWebPage) return body;
+    if (response.ok) return body;
     const { status } = response;
     throw new ApiError(String(body.message || `${what} failed (${status})`), { status, data: body });
   } catch (error) {

@@ -66,6 +66,10 @@ test('forms carry what was given, and tell the server’s reason or their own', 
     message: 'Upload failed (500)',
     status: 500,
   });
+  await world.failOnly({ server: 'ehr', mode: 'down' });
+  await expect(chatService.uploadAttachment(id, file)).rejects.toThrow(
+    'Network error. Please check your connection.',
+  );
   await world.failOnly({ server: 'ehr', mode: 'slow' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const upload = expect(chatService.uploadAttachment(id, file)).rejects.toThrow(
