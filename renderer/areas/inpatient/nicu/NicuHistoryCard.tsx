@@ -28,6 +28,7 @@ export function NicuHistoryCard({ patientId, className }: NicuHistoryCardProps) 
     choice: [patientId],
     when: patientId !== '' && isBirthManagementEnabled(),
     load: signal => registryService.getNicuHistory(patientId, signal),
+    changes: ['nicu-admissions'],
   });
   const { data: stays = [], error } = history;
   if (error && !history.data && !isRefusal(error))
