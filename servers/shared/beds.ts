@@ -5,8 +5,10 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import type { Department } from '#servers/sample/places';
 import { dayThere } from '../kit/wallClock';
 import { leavingBabies } from './babiesLeft';
+import { headsOf } from './departmentAccess';
 import { endRequests, moveTasks, wishesFor } from './followPatient';
 import { isolationIn, isolationOf } from './isolation';
 import { notify } from './notifications';
@@ -244,9 +246,9 @@ function tellMaternity(call: Call, { patientId, wardId, ward, bedNumber }: Stay)
     .table<{ patientId: string; status: string; enrolmentId: string }>('pregnancies')
     .by('patientId', patientId)
     .map(({ enrolmentId }) => call.table('department-enrolments').get(enrolmentId))
-    .map(enrolment => {
-      const department = call.table('departments').get(enrolment?.departmentId);
-      return enrolment?.assignedOfficerId || department?.headOfDepartmentId;
+    .flatMap(enrolment => {
+      const department = call.table<Department>('departments').get(enrolment?.departmentId);
+      return enrolment?.assignedOfficerId || headsOf(call, department);
     });
   const name = call.table<Patient>('patients').get(patientId)?.fullName;
   for (const userId of new Set(officers.filter(Boolean).map(String)))

@@ -7,7 +7,7 @@ import { type Call, checkRequired, type ServerBuilder } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import type { Department } from '../sample/places';
-import { membersOf, needTab } from './departmentAccess';
+import { headsOf, needTab } from './departmentAccess';
 import { noteActivity } from './departmentPatients';
 import { notify } from './notifications';
 
@@ -109,14 +109,6 @@ export function monthAsked(call: Call): ReturnMonth {
 const hasEnded = (call: Call, { year, month }: ReturnMonth) =>
   todayOf(call).slice(0, 7) > `${year}-${twoDigits(month)}`;
 
-/** The officer in charge; where a department has none, its administrators. */
-const approversOf = (call: Call, { _id, headOfDepartmentId }: Department & Row): string[] =>
-  headOfDepartmentId
-    ? [String(headOfDepartmentId)]
-    : membersOf(call, _id)
-        .filter(({ memberRole, status }) => memberRole === 'department_admin' && status === 'active')
-        .map(({ userId }) => userId);
-
 /** Lets a clinic count, submit and approve the return of a month; call it in the file of the clinic's routes. */
 export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicReturnRules): void {
   const path = DEPARTMENT_ROUTES.clinicReturn[1].replace(
@@ -196,7 +188,7 @@ export function clinicReturn(ehr: ServerBuilder, clinic: string, rules: ClinicRe
     });
     noteActivity(call, department._id, { action: 'submit', resource: 'Monthly return', tab: 'specialty' });
     // What counts once it is submitted waits for nobody.
-    const approvers = rules.surveillance === 'submission' ? [] : approversOf(call, department);
+    const approvers = rules.surveillance === 'submission' ? [] : headsOf(call, department);
     for (const userId of approvers.filter(each => each !== call.user._id))
       notify(call, userId, {
         title: 'A monthly return awaits your approval',

@@ -7,7 +7,7 @@ import type { Reading } from '../sample/care';
 import { type Patient, yearsOf } from '../sample/patients';
 import type { Department } from '../sample/places';
 import { tellIfCritical } from './criticalVitals';
-import { needTab } from './departmentAccess';
+import { headsOf, needTab } from './departmentAccess';
 import { activeIn, enrolmentAsked, type FollowUp, noteActivity, ofSeveral } from './departmentPatients';
 import { type Enrolment, enrolmentsOf, patientOfEnrolment } from './enrolments';
 import { notify } from './notifications';
@@ -181,15 +181,15 @@ export function fileReadings(
 /** Of somebody whom no ward and no visit looks after nobody else would hear. */
 function tellClinic(call: Call, { patientId, departmentId, assignedOfficerId }: Enrolment, found: string) {
   const name = call.table<Patient>('patients').get(patientId)?.fullName;
-  const head = call.table<Department>('departments').get(departmentId)?.headOfDepartmentId;
-  const hearer = assignedOfficerId || head;
-  if (!hearer || hearer === call.user._id) return;
-  notify(call, String(hearer), {
-    title: 'Critical vital signs',
-    message: `${name}: ${found}`,
-    type: 'critical',
-    priority: 'urgent',
-    patientId,
-    patientName: name,
-  });
+  const department = call.table<Department>('departments').get(departmentId);
+  for (const hearer of assignedOfficerId ? [assignedOfficerId] : headsOf(call, department))
+    if (hearer !== call.user._id)
+      notify(call, hearer, {
+        title: 'Critical vital signs',
+        message: `${name}: ${found}`,
+        type: 'critical',
+        priority: 'urgent',
+        patientId,
+        patientName: name,
+      });
 }

@@ -76,6 +76,13 @@ export function leadersOf(call: Call, { _id, headOfDepartmentId }: Department): 
   return [...new Set(leaders.filter(Boolean).map(String))];
 }
 
+/** Who answers for a department: its head; where it has none, its administrators. */
+export function headsOf(call: Call, department: Department | undefined): string[] {
+  if (!department) return [];
+  const { headOfDepartmentId } = department;
+  return headOfDepartmentId ? [String(headOfDepartmentId)] : leadersOf(call, department);
+}
+
 /** What a member sees and changes; an administrator of the department everything. */
 export function accessOfMember(member: Member): { tabs: Tabs; export: boolean } {
   if (member.memberRole === 'department_admin') return { tabs: everyTab('edit'), export: true };

@@ -3,7 +3,7 @@ import type { Call } from '../kit/routes';
 import { dayThere, todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
-import { accessIn, type Member, membersOf } from './departmentAccess';
+import { accessIn, headsOf, leadersOf, type Member, membersOf } from './departmentAccess';
 import { activeIn, defaulterDaysOf, notCome, openFollowUps } from './departmentPatients';
 import type { Enrolment } from './enrolments';
 import { tellOfLeaveBegun } from './leaveWork';
@@ -21,9 +21,11 @@ function tellOfPatients(call: Call, department: Department, since: string): void
   const { user } = call;
   // Whoever has left the department may still stand beside some of its patients.
   if (accessIn(call, department).tabs.followup === 'none') return;
-  const isHead = department.headOfDepartmentId === user._id;
+  const answers = headsOf(call, department).includes(user._id);
   const all = activeIn(call, department._id);
-  const own = all.filter(({ assignedOfficerId }) => (assignedOfficerId || (isHead && user._id)) === user._id);
+  const own = all.filter(({ assignedOfficerId }) =>
+    assignedOfficerId ? assignedOfficerId === user._id : answers,
+  );
   const today = todayOf(call);
   const tomorrow = addDays(today, 1);
   const expected = all.filter(row =>
@@ -64,9 +66,7 @@ function tellOfAccess(call: Call, department: Department, last: string | undefin
   const today = todayOf(call);
   const known = last ? addDays(last, ACCESS_ENDS) : addDays(today, -1);
   const members = membersOf(call, department._id);
-  const decides =
-    department.headOfDepartmentId === user._id ||
-    members.some(({ userId, memberRole }) => userId === user._id && memberRole === 'department_admin');
+  const decides = leadersOf(call, department).includes(user._id);
   const endsSoon = ({ expiresAt, status }: Member) => {
     const day = expiresAt && status === 'active' ? dayThere(call, expiresAt) : '';
     return day > known && day <= addDays(today, ACCESS_ENDS);
