@@ -1,3 +1,4 @@
+import { inWords } from '#core/kit/words';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -130,7 +131,7 @@ export const deathCertificate = {
     const { dateOfDeath, placeOfDeath, causeOfDeath, causeOfDeathIcdCode, mannerOfDeath, nextOfKin } = death;
     const deceased = deceasedOf(call, death);
     return {
-      deceased,
+      deceased: { ...deceased, gender: inWords(deceased.gender) },
       ageAtDeath: ageOfNewborn(deceased, dateOfDeath),
       dateOfDeath,
       placeOfDeath,

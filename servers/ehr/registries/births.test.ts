@@ -27,6 +27,7 @@ const twin = (birthOrderInSet: number) => ({
   dateOfBirth: new Date(Date.now() - 3_600_000).toISOString(),
   childGender: 'female',
   birthWeightGrams: 2310,
+  deliveryMode: 'caesarean_emergency',
   isMultipleBirth: true,
   birthOrderInSet,
   multipleDeliveryGroupId: 'group',
@@ -168,7 +169,10 @@ test('a newborn keeps its name and follows its mother, until somebody names it',
   expect(await child()).toMatchObject({ fullName: 'Sione Tau' });
   const asked = { documentType: 'birth_certificate', sourceRecordId: birth._id };
   const { data: paper } = await post('/documents/generate', asked);
-  expect(paper.content.child).toMatchObject({ firstName: 'Sione', lastName: 'Tau' });
+  expect(paper.content).toMatchObject({
+    child: { firstName: 'Sione', lastName: 'Tau', gender: 'Female' },
+    delivery: { deliveryMode: 'Caesarean emergency' },
+  });
 });
 
 test('a birth date, a sex and a name that the front desk corrects stand in the register too', async () => {

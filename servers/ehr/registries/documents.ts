@@ -1,3 +1,4 @@
+import { inWords } from '#core/kit/words';
 import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
@@ -26,7 +27,7 @@ const personOf = (patient?: Patient): Fields | undefined =>
     firstName: patient.firstName,
     lastName: patient.lastName,
     name: patient.fullName,
-    gender: patient.gender,
+    gender: inWords(patient.gender),
     dateOfBirth: patient.dateOfBirth,
     mrn: patient.mrn,
     bloodGroup: patient.bloodGroup,
@@ -48,7 +49,7 @@ function ofBirth(call: Call, id: string): Fields {
       mrn: child?.mrn,
       infantFirstName: entry.infantFirstName,
       infantLastName: entry.infantLastName,
-      gender: entry.childGender ?? entry.infantGender,
+      gender: inWords(entry.childGender ?? entry.infantGender),
       placeOfBirth: entry.placeOfBirth,
       dateOfBirth: entry.dateOfBirth,
       dateOfDelivery: entry.dateOfDelivery,
@@ -62,7 +63,7 @@ function ofBirth(call: Call, id: string): Fields {
     mother: personOf(patients.get(entry.motherId ?? '')) ?? { name: entry.motherName },
     fatherName: entry.fatherName,
     delivery: {
-      deliveryMode: entry.deliveryMode,
+      deliveryMode: inWords(entry.deliveryMode),
       birthOutcome: isStill ? 'stillbirth' : 'live_birth',
       isMultipleBirth: entry.isMultipleBirth === true,
       birthOrderInSet: entry.birthOrderInSet,
