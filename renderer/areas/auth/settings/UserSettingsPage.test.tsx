@@ -41,6 +41,10 @@ const account = async () =>
 
 test('saves the profile with its picture, and asks for the code that proves a new address', async () => {
   const onUserUpdate = await open();
+  await field('Full name').fill('');
+  await field('Contact email').click();
+  await button('Save changes').click();
+  await expect.element(field('Full name')).toHaveFocus();
   await field('Full name').fill('Daniel  Kip Okuk');
   await field('Email').fill('okuk@velto.example');
   const canvas = document.createElement('canvas');
@@ -86,7 +90,9 @@ test('a refused part of the save is told, and only that part stays unsaved', asy
   await field('Contact email').fill('desk@harbour.example');
   await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/facilities' });
   await button('Save changes').click();
-  await expect.element(page.getByText(/^Profile saved. The contact details are not saved: /)).toBeVisible();
+  await expect
+    .element(page.getByText(/^Profile saved. The contact details are not saved: /))
+    .toBeInViewport();
   await expect.element(page.getByText('1 unsaved change', { exact: true })).toBeVisible();
   expect(await account()).toMatchObject({ phone: '+675 7000 9999' });
 });

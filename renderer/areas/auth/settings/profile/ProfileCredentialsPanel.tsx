@@ -1,9 +1,11 @@
 import { Button, FileButton, Group, SimpleGrid, TagsInput, Text, Textarea, TextInput } from '@mantine/core';
 import { IconCircleCheck } from '@tabler/icons-react';
+import { useEffect, useRef } from 'react';
 import { LANGUAGES } from '#areas/patients/shared/languages';
 import { getFacilityName } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
+import { useInSight } from '#ui/data/useInSight';
 import { PageCard } from '#ui/page/PageCard';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
 import { ContactFields } from './ContactFields';
@@ -23,8 +25,16 @@ export function ProfileCredentialsPanel({ subtitle, ...options }: ProfileCredent
   const form = useProfileForm(options);
   const { profile, contacts } = form;
   const facility = getFacilityName();
+  const outcome = form.error || form.done;
+  const place = useInSight<HTMLParagraphElement>(outcome);
+  const cards = useRef<HTMLDivElement>(null);
+  const { problems } = form;
+  useEffect(() => {
+    if (Object.keys(problems).length > 0)
+      cards.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
+  }, [problems]);
   return (
-    <div className="us-cards">
+    <div ref={cards} className="us-cards">
       <PageCard title="Profile">
         <Text className="us-about" size="sm" c="dimmed" mb="md">
           {subtitle ?? 'How you appear to colleagues and patients.'}
@@ -43,14 +53,15 @@ export function ProfileCredentialsPanel({ subtitle, ...options }: ProfileCredent
           </Loaded>
         </PageCard>
       )}
-      {form.error && (
-        <Text role="alert" size="sm" c="red.7">
-          {form.error}
-        </Text>
-      )}
-      {form.done && (
-        <Text role="status" size="sm" c="green.8">
-          {form.done}
+      {outcome && (
+        <Text
+          ref={place}
+          className="ui-in-sight"
+          role={form.error ? 'alert' : 'status'}
+          size="sm"
+          c={form.error ? 'red.7' : 'green.8'}
+        >
+          {outcome}
         </Text>
       )}
       {form.verifying && (
