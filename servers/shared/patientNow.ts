@@ -7,6 +7,7 @@ import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import type { EmergencyTriage } from '../sample/triages';
+import { headsOf } from './departmentAccess';
 import { inUsualUnit, readingsOf } from './readings';
 import { visitAsRead } from './recordRows';
 import { currentShift } from './roster/hospitalClock';
@@ -181,10 +182,10 @@ export function carersNow(call: Call, patientId: unknown, facilityId?: unknown):
   const nurses = [...nurseOf(call, patientId, facilityId), ...nursesInstead(call, stay)];
   const carers = [...doctors.filter(Boolean).map(String), ...nurses];
   const present = [...new Set(carers)].filter(userId => isHere(call, userId));
-  const head = call.table<Department>('ehr:departments').get(stay?.departmentId)?.headOfDepartmentId;
   if (!stay || present.some(userId => !isOnLeave(call, userId))) return present;
-  const others = [...seenLastBy(call, stay), String(head ?? '')].filter(
-    userId => userId && isHere(call, userId),
+  const department = call.table<Department>('ehr:departments').get(stay.departmentId);
+  const others = [...seenLastBy(call, stay), ...headsOf(call, department)].filter(userId =>
+    isHere(call, userId),
   );
   return [...new Set([...present, ...others])];
 }
