@@ -2,6 +2,7 @@ import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/fo
 import { readColumnBindings } from '#areas/forms/services/formRules';
 import { asksForConsciousness, isComaScore, isOfBefore } from '#core/clinical/consciousness';
 import { asksForBloodLoss, asksForFetalHeart, asksForLossInAll } from '#core/clinical/pregnancy';
+import { asksForSelfHarm } from '#core/clinical/selfHarm';
 import { asNumber, type Fields, inside, recordsIn } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -17,6 +18,7 @@ const ASKS = {
     ['number', 'text'].includes(field.type) && isComaScore(field) && !isOfBefore(section),
   consciousness: (field: FormField, _: readonly FormField[], section = '') =>
     asksForConsciousness(field) && !isOfBefore(section),
+  selfHarm: (field: FormField, _: readonly FormField[], section = '') => asksForSelfHarm(field, section),
 } as const;
 type Asked = keyof typeof ASKS;
 
@@ -54,6 +56,8 @@ function questionsIn(definition: ClinicalFormDefinition): readonly Question[] {
 export interface FoundInForm<Answer> {
   id: string;
   at: number;
+  /** Whoever asks again later may correct the same form. */
+  writtenAt: number;
   /** Of twins each has its own. */
   answers: readonly Answer[];
 }
@@ -68,13 +72,16 @@ interface Search<Answer> {
 const answersTo = <Answer>(questions: readonly Question[], given: Fields, read: Read<Answer>): Answer[] =>
   questions.flatMap(({ field }) => read(given[field.code], field) ?? []);
 
+const moments = (at: number, { amendedAt }: Row) => ({ at, writtenAt: Date.parse(String(amendedAt)) || at });
+
 /** The built-in sheets keep a record for each line. */
 function inBuiltIn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>): FoundInForm<Answer>[] {
   const form = BUILT_IN_FORMS.find(({ formCode }) => formCode === entry.formCode);
   const questions = form ? questionsIn(form).filter(each => each.asked === asked) : [];
   if (questions.length === 0) return [];
   const given = { ...inside(entry.data), ...readColumnBindings(form, entry) };
-  return [{ id: entry._id, at: observedIn(call, entry), answers: answersTo(questions, given, read) }];
+  const answers = answersTo(questions, given, read);
+  return [{ id: entry._id, ...moments(observedIn(call, entry), entry), answers }];
 }
 
 /**
@@ -92,13 +99,14 @@ function inOwn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>):
   const alone = questions.filter(({ rowsIn }) => !rowsIn);
   const sheets = new Set(questions.flatMap(({ rowsIn }) => rowsIn ?? []));
   return [
-    { id, at: Date.parse(String(submittedAt)), answers: answersTo(alone, data, read) },
+    { id, ...moments(Date.parse(String(submittedAt)), entry), answers: answersTo(alone, data, read) },
     ...[...sheets].flatMap(key =>
       recordsIn(data[key]).map((row, place) => {
         const written = versions.find(each => recordsIn(inside(each.data)[key]).length > place);
+        const at = Date.parse(String(written?.amendedAt ?? submittedAt)) + place;
         return {
           id: `${id} ${key} ${place}`,
-          at: Date.parse(String(written?.amendedAt ?? submittedAt)) + place,
+          ...moments(at, entry),
           answers: answersTo(
             questions.filter(({ rowsIn }) => rowsIn === key),
             row,

@@ -3,7 +3,7 @@ import { keptOf } from './clinics';
 import type { Enrolment } from './enrolments';
 import type { Pregnancy } from './maternity';
 import { shortDay } from './roster/times';
-import { suicideRiskOf } from './suicideRisk';
+import { isMentalHealth, suicideRiskOf } from './suicideRisk';
 
 /** What this department has found, and nobody may look after once the enrolment is closed. */
 export function openDanger(call: Call, enrolment: Enrolment): string | undefined {
@@ -13,6 +13,7 @@ export function openDanger(call: Call, enrolment: Enrolment): string | undefined
   if (isPregnant) return 'Her pregnancy goes on';
   const factors = call.table<{ enrolmentId: string; factorCode: string }>('enrolment-risk-factors');
   const isFoundHere =
+    isMentalHealth(call, enrolment.departmentId) ||
     keptOf(call, 'psych-measures', enrolment).length > 0 ||
     keptOf(call, 'psych-risk-assessments', enrolment).length > 0 ||
     factors.by('enrolmentId', enrolment._id).some(({ factorCode }) => factorCode === 'suicidal');

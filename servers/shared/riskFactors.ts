@@ -3,7 +3,7 @@ import type { Fields, Row } from '../kit/table';
 import type { Pregnancy } from './maternity';
 import { latestRisk, type PsychMeasure, type RiskAssessment } from './mentalHealth';
 import { isPregnancyAcute } from './pregnancyRisks';
-import { suicideRiskOf } from './suicideRisk';
+import { isMentalHealth, suicideRiskOf } from './suicideRisk';
 
 const LEVELS = ['low', 'moderate', 'high', 'critical'] as const;
 export type RiskLevel = (typeof LEVELS)[number];
@@ -95,7 +95,7 @@ function foundHere(call: Call, enrolmentId: string): RiskLevel | undefined {
     .by('patientId', patientId)
     .filter(isOfHere);
   const measures = call.table<PsychMeasure>('ehr:psych-measures').by('patientId', patientId).filter(isOfHere);
-  const isAsked = assessments.length > 0 || measures.length > 0;
+  const isAsked = assessments.length > 0 || measures.length > 0 || isMentalHealth(call, departmentId);
   if (isAsked && suicideRiskOf(call, patientId)) return 'critical';
   const pregnancies = call.table<Pregnancy>('ehr:pregnancies').by('patientId', patientId).filter(isOfHere);
   if (pregnancies.some(each => isPregnancyAcute(call, each))) return 'critical';

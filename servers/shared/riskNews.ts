@@ -6,7 +6,7 @@ import { notify } from './notifications';
 import { carersNow } from './patientNow';
 import { suicideWarnings } from './patientWarnings';
 import { riskLevelOf } from './riskFactors';
-import { isPresentRisk, suicideRiskOf } from './suicideRisk';
+import { isMentalHealth, isPresentRisk, type SuicideRisk, suicideRiskOf } from './suicideRisk';
 
 /** Whoever answers for a patient in a clinic: the case officer, else the head. */
 const officerOf = (call: Call, { assignedOfficerId, departmentId }: Enrolment) =>
@@ -28,6 +28,34 @@ function tellAll(call: Call, hearers: readonly unknown[], patientId: string, tit
 
 const RANKS: Readonly<Record<string, number>> = { high: 1, critical: 2 };
 
+/** Thoughts of last year, of which everybody has heard, must not keep those of today quiet. */
+function isNews(call: Call, before: SuicideRisk | undefined, after: SuicideRisk | undefined): boolean {
+  const isHeardOf = before && (isPresentRisk(call, before) || before.since === after?.since);
+  return after !== undefined && !isHeardOf;
+}
+
+const RISK = 'Risk of suicide';
+
+/**
+ * Makes a change to a form, which may be the first to tell that somebody thinks of taking their life: those hear of it who
+ * have the patient before them, and Mental Health where it knows them.
+ */
+export function tellingOfSelfHarm<T>(call: Call, patientId: string, change: () => T): T {
+  const before = suicideRiskOf(call, patientId);
+  const changed = change();
+  if (!isNews(call, before, suicideRiskOf(call, patientId))) return changed;
+  const known = enrolmentsOf(call)
+    .by('patientId', patientId)
+    .filter(each => each.status === 'active' && isMentalHealth(call, each.departmentId));
+  const hearers = [
+    ...known.map(each => officerOf(call, each)),
+    ...carersNow(call, patientId, call.facilityId),
+  ];
+  const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
+  tellAll(call, hearers, patientId, RISK, `Don’t leave ${name} alone.`);
+  return changed;
+}
+
 /**
  * Makes a change to what a clinic knows of somebody's risks, and tells who has to act on what is new: the case officer,
  * else the head; of a risk of suicide also those who have the patient before them. What was said stays in the clinic.
@@ -41,16 +69,13 @@ export function tellingOfRisk<T>(call: Call, enrolment: Enrolment, change: () =>
   const before = known();
   const changed = change();
   const after = known();
-  // Thoughts of last year, of which everybody has heard, must not keep those of today quiet.
-  const isHeardOf =
-    before.risk && (isPresentRisk(call, before.risk) || before.risk.since === after.risk?.since);
-  const isNew = after.risk !== undefined && !isHeardOf;
+  const isNew = isNews(call, before.risk, after.risk);
   if (!isNew && after.rank <= before.rank) return changed;
   const department = call.table<Department>('ehr:departments').get(departmentId);
   const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
   const clinic = department && !department.confidential ? department.name : '';
   const hearers = [officerOf(call, enrolment), ...(isNew ? carersNow(call, patientId, facilityId) : [])];
-  const title = isNew ? 'Risk of suicide' : 'New high-risk patient';
+  const title = isNew ? RISK : 'New high-risk patient';
   const message = isNew
     ? `Don’t leave ${name} alone.${clinic && ` Ask ${clinic}.`}`
     : [name, clinic].filter(Boolean).join(' · ');
@@ -64,14 +89,11 @@ export function tellingOfRisk<T>(call: Call, enrolment: Enrolment, change: () =>
  */
 export function tellOfLeaving(call: Call, patientId: string): void {
   if (suicideWarnings(call, patientId).length === 0) return;
-  const departments = call.table<Department>('ehr:departments');
   const known = enrolmentsOf(call)
     .by('patientId', patientId)
     .filter(({ status }) => status === 'active')
     .filter(
-      ({ _id, departmentId }) =>
-        departments.get(departmentId)?.specialtyModule === 'psychiatry' ||
-        riskLevelOf(call, _id) === 'critical',
+      ({ _id, departmentId }) => isMentalHealth(call, departmentId) || riskLevelOf(call, _id) === 'critical',
     );
   const hearers = [...known.map(each => officerOf(call, each)), ...carersNow(call, patientId)];
   const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;

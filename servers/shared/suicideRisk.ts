@@ -1,6 +1,9 @@
+import { selfHarmIn } from '#core/clinical/selfHarm';
 import { addDays, formatDay } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
-import { todayOf } from '../kit/wallClock';
+import { dayThere, todayOf } from '../kit/wallClock';
+import type { Department } from '../sample/places';
+import { answersInForms } from './formNumbers';
 import { latestRisk, type PsychMeasure, type RiskAssessment, unassessedSelfHarm } from './mentalHealth';
 
 export interface SuicideRisk {
@@ -47,6 +50,27 @@ function notedAsRisk(call: Call, patientId: string, after: string): string | und
     .at(-1);
 }
 
+/** What anybody has found of it is this clinic's work. */
+export const isMentalHealth = (call: Call, departmentId: unknown): boolean =>
+  call.table<Department>('ehr:departments').get(departmentId)?.specialtyModule === 'psychiatry';
+
+/** A mental state examination, or a hospital's own form, may have found it. */
+function toldInForm(call: Call, patientId: string, latest?: RiskAssessment): string | undefined {
+  const isAssessed = (at: string, answers: readonly string[]) =>
+    latest !== undefined &&
+    (at <= latest.createdAt ||
+      // Whoever assesses the risk first writes down the same thoughts once more in the examination.
+      (latest.suicidalIdeation === true &&
+        !answers.includes('plan') &&
+        dayThere(call, at) === latest.assessedOn));
+  return answersInForms(call, patientId, { asked: 'selfHarm', read: selfHarmIn })
+    .map(({ writtenAt, answers }) => ({ at: new Date(writtenAt).toISOString(), answers }))
+    .filter(({ at, answers }) => !isAssessed(at, answers))
+    .map(({ at }) => at)
+    .sort()
+    .at(-1);
+}
+
 /**
  * Whether somebody may take their life, wherever it was found; worked out anew each time, so that a later assessment ends
  * it. What they have told stays in the clinic.
@@ -60,9 +84,25 @@ export function suicideRiskOf(call: Call, patientId: unknown): SuicideRisk | und
   const found = [
     unassessedSelfHarm(measures, assessments)?.since ?? '',
     notedAsRisk(call, id, latest?.createdAt ?? '') ?? '',
+    toldInForm(call, id, latest) ?? '',
   ];
   const since = found.sort().at(-1);
   return since && since.slice(0, 10) >= addDays(todayOf(call), -REMEMBERED)
     ? { level: 'open', since }
     : undefined;
+}
+
+/** What Mental Health has yet to assess: answers to its own questionnaire, else what a form or another clinic tells. */
+export function unassessedRisk(
+  call: Call,
+  patientId: string,
+  measures: readonly PsychMeasure[],
+  assessments: readonly RiskAssessment[],
+) {
+  const needsRiskAssessment = unassessedSelfHarm(measures, assessments);
+  const told = needsRiskAssessment ? undefined : suicideRiskOf(call, patientId);
+  return {
+    needsRiskAssessment,
+    notedElsewhere: told?.level === 'open' ? { since: told.since } : undefined,
+  };
 }

@@ -33,18 +33,12 @@ import { type Enrolment, runningEnrolment } from '#servers/shared/enrolments';
 import { antibodyTestsSince, type HctRow, maySeeResult } from '#servers/shared/hct';
 import { careOf, inWords } from '#servers/shared/hivCare';
 import { gestationOn, nextContactOf, POST_TERM_WEEKS, type Pregnancy } from '#servers/shared/maternity';
-import {
-  courseOf,
-  latestRisk,
-  type PsychMeasure,
-  type RiskAssessment,
-  unassessedSelfHarm,
-} from '#servers/shared/mentalHealth';
+import { courseOf, latestRisk, type PsychMeasure, type RiskAssessment } from '#servers/shared/mentalHealth';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { birthOf, riskAfterBirth } from '#servers/shared/pregnancyNow';
 import { risksNow } from '#servers/shared/pregnancyRisks';
 import { LABORATORY, readingsOf } from '#servers/shared/readings';
-import { suicideRiskOf } from '#servers/shared/suicideRisk';
+import { unassessedRisk } from '#servers/shared/suicideRisk';
 import { isOpenDose, plansOf } from '#servers/shared/vaccines';
 
 const patientsHere = (call: Call) => clinicPatients(call, needTab(call, 'specialty').department._id);
@@ -409,13 +403,9 @@ function mentalHealth(call: Call) {
     const assessments = keptOf<RiskAssessment>(call, 'psych-risk-assessments', enrolment);
     const [phq9, gad7] = [courseOf(measures, 'phq9'), courseOf(measures, 'gad7')];
     const risk = latestRisk(assessments);
-    const needsRiskAssessment = unassessedSelfHarm(measures, assessments);
-    const told = suicideRiskOf(call, enrolment.patientId);
     return {
       row: clinicRow(call, enrolment),
-      needsRiskAssessment,
-      // Another clinic has heard of thoughts of suicide: to assess them is this one's work.
-      notedElsewhere: !needsRiskAssessment && told?.level === 'open' ? { since: told.since } : undefined,
+      ...unassessedRisk(call, enrolment.patientId, measures, assessments),
       risk,
       reviewOverdue: risk?.nextReviewOn !== undefined && risk.nextReviewOn < today,
       phq9,

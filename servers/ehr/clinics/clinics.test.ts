@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { departmentWorkspaceService as clinic } from '#areas/departments/services/departmentWorkspaceService';
+import { clinicalFormsService } from '#areas/forms/services/clinicalFormsService';
+import { patientService } from '#areas/patients/services/patientService';
 import { type Fields, listOf } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -516,6 +518,35 @@ test('thoughts of suicide that another clinic has noted stand first on the board
   const parts = { riskToSelf: 'low', riskToOthers: 'none', selfNeglect: 'none' };
   await clinic.addRiskAssessment(...at, { assessedOn: today(), ...parts });
   expect(await row()).toBeUndefined();
+});
+
+test('thoughts of self-harm in a mental state examination alarm until they are assessed, and anew when they are asked for later', async () => {
+  const { patientId, at } = await enrolled('Mental Health');
+  await world.put('ehr', 'department-enrolments', [{ _id: at[1], assignedOfficerId: 'officer' }]);
+  const form = (answer: string) => ({ patientId, data: { mood: 'low', self_harm: answer } });
+  const warnings = async () =>
+    (await patientService.getById(patientId)).warnings?.flatMap(({ kind, text }) =>
+      kind === 'suicide' ? text : [],
+    );
+  const heard = async () =>
+    (await world.records<Fields>('ehr', 'notifications')).filter(
+      each => each.patientId === patientId && each.recipientUserId === 'officer',
+    );
+  await clinicalFormsService.addEntry('MENTAL_STATUS_EXAM', form('none'));
+  expect(await warnings()).toEqual([]);
+  const { id } = (await clinicalFormsService.listEntries('MENTAL_STATUS_EXAM', { patientId })).rows[0]!;
+  await clinicalFormsService.amendEntry('MENTAL_STATUS_EXAM', id, form('passing'));
+  expect(await warnings()).toEqual(['Thoughts of suicide, not assessed yet']);
+  expect(await heard()).toMatchObject([{ title: 'Risk of suicide' }]);
+  expect(await clinic.psychPatient(...at)).toMatchObject({ notedElsewhere: { since: expect.any(String) } });
+  const parts = { riskToSelf: 'low', riskToOthers: 'none', selfNeglect: 'none', suicidalIdeation: true };
+  await clinic.addRiskAssessment(...at, { assessedOn: today(), ...parts });
+  expect(await warnings()).toEqual([]);
+  // The same thoughts are no news beside the assessment; a plan is.
+  await clinicalFormsService.amendEntry('MENTAL_STATUS_EXAM', id, form('passing'));
+  expect(await warnings()).toEqual([]);
+  await clinicalFormsService.amendEntry('MENTAL_STATUS_EXAM', id, form('with_a_plan'));
+  expect(await warnings()).toEqual(['Thoughts of suicide, not assessed yet']);
 });
 
 test('nobody leaves a department that has an operation open for them, or is done while theatre would send for them', async () => {

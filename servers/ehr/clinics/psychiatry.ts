@@ -16,9 +16,9 @@ import {
   risksInOrder,
   severityOf,
   totalOf,
-  unassessedSelfHarm,
 } from '#servers/shared/mentalHealth';
 import { tellingOfRisk } from '#servers/shared/riskNews';
+import { unassessedRisk } from '#servers/shared/suicideRisk';
 
 const ITEMS: Readonly<Record<string, readonly string[]>> = {
   phq9: [
@@ -59,7 +59,7 @@ function patient(call: Call) {
   const [measures, assessments] = [measuresOf(call, enrolment), assessmentsOf(call, enrolment)];
   const [latest = null, ...earlier] = risksInOrder(assessments);
   return {
-    needsRiskAssessment: unassessedSelfHarm(measures, assessments),
+    ...unassessedRisk(call, enrolment.patientId, measures, assessments),
     risk: { latest, earlier },
     phq9: courseOf(measures, 'phq9'),
     gad7: courseOf(measures, 'gad7'),

@@ -17,6 +17,7 @@ import { nameWithDoubt } from '#servers/shared/laboratoryControls';
 import { patientHere } from '#servers/shared/patientHere';
 import { recordRows } from '#servers/shared/recordRows';
 import { retainedPacks } from '#servers/shared/reports/maternity';
+import { tellingOfSelfHarm } from '#servers/shared/riskNews';
 
 interface FormRecord extends Fields {
   _id: string;
@@ -208,7 +209,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     if (formCode === CONTINUATION && (!call.body.content || !call.body.authorDesignation))
       refuse(400, 'An entry needs its text and the designation of its author');
     const place = { formCode, facilityId: call.facilityId, entryDate: writtenAt(call), isSigned: false };
-    const entry = records(call).add({ ...call.body, patientId, ...place, ...author(call) });
+    const entry = tellingOfSelfHarm(call, patientId, () =>
+      records(call).add({ ...call.body, patientId, ...place, ...author(call) }),
+    );
     tellIfCritical(call, patientId);
     return answer({ success: true, data: entry }, 201);
   });
@@ -232,7 +235,10 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
         const told = withUnread(value, held);
         return [name, name === 'data' ? told : { ...held, ...told }];
       });
-      const changed = records(call).update(entry._id, Object.fromEntries(merged));
+      const amendedAt = new Date().toISOString();
+      const changed = tellingOfSelfHarm(call, entry.patientId, () =>
+        records(call).update(entry._id, { ...Object.fromEntries(merged), amendedAt }),
+      );
       tellIfCritical(call, entry.patientId);
       return changed;
     }

@@ -44,6 +44,7 @@ import {
   missingForms,
   versionOf,
 } from '#servers/shared/requiredForms';
+import { tellingOfSelfHarm } from '#servers/shared/riskNews';
 import { readableEntry, withHidden, withoutHiddenDemands } from '#servers/shared/sensitiveAnswers';
 
 interface Grant extends Row {
@@ -288,25 +289,27 @@ function record(call: Call<'code'>) {
   if (inTheWay)
     refuse(422, 'This form is already filled here', { code: 'ALREADY_RECORDED', entryId: inTheWay._id });
   const departmentId = place.departmentId ?? stay?.departmentId;
-  const entry = entries(call).add({
-    ...place,
-    ...checked(call, definition, patientId),
-    ...author(call),
-    patientId,
-    departmentId,
-    touchpoint,
-    placementId,
-    encounterId,
-    encounterType: place.encounterType ?? stay?.type,
-    formCode: form.formCode,
-    formName: definition.formName,
-    version: definition.version,
-    submittedAt: filledAt,
-    current: true,
-    status: 'recorded',
-    isSigned: false,
-    facilityId: call.facilityId,
-  });
+  const write = () =>
+    entries(call).add({
+      ...place,
+      ...checked(call, definition, patientId),
+      ...author(call),
+      patientId,
+      departmentId,
+      touchpoint,
+      placementId,
+      encounterId,
+      encounterType: place.encounterType ?? stay?.type,
+      formCode: form.formCode,
+      formName: definition.formName,
+      version: definition.version,
+      submittedAt: filledAt,
+      current: true,
+      status: 'recorded',
+      isSigned: false,
+      facilityId: call.facilityId,
+    });
+  const entry = tellingOfSelfHarm(call, patientId, write);
   if (placement) addFollowUps(call, placement, entry);
   tellIfCritical(call, patientId);
   // Whoever filled it without a connection reads it there.
@@ -342,16 +345,18 @@ function amend(call: Call<'id'>) {
   const definition = versionOf(form, former.version);
   const corrected = checked(call, definition, former.patientId, former);
   const { _id, id, createdAt, updatedAt, signedAt, signedByName, ...kept } = former;
-  const entry = entries(call).add({
-    ...kept,
-    ...corrected,
-    // It goes on telling who saw the patient, and when: else yesterday's score would pass for today's.
-    amendedAt: doneAt(call.body.amendedAt),
-    amendedByName: accountName(call.user),
-    reason: call.body.reason,
-    replaces: _id,
-    isSigned: false,
-  });
+  const write = () =>
+    entries(call).add({
+      ...kept,
+      ...corrected,
+      // It goes on telling who saw the patient, and when: else yesterday's score would pass for today's.
+      amendedAt: doneAt(call.body.amendedAt),
+      amendedByName: accountName(call.user),
+      reason: call.body.reason,
+      replaces: _id,
+      isSigned: false,
+    });
+  const entry = tellingOfSelfHarm(call, former.patientId, write);
   entries(call).update(_id, { current: false });
   tellIfCritical(call, entry.patientId);
   const place = placeOf(form, former);

@@ -13,6 +13,13 @@ export const usePatientRecord = (patientId: string) =>
     when: patientId !== '',
     load: signal => patientService.getById(patientId, signal),
     // What a clinic has just assessed or measured stands at the head, too.
-    changes: ['patients', 'lab-results', 'imaging-requests', 'enrolments'],
+    changes: [
+      'patients',
+      'lab-results',
+      'imaging-requests',
+      'enrolments',
+      'clinical-form-entries',
+      'custom-form-entries',
+    ],
     every: SOON,
   });

@@ -1,5 +1,4 @@
-import { Alert, Button, Group, Text } from '@mantine/core';
-import { IconAlertTriangle } from '@tabler/icons-react';
+import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { getSupportFacility } from '#areas/departments/services/departmentCalls';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
@@ -35,6 +34,7 @@ import {
 } from './psychRules';
 import { Questionnaire } from './Questionnaire';
 import { RiskAssessmentForm } from './RiskAssessmentForm';
+import { UnassessedRisk } from './UnassessedRisk';
 import '../shared/clinic-panel.css';
 import './psychiatry.css';
 
@@ -70,26 +70,15 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
       <ClinicNotice text={warning} onClose={() => setWarning('')} />
       <Loaded from={record} failed="The mental health record could not be loaded.">
         {({ catalogue, patient }) => {
-          const { needsRiskAssessment, risk, earlierRisks } = patient;
+          const { needsRiskAssessment, notedElsewhere, risk, earlierRisks } = patient;
+          const isUnassessed = Boolean(needsRiskAssessment ?? notedElsewhere);
           const asked = catalogue.instruments.find(({ code }) => code === open);
           return (
             <div className="cl-stack">
-              {needsRiskAssessment && (
-                <Alert color="red" role="alert" icon={<IconAlertTriangle size={18} />}>
-                  <Group justify="space-between" gap="sm">
-                    <Text size="sm" flex={1}>
-                      PHQ-9 question 9 (thoughts of self-harm) was positive on{' '}
-                      {formatDay(needsRiskAssessment.since)} and no risk assessment has been recorded since.
-                      Assess suicide risk now.
-                    </Text>
-                    {canEdit && open !== 'risk' && (
-                      <Button color="red" size="xs" onClick={() => void choose('risk')}>
-                        Assess risk
-                      </Button>
-                    )}
-                  </Group>
-                </Alert>
-              )}
+              <UnassessedRisk
+                of={patient}
+                onAssess={canEdit && open !== 'risk' ? () => void choose('risk') : undefined}
+              />
               {asked && (
                 <Questionnaire
                   key={asked.code}
@@ -112,7 +101,7 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
                     tools={
                       canEdit &&
                       open !== 'risk' &&
-                      !needsRiskAssessment && (
+                      !isUnassessed && (
                         <Button size="xs" variant="light" onClick={() => void choose('risk')}>
                           + Risk assessment
                         </Button>
@@ -153,6 +142,7 @@ export function PsychiatryPatientPanel(props: SpecialtyPanelProps) {
                           patientId={enrolment.patientId}
                           currentUserId={user.id}
                           readOnly={!canEdit}
+                          onSave={saved}
                         />
                       ) : (
                         <Button variant="default" onClick={() => void choose('examination')}>

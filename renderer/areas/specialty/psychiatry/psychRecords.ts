@@ -68,6 +68,10 @@ export const psychPatientOf = (answer: Fields) => {
     needsRiskAssessment: isRecord(answer.needsRiskAssessment)
       ? { since: asText(answer.needsRiskAssessment.since) }
       : undefined,
+    /** Thoughts of suicide that a form or another clinic tells of. */
+    notedElsewhere: isRecord(answer.notedElsewhere)
+      ? { since: asText(answer.notedElsewhere.since) }
+      : undefined,
     risk: isRecord(latest) ? riskOf(latest) : undefined,
     earlierRisks: listOf<Fields>(earlier).map(riskOf),
     phq9: courseOf(answer.phq9),
