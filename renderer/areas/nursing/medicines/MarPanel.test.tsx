@@ -58,7 +58,7 @@ test('a stop that comes while the form is open is told, and what was given alrea
   const stop = { status: 'discontinued', discontinuedAt: new Date().toISOString() };
   await world.put('ehr', 'orders', [{ ...dose, ...stop }]);
   await screen.getByRole('button', { name: 'Record 5 mg given' }).click();
-  await expect.element(screen.getByText(/^phenytoin was stopped/)).toBeVisible();
+  await expect.element(screen.getByText(/^Phenytoin was stopped/)).toBeVisible();
   expect(await world.records('ehr', 'medication-administrations')).not.toContainEqual(
     expect.objectContaining({ medicationOrderId: 'dose' }),
   );

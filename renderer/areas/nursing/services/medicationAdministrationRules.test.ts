@@ -454,7 +454,7 @@ test.each([
     'With food',
   ],
   ['At 8 a.m. and 8 p.m.', 'at 8 a.m. and 8 p.m.', ''],
-  ['once a week, on Monday', 'once a week, on monday', ''],
+  ['once a week, on Monday', 'once a week, on Monday', ''],
 ])('a rhythm in words keeps its numbers: %s', (words, frequency, rest) => {
   const row = toMarDoseRow(medicationOrderOf({ ...order, frequency: 'custom', instructions: words }), 'p1');
   expect([row.facts.frequency, row.instructions]).toEqual([frequency, rest]);
