@@ -143,6 +143,10 @@ const askForWitness = (batch: Batch): never =>
     },
   );
 
+/** The batches of a medicine that got their barcode from one another: a wrong one is wrong on all of them. */
+const sameCode = (call: Call, { drugCode, barcode }: Batch) =>
+  ours(call).filter(each => each.drugCode === drugCode && each.barcode === barcode);
+
 function change(call: Call<'id'>) {
   const batch = need(call);
   const { _id, id, facilityId, ...changes } = call.body;
@@ -153,6 +157,9 @@ function change(call: Call<'id'>) {
   const isReleased = 'isControlledDrug' in changes && !changes.isControlledDrug && batch.quantity > 0;
   if (batch.isControlledDrug && (difference !== 0 || isReleased)) askForWitness(batch);
   if (difference !== 0) noteMovement(call, batch, difference, 'adjusted', { reason: changes.remarks });
+  if (changes.barcode !== undefined)
+    for (const { _id: other } of sameCode(call, batch))
+      stockOfPharmacy(call).update(other, { barcode: changes.barcode });
   const changed = stockOfPharmacy(call).update(batch._id, { ...changes, ...supplierIn(call) });
   tellDoctors(call, changed.drugCode);
   return changed;

@@ -226,6 +226,17 @@ test('a medicine is ordered from the supplier whose name stands on it', async ()
   });
 });
 
+test('a corrected barcode is corrected on all batches here, and on nothing else', async () => {
+  const stock = () => world.records<Fields>('ehr', 'pharmacy-stock');
+  const before = await stock();
+  const { facilityId } = before.find(each => each._id === 'a')!;
+  await service.updateStock('a', { barcode: '5012345' });
+  const isOwn = (each: Fields) => each.drugCode === aspirin && each.facilityId === facilityId;
+  expect((await stock()).map(each => each.barcode)).toEqual(
+    before.map(each => (isOwn(each) ? '5012345' : each.barcode)),
+  );
+});
+
 test('the report values what was used, and how long the rest of it lasts', async () => {
   const [{ facilityId } = {}] = await world.records<Fields>('ehr', 'stock-movements');
   const before = await service.getReportSection('inventory');

@@ -231,6 +231,17 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
           {...field('classification')}
           value={values.classification || null}
         />
+        {row && (
+          <TextInput
+            label="Barcode"
+            placeholder="Scan the pack, or type the code"
+            // A scan takes the place of the former code.
+            onClick={event => event.currentTarget.select()}
+            // Scanners end with it, and nobody has looked at the form yet.
+            onKeyDown={event => event.key === 'Enter' && event.preventDefault()}
+            {...field('barcode')}
+          />
+        )}
         <TextInput label="Batch number" {...field('batchNumber')} />
         <DateInput label="Expiry date" required={!row} max="" {...field('expiryDate')} />
         <DateInput label="Manufacturing date" {...field('manufacturingDate')} />

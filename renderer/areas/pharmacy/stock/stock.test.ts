@@ -44,8 +44,10 @@ const row = stockRowOf({
 
 test('an edit sends only what was changed, and empties what was emptied', () => {
   const first = stockItemFormOf(row);
-  expect(buildStockUpdateBody({ ...first, remarks: '', manufacturer: 'Pacific' }, first)).toEqual({
+  const changed = { ...first, remarks: '', manufacturer: 'Pacific', barcode: '93002 ' };
+  expect(buildStockUpdateBody(changed, first)).toEqual({
     manufacturer: 'Pacific',
+    barcode: '93002',
     remarks: null,
   });
   const later = { ...first, expiryDate: '2091-01-31', stock: 12 };

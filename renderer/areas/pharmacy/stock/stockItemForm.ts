@@ -207,6 +207,7 @@ export const stockItemFormOf = (row: StockRow): StockItemForm => ({
   ...EMPTY_STOCK_ITEM,
   medicationName: row.name === 'N/A' ? '' : row.name,
   ...splitStrength(row.strength),
+  barcode: row.barcode,
   batchNumber: row.batch,
   manufacturer: row.manufacturer,
   supplier: row.supplier,
@@ -226,6 +227,7 @@ export const stockItemFormOf = (row: StockRow): StockItemForm => ({
 const SENT_AS: readonly [field: keyof StockItemForm, name: string][] = [
   ['medicationName', 'medicineName'],
   ['category', 'category'],
+  ['barcode', 'barcode'],
   ['batchNumber', 'batchNumber'],
   ['manufacturer', 'manufacturer'],
   ['supplier', 'supplier'],

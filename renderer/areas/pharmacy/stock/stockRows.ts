@@ -17,6 +17,7 @@ export interface StockRow {
   dosageForm: string;
   atcCode: string;
   drugCode: string;
+  barcode: string;
   batch: string;
   price?: number;
   purchasePrice?: number;
@@ -54,6 +55,7 @@ export function stockRowOf(item: StockItem): StockRow {
     dosageForm: asText(item.dosageForm),
     atcCode: asText(item.atcCode),
     drugCode: asText(firstOf(item.drugCode, item.barcode)),
+    barcode: asText(item.barcode),
     batch: asText(item.batchNumber),
     price: asNumber(firstOf(item.sellingPrice, item.price)),
     purchasePrice: asNumber(item.purchasePrice),
