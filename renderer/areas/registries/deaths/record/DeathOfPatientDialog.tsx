@@ -82,7 +82,8 @@ export function DeathOfPatientDialog({ patientId, name, onClose }: DeathOfPatien
                 facts={[
                   ['Registration', death.registrationNumber],
                   ['Died', diedText(death.diedAt)],
-                  ['Cause of death', death.causeText || 'Not recorded', true],
+                  ['Cause of death', death.causes.chain.join(', due to ') || 'Not recorded', true],
+                  ['Contributing', death.causes.contributing, true],
                   ['Manner', death.manner],
                   ['Certified by', formatCertifierName(death.certifiedBy)],
                   ['Certificate', certificateStateOf(death, { isNurse: true }).label],
