@@ -239,6 +239,27 @@ export const teamOf = ({
   return [...new Set([surgeonId, anesthetistId, ...others].filter(Boolean).map(String))];
 };
 
+/** Tells people who stand in an operation, or were to, when and where it is. */
+export function tellTeam(
+  call: Call,
+  booking: BookingRow,
+  people: readonly string[],
+  title = 'You are in the team of an operation',
+): void {
+  const start = startOf(booking);
+  const place = theatresOf(call).get(booking.theatreId)?.name;
+  const when = [place, formatDay(dayThere(call, start)), hourAt(call, start)].filter(Boolean).join(', ');
+  for (const userId of people)
+    if (userId !== call.user._id)
+      notify(call, userId, {
+        title,
+        message: `${calledNow(call, booking)}: ${booking.procedureNameSnapshot}. ${when}`,
+        type: 'theatre',
+        priority: start - Date.now() < SOON ? 'urgent' : 'normal',
+        patientId: booking.patientId,
+      });
+}
+
 /**
  * Changes who operates and nurses. Whoever comes in has not planned with it, and whoever was taken out would come all the
  * same.
@@ -252,25 +273,12 @@ export function changeTeam(call: Call, booking: BookingRow, changes: Fields): Fi
   for (const { _id, staffId } of roles.by('bookingId', booking._id))
     if (left.includes(String(call.table<StaffMember>('ehr:staff').get(staffId)?.userId))) roles.remove(_id);
   if (!HOLDS_THEATRE.includes(booking.status)) return changed;
-  const start = startOf(booking);
-  const place = theatresOf(call).get(booking.theatreId)?.name;
-  const when = [place, formatDay(dayThere(call, start)), hourAt(call, start)].filter(Boolean).join(', ');
-  const tell = (title: string, people: readonly string[]) => {
-    for (const userId of people)
-      if (userId !== call.user._id)
-        notify(call, userId, {
-          title,
-          message: `${calledNow(call, booking)}: ${booking.procedureNameSnapshot}. ${when}`,
-          type: 'theatre',
-          priority: start - Date.now() < SOON ? 'urgent' : 'normal',
-          patientId: booking.patientId,
-        });
-  };
-  tell(
-    'You are in the team of an operation',
+  tellTeam(
+    call,
+    booking,
     after.filter(id => !before.includes(id)),
   );
-  tell('You are no longer in the team of an operation', left);
+  tellTeam(call, booking, left, 'You are no longer in the team of an operation');
   return changed;
 }
 

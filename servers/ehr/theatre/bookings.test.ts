@@ -347,6 +347,35 @@ test('the clinic that has asked for an operation hears that it was called off, w
   ]);
 });
 
+test('whoever is planned into an operation hears of it, and whoever is taken out again', async () => {
+  const { facilityId } = await world.signIn('admin');
+  const asked = { _id: 'asked', status: 'requested', requestedBy: 'surgeon', surgeonId: 'surgeon' };
+  const theatre = (await world.records('ehr', 'operating-theatres')).find(
+    ({ category }) => category === 'general',
+  );
+  const day = {
+    scheduledStart: inDays(90),
+    durationMinutes: 60,
+    nursingStaff: [],
+    theatreId: theatre!._id,
+  };
+  const what = { facilityId, patientId: patients[0], procedureNameSnapshot: 'Hernia repair' };
+  await world.put('ehr', 'theatre-bookings', [{ ...asked, ...what, ...day, anesthetistId: 'anaesthetist' }]);
+  const step = ([method, path]: readonly [string, string], body: object) =>
+    post(path.replace(':id', 'asked'), body, method.toUpperCase());
+  const told = async () =>
+    (await world.records('ehr', 'notifications'))
+      .filter(each => String(each.title).includes('in the team'))
+      .map(each => [each.recipientUserId, String(each.title).includes('no longer')]);
+  await step(at.approveBooking, {});
+  expect(await told()).toEqual([['anaesthetist', false]]);
+  await step(at.updateBookingStaff, { nursingStaff: [{ id: 'nurse', name: 'Ana' }], anesthetistId: null });
+  expect((await told()).slice(1)).toEqual([
+    ['nurse', false],
+    ['anaesthetist', true],
+  ]);
+});
+
 test('whoever waits for a new day is still among what is to come when the old one has passed', async () => {
   const { facilityId, token } = await world.signIn('admin');
   const row = { facilityId, patientId: patients[0], scheduledStart: inDays(-20), nursingStaff: [] };

@@ -41,6 +41,7 @@ import {
   shownBooking,
   startOf,
   teamOf,
+  tellTeam,
   tellWard,
   theatresFor,
   theatresHere,
@@ -158,6 +159,7 @@ function create(call: Call) {
   needFreeTheatre(call, call.body);
   const booking = newBooking(call, { status: 'scheduled' });
   checkBed(call, booking);
+  tellTeam(call, booking, teamOf(booking));
   return shownBooking(call, booking);
 }
 
@@ -437,6 +439,8 @@ function approve(call: Call<'id'>) {
     'Theatre request approved',
     `planned in ${theatresOf(call).get(theatreId)?.name}.`,
   );
+  const others = teamOf(booking).filter(userId => userId !== booking.requestedBy);
+  tellTeam(call, { ...booking, theatreId } as BookingRow, others);
   return changeBooking(call, booking, {
     theatreId,
     status: 'scheduled',
