@@ -261,6 +261,7 @@ export const formulas = (sample: Sample): object[] =>
       })),
       facilityId: pharmacy._id,
       createdAt: sample.time(-200 + at, 9),
+      updatedAt: sample.time(-200 + at, 9),
     }),
   );
 

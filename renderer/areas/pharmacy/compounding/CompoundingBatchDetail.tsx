@@ -131,6 +131,7 @@ export function CompoundingBatchDetail({
           ['Actual Yield', batch.actualYield === undefined ? '—' : `${batch.actualYield} ${yieldUnit}`],
           ['Wastage', batch.wastage ?? '—'],
           ['Beyond Use Date', formatDay(batch.beyondUseDate)],
+          ['Instructions', isComparable && formula?.instructions, true],
           ['Notes', batch.notes, true],
           ['Check Notes', batch.checkNotes, true],
         ]}
