@@ -249,6 +249,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
                 data={ED_SYNDROMES[values.diagnosisCategory] ?? []}
                 searchable
                 {...field('syndrome')}
+                value={values.syndrome || null}
               />
             )}
           </SimpleGrid>

@@ -48,6 +48,7 @@ export function ArrivalFields({ draft, choices }: ArrivalFieldsProps) {
           nothingFoundMessage="No doctor found"
           description={hint(choices.doctors)}
           {...field('doctorId')}
+          value={values.doctorId || null}
         />
         <Select label="Mode of arrival" clearable data={ARRIVAL_MODES} {...field('modeOfArrival')} />
         <Select label="Type of visit" clearable data={VISITATION_TYPES} {...field('visitationType')} />

@@ -33,3 +33,24 @@ test('nobody is faster than the answer whether the patient lies in a ward', asyn
   await page.getByRole('button', { name: 'Register', exact: true }).click();
   await expect.element(page.getByText(/^Emergency visit /)).toBeVisible();
 });
+
+test('with another department no doctor of the former one seems to be chosen', async () => {
+  await startWork('frontdesk');
+  await render(
+    <VeltoProvider>
+      <EmergencyRegistration onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByText('New patient', { exact: true }).click();
+  const doctor = page.getByRole('combobox', { name: 'Doctor' });
+  const choose = async (department: string) => {
+    await page.getByRole('combobox', { name: 'Department' }).click();
+    await page.getByRole('option', { name: department, exact: true }).click();
+  };
+  await choose('Outpatients');
+  await doctor.click();
+  await page.getByRole('option').first().click();
+  await expect.element(doctor).not.toHaveValue('');
+  await choose('Cancer Clinic');
+  await expect.element(doctor).toHaveValue('');
+});

@@ -286,6 +286,7 @@ function WriteResult({ client, unread, onClose }: WriteResultProps) {
           mb="md"
           data={spec.results.map(code => ({ value: code, label: catalogue.labResultLabels[code] ?? code }))}
           {...draft.field('result')}
+          value={draft.values.result || null}
         />
       ) : (
         <TextInput

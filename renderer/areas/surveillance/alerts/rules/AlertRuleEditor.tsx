@@ -177,6 +177,7 @@ export function AlertRuleEditor({ editRule, onClose, onCreated }: AlertRuleEdito
             description={couldNot(indicators.error, 'indicators')}
             data={(indicators.data ?? []).map(({ _id, name, code }) => ({ value: _id, label: name || code }))}
             {...draft.field('indicatorId')}
+            value={form.indicatorId || null}
           />
           <Select
             label="Level"
@@ -196,6 +197,7 @@ export function AlertRuleEditor({ editRule, onClose, onCreated }: AlertRuleEdito
               allowDeselect={false}
               data={places}
               {...draft.field('geographyCode')}
+              value={form.geographyCode || null}
             />
           )}
           <h3>Raise an alert when a day has</h3>
