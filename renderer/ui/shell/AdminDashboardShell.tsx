@@ -11,6 +11,7 @@ import {
 import { getPageFeature, hasRoleGroup, usePermissions } from '#core/access/accessControl';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { getUserDisplayName, isEmailLike } from '#core/display/names';
+import { hasLabSession } from '#core/lab/labSession';
 import {
   getFacilityId,
   getFacilityType,
@@ -57,7 +58,7 @@ interface AdminDashboardShellProps {
 const MEMORY: SidebarMemory = { key: 'velto_sidebar_collapsed_admin', folded: '1', open: '0' };
 const SCROLL_KEY = 'velto_admin_sidebar_scroll';
 /** Views without an entry, to which notices lead. */
-const INSIDE = ['postmortem', 'patientDetails', 'rosterBoard', 'dataSharing', 'facilityFeatures'];
+const INSIDE = ['postmortem', 'patientDetails', 'rosterBoard', 'dataSharing', 'facilityFeatures', 'mpi'];
 const PRN_KEY = 'velto_feature_prn_interval_review';
 
 function prnReviewOffered(): boolean {
@@ -230,7 +231,8 @@ function AdminFrame(props: AdminDashboardShellProps) {
           />
           <NotificationBell
             userId={user._id ?? user.id}
-            isLab={activePage === 'externalDiagnostics'}
+            // Whoever is not signed in to the laboratory would hear nothing on this page.
+            isLab={activePage === 'externalDiagnostics' && hasLabSession()}
             onNotificationClick={item => openNotified(item, views, onNavigate)}
           />
         </>

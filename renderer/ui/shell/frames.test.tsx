@@ -51,15 +51,21 @@ describe('the administrators’ frame', () => {
       </VeltoProvider>,
     );
 
-  test('a notice leads to where it is answered', async () => {
-    const title = 'A purchase waits for you';
-    const notice = { type: 'maintenance', data: { subtype: 'approval' }, recipientUserId: user.id };
-    await world.put('ehr', 'notifications', [{ ...notice, title, createdAt: new Date().toISOString() }]);
-    await open();
-    await button(/^Notifications/).click();
-    await page.getByText(title).click();
-    expect(onNavigate).toHaveBeenCalledWith('approvals');
-  });
+  test.each([
+    ['maintenance', 'approval', 'approvals'],
+    ['administrative', 'registration', 'mpi'],
+  ])(
+    'a notice (%s, %s) leads to where it is answered, also from the outside laboratories',
+    async (type, subtype, view) => {
+      const title = 'Something waits for you';
+      const notice = { type, data: { subtype }, recipientUserId: user.id };
+      await world.put('ehr', 'notifications', [{ ...notice, title, createdAt: new Date().toISOString() }]);
+      await open({ activePage: 'externalDiagnostics' });
+      await button(/^Notifications/).click();
+      await page.getByText(title).click();
+      expect(onNavigate).toHaveBeenCalledWith(view);
+    },
+  );
 
   test('tells where one is, what is new, and has the keyboard in its content', async () => {
     provideBadge('formRequests', report => {

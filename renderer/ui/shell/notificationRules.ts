@@ -84,6 +84,7 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   'administrative level': ['facilityFeatures'],
   'administrative authority': ['levelAuthority'],
   'administrative form': ['formBuilder', 'departmentWorkspace'],
+  'administrative registration': ['mpi'],
 };
 /** The view of this dashboard on which a notice can be followed up. */
 export const notifiedView = ({ type, data }: Fields, table: object): string | undefined => {

@@ -1,6 +1,6 @@
 import { storedText } from '#areas/patients/services/patientRecord';
 import { plainText } from '#core/kit/words';
-import { isAdmin } from '#servers/kit/accounts';
+import { accountName, isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
@@ -10,6 +10,7 @@ import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
 import { soFar } from '#servers/sample/soFar';
 import { cardNumber } from '#servers/shared/namesakes';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { register as takeIn } from '#servers/shared/referrals/steps';
 
@@ -125,9 +126,33 @@ function register(call: Call) {
     status: 'pending',
     demographics: call.body,
     matches: candidates,
+    registeredBy: call.user._id,
     facilityId: call.facilityId,
   });
+  for (const person of administratorsOf(call))
+    if (person !== call.user._id)
+      notify(call, person, {
+        title: `Is ${nameOf(call.body)} registered already?`,
+        message: `${accountName(call.user)} waits for an answer: it may be ${best?.name}.`,
+        type: 'administrative',
+        data: { subtype: 'registration' },
+      });
   return { decision, taskId };
+}
+
+const nameOf = ({ firstName, lastName }: Fields) => [firstName, lastName].filter(Boolean).join(' ');
+
+/** Whoever has registered somebody at the counter can't see the reviews. */
+function tellRegistrar(call: Call, { registeredBy, demographics, patientId, resolutionNotes }: Fields): void {
+  if (!registeredBy || registeredBy === call.user._id) return;
+  const patient = call.table<Patient>('patients').get(patientId);
+  const name = nameOf(demographics as Fields);
+  notify(call, String(registeredBy), {
+    title: patient ? `${name} is registered` : `${name} was not registered`,
+    message: patient ? `${patient.fullName}, ${patient.mrn}` : String(resolutionNotes ?? ''),
+    type: 'administrative',
+    data: { patientId: patient?._id, patientName: patient?.fullName },
+  });
 }
 
 /** People of whom nobody could say at once whether they are new. */
@@ -162,7 +187,9 @@ function decide(call: Call<'id'>, changes: (task: Fields) => Fields) {
   const tasks = call.table('mpi-review');
   const task = tasks.need(call.params.id);
   if (task.status !== 'pending') refuse(409, 'Somebody has decided about this already', { code: 'DECIDED' });
-  return tasks.update(task._id, changes(task));
+  const decided = tasks.update(task._id, changes(task));
+  tellRegistrar(call, decided);
+  return decided;
 }
 
 /** One person, one record: whoever walks in is compared with everybody first. */

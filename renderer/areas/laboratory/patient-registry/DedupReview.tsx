@@ -17,6 +17,9 @@ const factsOf = ({ demographics = {} }: DedupReviewTask) =>
     demographics.dateOfBirth && `DOB ${formatDay(demographics.dateOfBirth)}`,
     demographics.gender,
     demographics.phoneNumber,
+    demographics.nationalId && `Nat. ID ${demographics.nationalId}`,
+    demographics.village,
+    demographics.email,
   ].filter(Boolean);
 
 /** Registrations of which nobody could say at once whether the person is new. */

@@ -40,7 +40,11 @@ export function PatientRegistrySection({ user }: Pick<ScreenProps, 'user'>) {
         </Toolbar>
       )}
       <div style={{ padding: 16 }}>
-        {tab === 'review' && isReviewer ? <DedupReview tasks={tasks} /> : <RegisterWalkIn reload={tasks} />}
+        {tab === 'review' && isReviewer ? (
+          <DedupReview tasks={tasks} />
+        ) : (
+          <RegisterWalkIn reload={tasks} isReviewer={isReviewer} />
+        )}
       </div>
     </PageCard>
   );

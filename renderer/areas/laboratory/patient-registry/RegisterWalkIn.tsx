@@ -25,16 +25,39 @@ const GENDERS = [
   { value: 'other', label: 'Other' },
 ];
 
+interface RegisterWalkInProps {
+  reload: { reload: () => Promise<void> };
+  /** Decides about doubtful cases, too. */
+  isReviewer: boolean;
+}
+
 /** First the index is searched; only who was looked for can be registered. */
-export function RegisterWalkIn({ reload }: { reload: { reload: () => Promise<void> } }) {
+export function RegisterWalkIn(props: RegisterWalkInProps) {
+  const [last, setLast] = useState({ count: 0, outcome: '' });
+  // Nothing of somebody who is registered is left for the next one.
+  return (
+    <WalkInForm
+      key={last.count}
+      {...props}
+      outcome={last.outcome}
+      onRegistered={outcome => setLast({ count: last.count + 1, outcome })}
+    />
+  );
+}
+
+interface WalkInFormProps extends RegisterWalkInProps {
+  /** What became of the person before. */
+  outcome: string;
+  onRegistered: (outcome: string) => void;
+}
+
+function WalkInForm({ reload, isReviewer, outcome, onRegistered }: WalkInFormProps) {
   const [found, setFound] = useState<{ person: WalkIn; answer: MatchAnswer }>();
-  const [outcome, setOutcome] = useState('');
   const prompt = usePrompt();
   const draft = useDraft<WalkIn, MatchAnswer>({
     first: NEW_WALK_IN,
     check: checkWalkIn,
     async save(person) {
-      setOutcome('');
       const answer = await patientIndexService.matchPatient(person);
       setFound({ person, answer });
       return answer;
@@ -69,10 +92,8 @@ export function RegisterWalkIn({ reload }: { reload: { reload: () => Promise<voi
     failed: 'Registration failed',
     reload,
     onDone: ({ answer, person }) => {
-      setOutcome(registrationOutcome(answer));
       // Whoever is next may be typed already, and searched for.
-      setFound(now => (now && isSamePerson(now.person, person) ? undefined : now));
-      if (isSamePerson(person, values)) draft.change(NEW_WALK_IN);
+      if (isSamePerson(person, values)) onRegistered(registrationOutcome(answer, isReviewer));
     },
   });
   return (

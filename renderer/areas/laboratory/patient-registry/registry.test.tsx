@@ -40,6 +40,7 @@ test('only who was looked for is registered, and nobody twice', async () => {
   await register.click();
   await page.getByRole('button', { name: 'It is the same person' }).click();
   await expect.element(page.getByText(/^→ Used existing patient/)).toBeVisible();
+  await expect.element(page.getByRole('combobox', { name: 'Gender' })).toHaveValue('');
   expect(await world.records('ehr', 'patients')).toHaveLength(patients.length);
 });
 

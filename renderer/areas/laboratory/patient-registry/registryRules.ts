@@ -66,11 +66,16 @@ export const registrationNotice = ({ decision = '' }: RegistrationAnswer): strin
   SAID[decision] ?? 'New patient registered';
 
 /** What became of a registration, in one line. */
-export function registrationOutcome({ decision, patient = {}, taskId }: RegistrationAnswer): string {
+export function registrationOutcome(
+  { decision, patient = {}, taskId }: RegistrationAnswer,
+  isReviewer: boolean,
+): string {
   const who = `${[patient.firstName, patient.lastName].filter(Boolean).join(' ')} (${patient.id ?? ''})`;
   if (decision === 'match') return `→ Used existing patient: ${who}`;
   if (decision === 'new') return `→ New patient created: ${who}`;
   if (decision === 'review')
-    return `→ Dedup review task created (${taskId ?? ''}) — see the Dedup Review tab`;
+    return isReviewer
+      ? `→ Dedup review task created (${taskId ?? ''}) — see the Dedup Review tab`
+      : '→ An administrator decides whether this is somebody known. You are told then.';
   return '';
 }
