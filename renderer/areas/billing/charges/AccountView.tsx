@@ -45,7 +45,7 @@ const columns: Column<ChargeItem>[] = [
     value: row => row.description,
     cell: twoLines(
       row => row.description,
-      row => row.notes,
+      row => [row.serviceCode, row.notes].filter(Boolean).join(' · '),
     ),
   },
   { id: 'category', title: 'Category', value: row => CHARGE_CATEGORIES.label(row.category) },
