@@ -404,18 +404,24 @@ test.each<[told: string[], found: Record<string, object[]>]>([
   expect(await told()).toEqual(texts);
 });
 
-test('new thoughts of suicide are told, though everybody has heard of those of last spring', async () => {
+test.each([
+  ['the case officer', 'officer'],
+  ['whoever runs the clinic', ''],
+])('new thoughts of suicide are told to %s, who has heard of those of last spring', async (_, officer) => {
   await world.put('ehr', 'psych-measures', [{ ...phq9, administeredOn: ago(200) }]);
   await world.put('ehr', 'departments', [{ _id: 'd', name: 'Outpatients', facilityId, isActive: true }]);
   const { user } = await workAs(world, 'doctor');
   const member = { departmentId: 'd', userId: user.id, memberRole: 'department_admin', status: 'active' };
-  await world.put('ehr', 'department-members', [{ _id: 'm', ...member }]);
+  await world.put('ehr', 'department-members', [
+    { _id: 'm', ...member },
+    { _id: 'other', ...member, userId: 'lead' },
+  ]);
   await world.put('ehr', 'department-enrolments', [
-    { _id: 'e1', departmentId: 'd', facilityId, assignedOfficerId: 'officer' },
+    { _id: 'e1', departmentId: 'd', facilityId, assignedOfficerId: officer },
   ]);
   await departmentWorkspaceService.setRiskFactors('d', 'e1', { suicidal: true });
   expect(await world.records('ehr', 'notifications')).toContainEqual(
-    expect.objectContaining({ title: 'Risk of suicide', recipientUserId: 'officer' }),
+    expect.objectContaining({ title: 'Risk of suicide', recipientUserId: officer || 'lead' }),
   );
 });
 

@@ -1,6 +1,7 @@
 import type { Call } from '../kit/routes';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
+import { headsOf } from './departmentAccess';
 import { type Enrolment, enrolmentsOf } from './enrolments';
 import { notify } from './notifications';
 import { carersNow } from './patientNow';
@@ -8,9 +9,11 @@ import { suicideWarnings } from './patientWarnings';
 import { riskLevelOf } from './riskFactors';
 import { isMentalHealth, isPresentRisk, type SuicideRisk, suicideRiskOf } from './suicideRisk';
 
-/** Whoever answers for a patient in a clinic: the case officer, else the head. */
-const officerOf = (call: Call, { assignedOfficerId, departmentId }: Enrolment) =>
-  assignedOfficerId || call.table<Department>('ehr:departments').get(departmentId)?.headOfDepartmentId;
+/** Whoever answers for a patient in a clinic: the case officer, else those who answer for the clinic. */
+const officersOf = (call: Call, { assignedOfficerId, departmentId }: Enrolment): string[] =>
+  assignedOfficerId
+    ? [assignedOfficerId]
+    : headsOf(call, call.table<Department>('ehr:departments').get(departmentId));
 
 /** Everybody but who has just done it. */
 function tellAll(call: Call, hearers: readonly unknown[], patientId: string, title: string, message: string) {
@@ -48,7 +51,7 @@ export function tellingOfSelfHarm<T>(call: Call, patientId: string, change: () =
     .by('patientId', patientId)
     .filter(each => each.status === 'active' && isMentalHealth(call, each.departmentId));
   const hearers = [
-    ...known.map(each => officerOf(call, each)),
+    ...known.flatMap(each => officersOf(call, each)),
     ...carersNow(call, patientId, call.facilityId),
   ];
   const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
@@ -74,7 +77,7 @@ export function tellingOfRisk<T>(call: Call, enrolment: Enrolment, change: () =>
   const department = call.table<Department>('ehr:departments').get(departmentId);
   const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
   const clinic = department && !department.confidential ? department.name : '';
-  const hearers = [officerOf(call, enrolment), ...(isNew ? carersNow(call, patientId, facilityId) : [])];
+  const hearers = [...officersOf(call, enrolment), ...(isNew ? carersNow(call, patientId, facilityId) : [])];
   const title = isNew ? RISK : 'New high-risk patient';
   const message = isNew
     ? `Don’t leave ${name} alone.${clinic && ` Ask ${clinic}.`}`
@@ -95,7 +98,7 @@ export function tellOfLeaving(call: Call, patientId: string): void {
     .filter(
       ({ _id, departmentId }) => isMentalHealth(call, departmentId) || riskLevelOf(call, _id) === 'critical',
     );
-  const hearers = [...known.map(each => officerOf(call, each)), ...carersNow(call, patientId)];
+  const hearers = [...known.flatMap(each => officersOf(call, each)), ...carersNow(call, patientId)];
   const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
   const message = `${name} has left the hospital against advice. Find out where they are: they must not be alone.`;
   tellAll(call, hearers, patientId, 'Left with a risk of suicide', message);
