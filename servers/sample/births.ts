@@ -107,6 +107,7 @@ export function births(sample: Sample): BirthEntry[] {
       gestationalAgeWeeks: stay.gestationalAgeWeeks,
       apgarScore1: stay.apgarScore1,
       apgarScore5: stay.apgarScore5,
+      deliveryMode: stay.deliveryMode === 'caesarean_section' ? 'caesarean_emergency' : 'normal',
       ...(stay.status === 'active' && {
         nicuAdmissionId: stay._id,
         nicuAdmissionReason: stay.admissionReason,
