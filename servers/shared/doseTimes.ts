@@ -52,6 +52,7 @@ export const isPlanned = (order: Planned): boolean =>
 /** The moments that a plan names from one moment to another. */
 function hoursWithin(order: Planned, from: number, to: number, zone: string): number[] {
   const { weekdays, hours } = dosePlanOf(order);
+  if (hours.length === 0) return [];
   const found: number[] = [];
   for (let noon = hourOf(dayIn(from, zone), 12, zone); noon - 12 * HOUR <= to; noon += 24 * HOUR) {
     const day = dayIn(noon, zone);

@@ -160,6 +160,27 @@ export function dosePlanOf(order: GivenOrder): { weekdays: number[]; hours: read
   return { weekdays, hours: hoursBeside(rhythm, wanted, order) ?? usual };
 }
 
+const UNITS: Readonly<Record<string, number>> = { hour: 1, day: 24, week: 7 * 24, month: 30 * 24 };
+const COUNTS: Readonly<Record<string, number>> = { other: 2, second: 2, two: 2, third: 3, three: 3, four: 4 };
+const EACH =
+  /^(?:once )?(?:every|each|a|per) (?:(\d+|[a-z]+)(?:(?<=\d)(?:nd|rd|th))? )?(hour|day|week|month)s?$/;
+const IN_A_WORD: Readonly<Record<string, string>> = {
+  weekly: 'every week',
+  fortnightly: 'every 2 weeks',
+  monthly: 'every month',
+  'alternate days': 'every other day',
+};
+
+/** From one dose to the next, where that is more than a day and the words name no day of the week: "every 72 hours", "weekly". */
+export function hoursBetween(order: GivenOrder): number | undefined {
+  const rhythm = wordedFrequency(rhythmOf(order))
+    .toLowerCase()
+    .replace(/^(?:once|on) (?=\w+ly$|alternate)/, '');
+  const [, count = '1', unit = ''] = EACH.exec(IN_A_WORD[rhythm] ?? rhythm) ?? [];
+  const hours = (COUNTS[count] ?? Number(count)) * (UNITS[unit] ?? 0);
+  return hours > 24 ? hours : undefined;
+}
+
 /** The hour at which an order of this minute of the day begins tomorrow; nothing where a dose is still due today. */
 export function firstHourTomorrow(order: GivenOrder, minutes: number): number | undefined {
   const { weekdays, hours } = dosePlanOf(order);

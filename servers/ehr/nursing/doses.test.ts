@@ -291,6 +291,24 @@ test('a weekly dose that nobody has recorded is still open days later, until som
   expect(await slots()).toMatchObject([{ slotId: missed?.slotId, status: 'administered' }]);
 });
 
+test('a patch of every three days is due three days after the last one, and not before', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const patch = { medicationName: 'fentanyl', route: 'transdermal', frequency: 'every 72 hours' };
+  await world.put('ehr', 'orders', [{ ...row, ...patch, createdAt: minutesAgo(30 * 24 * 60) }]);
+  const states = async () => {
+    const { data } = await ask('/medications/patients/mary/mar');
+    const { medications } = data as {
+      medications: { isPlanned: boolean; doseSlots: { status: string }[] }[];
+    };
+    return medications.map(each => [each.isPlanned, ...each.doseSlots.map(({ status }) => status)]);
+  };
+  expect(await states()).toEqual([[false]]);
+  expect((await give(5 * 24 * 60)).status).toBe(201);
+  expect(await states()).toEqual([[false, 'overdue']]);
+  expect((await give(2 * 24 * 60)).status).toBe(201);
+  expect(await states()).toEqual([[false]]);
+});
+
 test('a single dose stands in the round until it was given, and then its order is over', async () => {
   const [row] = await world.records('ehr', 'orders');
   const put = (more: object) => world.put('ehr', 'orders', [{ ...row, frequency: 'stat', ...more }]);

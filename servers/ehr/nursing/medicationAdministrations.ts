@@ -25,7 +25,7 @@ import { medicationAdministrations } from '#servers/sample/wardMedicines';
 import { isCarer } from '#servers/shared/carers';
 import { lowPressureOf } from '#servers/shared/criticalVitals';
 import { givenInTheatre } from '#servers/shared/dosesInTheatre';
-import { type DoseTime, doseTimes, isPlanned, onceSlotOf, shiftAround } from '#servers/shared/doseTimes';
+import { type DoseTime, isPlanned, onceSlotOf, shiftAround } from '#servers/shared/doseTimes';
 import { interactionsAtDose } from '#servers/shared/interactionsAtDose';
 import { orStandIns } from '#servers/shared/laboratoryCriticals';
 import { isDispensed, isEnded } from '#servers/shared/medicines';
@@ -35,7 +35,7 @@ import { orOnCall } from '#servers/shared/onCall';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
 import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { allergyAgainst, bodyOf, takenBy } from '../pharmacy/prescribing';
-import { closeDrugRounds, doseBefore, dosesOfShift, dosesToGive, isOver } from './drugRounds';
+import { closeDrugRounds, doseBefore, dosesOfShift, dosesPlanned, dosesToGive, isOver } from './drugRounds';
 
 interface Administration {
   medicationOrderId: string;
@@ -121,7 +121,7 @@ function shiftView(call: Call<'patientId'>) {
     // The last dose of the evening is still to be given after midnight, with all that speaks against it.
     const hasEnded = isOver(call, order) && open.every(({ slotId }) => bySlot.has(slotId));
     const toGive = new Set(open.map(({ slotId }) => slotId));
-    const slots = doseTimes(order as Row & { _id: string }, since, to, zone)
+    const slots = dosesPlanned(call, order, since, to)
       // Of the shift before only what nobody had recorded then, and of an order that has ended only what was.
       .filter(({ slotId, at }) => {
         const recorded = bySlot.get(slotId);

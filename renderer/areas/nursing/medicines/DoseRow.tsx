@@ -60,7 +60,9 @@ function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
   if (dose.isUnplanned)
     return (
       <div>
-        <div className="mr-time">No times</div>
+        <div className="mr-time">
+          {isTooEarly(dose, now) && !dose.isGapUsual ? `From ${momentText(nextFrom)}` : 'No times'}
+        </div>
         <div className="mr-state">By the order</div>
       </div>
     );

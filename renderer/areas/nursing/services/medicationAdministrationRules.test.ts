@@ -309,6 +309,9 @@ test('what no plan of the server holds is still there to be given', () => {
   expect(placesOf({ frequency: 'stat', startDate: '2999-01-01' })).toEqual(['notNow']);
   const worded = { frequency: 'custom', instructions: 'every 2 hours' };
   expect(placesOf(worded, { isPlanned: false })).toEqual(['unplanned']);
+  // Before the next meal there is another one.
+  expect(placesOf(worded, { isPlanned: false, doseSlots: [given] })).toEqual(['unplanned']);
+  expect(placesOf(worded, { isPlanned: false, doseSlots: [open] })).toEqual(['toGive']);
   expect(placesOf({ frequency: 'once_daily' }, { isPlanned: true })).toEqual(['notNow']);
 });
 
@@ -393,6 +396,18 @@ test('the last day of a course is that of the hospital, whatever this computer i
     return arrangeDoses([course], { ...NOTHING, view }, 'p1', NOW + 2 * 3_600_000).toGive.length;
   };
   expect(['Pacific/Port_Moresby', 'Pacific/Kiritimati'].map(toGive)).toEqual([1, 0]);
+});
+
+test.each([
+  ['every 72 hours', 24, '2 d too early, by the order: every 72 hours'],
+  ['weekly', 8 * 24, 'by the order: weekly'],
+  ['every other day', 36, '12 h too early, by the order: every other day'],
+  ['by the chart', 36, 'by the order: by the chart'],
+])('a medicine given %s whose last dose was %i hours ago', (frequency, hours, asked) => {
+  const view = { medicationOrderId: 'o1', isPlanned: false, lastAdministeredAt: at(-hours * 60) };
+  const seldom = medicationOrderOf({ ...order, frequency });
+  const { unplanned } = arrangeDoses([seldom], { ...NOTHING, view: { medications: [view] } }, 'p1', NOW);
+  expect(doubtfulTime(unplanned[0]!, NOW)).toBe(asked);
 });
 
 test.each([

@@ -14,7 +14,7 @@ import type {
   MedicationOrder,
 } from '#areas/pharmacy/services/medicationOrdersService';
 import { holdSameSubstance } from '#core/clinical/allergyComparison';
-import { dosePlanOf } from '#core/clinical/doseHours';
+import { dosePlanOf, hoursBetween } from '#core/clinical/doseHours';
 import { type DayTotal, isAsNeeded as isWhenNeeded } from '#core/clinical/doseLimits';
 import { kidneysAgainst, tooMuchForChild } from '#core/clinical/medicineChecks';
 import { isOneOf } from '#core/clinical/medicineClasses';
@@ -404,6 +404,8 @@ const USUAL_GAP = 4 * HOUR;
  */
 function leastGap(order: MedicationOrder, slots: readonly MarDoseSlot[]): number {
   const times = slots.map(slot => timeOf(asText(slot.scheduledTime))).sort((a, b) => a - b);
+  const seldom = hoursBetween(order);
+  if (seldom) return (seldom / 2) * HOUR;
   const { weekdays, hours } = dosePlanOf(order);
   const [days, cycle] = weekdays.length > 0 ? [weekdays, 7 * 24] : [[0], 24];
   const planned = days.flatMap(day => hours.map(hour => day * 24 + hour));
@@ -580,11 +582,15 @@ export function arrangeDoses(
     const isStarted = !row.startDate || row.startDate.slice(0, 10) <= today();
     const isOpenOnce = row.isOnce && !lastGivenAt && unplanned.length === 0 && isStarted;
     const isUnplanned = !row.isAsNeeded && !row.isOnce && view.isPlanned === false;
-    if (!row.isAsNeeded && (slots.length > 0 || !(isOpenOnce || isUnplanned))) {
+    const isOpen = isUnplanned
+      ? slots.every(slot => outcomeOf(slot.status) !== undefined)
+      : isOpenOnce && slots.length === 0;
+    if (!row.isAsNeeded && !isOpen) {
       if (slots.length === 0) found.notNow.push(row);
       return;
     }
-    const wait = isUnplanned ? usualGap(order) : gapAsNeeded(order);
+    const seldom = isUnplanned ? hoursBetween(order) : undefined;
+    const wait = seldom ? seldom * HOUR : isUnplanned ? usualGap(order) : gapAsNeeded(order);
     gaps.set(orderId, wait);
     const nextFrom = lastGivenAt && wait ? new Date(timeOf(lastGivenAt) + wait).toISOString() : undefined;
     const toldAt = timeOf(asText(view.lastAdministeredAt));
@@ -598,7 +604,7 @@ export function arrangeDoses(
       key: orderId || `order ${at}`,
       state: 'due',
       nextFrom,
-      isGapUsual: row.minIntervalMinutes === undefined,
+      isGapUsual: row.minIntervalMinutes === undefined && !seldom,
       isUnplanned,
       record: unclear,
     });
