@@ -102,8 +102,8 @@ test('an ended session leads to the form, and the next one is not taken away wit
   expect(stored()).toEqual(expect.arrayContaining(['velto_auth_token_doctor', 'velto_auth_user_doctor']));
 });
 
-test('what somebody has confirmed when their session ends is sent once they are back, or told to be undone', async () => {
-  const acts = [{ text: 'Slept well' }, { text: 'Ate little' }, { text: 'Discharged', noOffline: true }];
+/** Somebody confirms all of it, and their session ends; what this returns lets it go out. */
+async function confirmTooLate(...acts: { text: string; noOffline?: boolean }[]) {
   let goOn = () => {};
   const sessionsEnd = new Promise<void>(resolve => {
     goOn = resolve;
@@ -135,8 +135,26 @@ test('what somebody has confirmed when their session ends is sent once they are 
   await signIn('doctor');
   await page.getByRole('button', { name: 'Confirm' }).click();
   await world.expireSessions();
+  return goOn;
+}
+
+test('what somebody has confirmed when their session ends is sent once they are back, or told to be undone', async () => {
+  const goOn = await confirmTooLate(
+    { text: 'Slept well' },
+    { text: 'Ate little' },
+    { text: 'Discharged', noOffline: true },
+  );
   goOn();
   await expect
     .element(page.getByRole('alert').first())
     .toHaveTextContent(/Daniel Okuk: what you confirmed .* was not done.* 2 changes that you saved are kept/);
+});
+
+test('the sign-in form alone says that it was undone', async () => {
+  const goOn = await confirmTooLate({ text: 'Discharged', noOffline: true });
+  raise('velto:session-expired', { message: '' });
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  goOn();
+  await expect.element(page.getByText(/what you confirmed .* was not done/)).toBeVisible();
+  expect(page.getByRole('alert').elements()).toHaveLength(1);
 });
