@@ -54,10 +54,14 @@ function capacity(call: Call): Fields {
   };
 }
 
-/** What the register holds of the birth: a weight that is corrected there must not stand here as it was. */
-function ofBirth(call: Call, { birthRegistryId, patientId }: NicuStay): Fields {
+const birthOf = (call: Call, { birthRegistryId, patientId }: NicuStay) => {
   const births = call.table<BirthEntry>('births');
-  const birth = births.get(String(birthRegistryId ?? '')) ?? births.first('childPatientId', patientId);
+  return births.get(String(birthRegistryId ?? '')) ?? births.first('childPatientId', patientId);
+};
+
+/** What the register holds of the birth: a weight that is corrected there must not stand here as it was. */
+function ofBirth(call: Call, stay: NicuStay): Fields {
+  const birth = birthOf(call, stay);
   if (!birth) return {};
   const { dateOfBirth, birthWeightGrams, gestationalAgeWeeks, apgarScore1, apgarScore5 } = birth;
   const birthRegistry = {
@@ -69,6 +73,14 @@ function ofBirth(call: Call, { birthRegistryId, patientId }: NicuStay): Fields {
     apgarScore5,
   };
   return { birthRegistry, birthWeightGrams };
+}
+
+const BORN = ['birthWeightGrams', 'gestationalAgeWeeks', 'apgarScore1', 'apgarScore5'] as const;
+
+/** As the chart tells it: with the birth as the register holds it now. */
+function past(call: Call, stay: NicuStay): Fields {
+  const birth = birthOf(call, stay);
+  return { ...stay, ...Object.fromEntries(BORN.map(name => [name, birth?.[name] ?? stay[name]])) };
 }
 
 /** A baby is weighed less often than it is looked at, and not always in the unit's own form. */
@@ -232,7 +244,8 @@ export default routes({ read: 'ward:read', write: 'ward:assign' }, ehr => {
       staysOf(call)
         .by('patientId', call.params.patientId)
         .filter(stay => stay.facilityId === call.facilityId)
-        .sort((a, b) => b.admissionDate.localeCompare(a.admissionDate)),
+        .sort((a, b) => b.admissionDate.localeCompare(a.admissionDate))
+        .map(stay => past(call, stay)),
     ),
   );
 });

@@ -224,6 +224,8 @@ test('a baby that falls ill after its registration comes into the newborn unit, 
   const stays = async () =>
     (await post('/nicu/admissions?filter=active', undefined, 'GET')).data.map(nicuAdmissionOf);
   expect(await stays()).toMatchObject([{ birthWeightGrams: 1870, latestVitals: { weightGrams: 1870 } }]);
+  const history = await post(`/nicu/patients/${birth.childPatientId}/history`, undefined, 'GET');
+  expect(history.data).toMatchObject([{ birthWeightGrams: 1870, admissionReason: 'jaundice' }]);
   // Fluids and doses go by the last weighing, whoever did it.
   const weighedAt = new Date().toISOString();
   await post(`/growth-patient-vitals/${birth.childPatientId}`, { weight: 1.95, recordedAt: weighedAt });
