@@ -1,8 +1,8 @@
-import { areaViews } from '#ui/shell/areaViews';
+import { areaViews, given } from '#ui/shell/areaViews';
 
 declare module '#ui/shell/views' {
   interface Views {
-    billing: NoOptions;
+    billing: { part?: 'creditNotes' | 'writeOffs' };
   }
 }
 
@@ -12,5 +12,7 @@ export const views = areaViews({
     icon: 'invoice-02.svg',
     for: ['admin'],
     open: () => import('./page/BillingPage').then(m => m.BillingPage),
+    props: context => ({ asked: given(context, 'billing')?.part }),
+    afresh: options => options?.part !== undefined,
   },
 });

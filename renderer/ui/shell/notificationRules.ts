@@ -93,6 +93,8 @@ export const notifiedView = ({ type, data }: Fields, table: object): string | un
 };
 
 const PARTS = {
+  'billing credit note': 'creditNotes',
+  'billing write-off': 'writeOffs',
   shift: 'shifts',
   leave: 'leave',
   staffing: 'overview',

@@ -26,7 +26,7 @@ import { cents, type Line, money, sum } from '#servers/shared/billing/money';
 import { followTotal } from '#servers/shared/billing/payers';
 import { activePlanOf } from '#servers/shared/billing/plans';
 import { answering } from '#servers/shared/billing/routes';
-import { notify } from '#servers/shared/notifications';
+import { administratorsOf, notify, peopleWith } from '#servers/shared/notifications';
 
 interface Adjustment {
   status: string;
@@ -48,6 +48,31 @@ const OPEN = ['pending_approval', 'approved'];
 const amountOf = ({ totalCreditAmount, amount }: Adjustment) => totalCreditAmount ?? amount ?? 0;
 const invoiceIdOf = ({ originalInvoiceId, invoiceId }: Adjustment) => originalInvoiceId ?? invoiceId;
 
+const numberOf = (record: Adjustment) =>
+  record.creditNoteNumber
+    ? `Credit note ${record.creditNoteNumber}`
+    : `Write-off ${String(record.writeOffNumber)}`;
+
+/** Opens the list in which it stands. */
+const noticeOf = (record: Adjustment, title: string, message: string) => ({
+  title: `${numberOf(record)} ${title}`,
+  message,
+  type: 'billing',
+  data: { subtype: record.creditNoteNumber ? 'credit note' : 'write-off' },
+});
+
+/** Nobody may decide on what they raised: the others have to hear of it. */
+function askOthers(call: Call, record: Adjustment, { invoiceNumber, patientName }: HeldInvoice): void {
+  const about = `${amountOf(record).toFixed(2)} of ${invoiceNumber}, ${patientName}`;
+  const notice = noticeOf(
+    record,
+    'waits for a decision',
+    [about, record.reasonDetail].filter(Boolean).join('. '),
+  );
+  for (const person of new Set([...administratorsOf(call), ...peopleWith(call, 'billing officer')]))
+    if (person !== call.user._id) notify(call, person, notice);
+}
+
 const waits = (record: Adjustment, status: string) => {
   if (record.status !== status)
     refuse(422, `This is ${record.status.replaceAll('_', ' ')} already`, { code: 'ALREADY_DECIDED' });
@@ -59,9 +84,8 @@ const waits = (record: Adjustment, status: string) => {
  */
 function end(call: Call, table: string, record: Adjustment & Row, why: string): void {
   call.table<Adjustment>(table).update(record._id, { status: 'rejected', decisionNotes: why });
-  const number = record.creditNoteNumber ?? record.writeOffNumber;
-  const about = { title: `${number} is closed`, message: why, type: 'billing' };
-  if (record.raisedBy && record.raisedBy !== call.user._id) notify(call, String(record.raisedBy), about);
+  if (record.raisedBy && record.raisedBy !== call.user._id)
+    notify(call, String(record.raisedBy), noticeOf(record, 'is closed', why));
 }
 
 function endRefused(call: Call, table: string, record: Adjustment & Row, why: string, code: string): never {
@@ -210,7 +234,10 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
           const record = here<Adjustment>(call, table, call.params.id);
           waits(record, 'pending_approval');
           if (isOwn(call, record)) refuse(403, 'Somebody else has to decide on what you raised');
-          const decision = { status, decisionNotes: call.body.notes, decidedBy: call.user._id };
+          const { notes = '' } = call.body;
+          const decision = { status, decisionNotes: notes, decidedBy: call.user._id };
+          if (record.raisedBy && record.raisedBy !== call.user._id)
+            notify(call, String(record.raisedBy), noticeOf(record, `is ${status}`, String(notes)));
           return call.table(table).update(record._id, decision);
         },
         BILLING_OFFICE,
@@ -241,7 +268,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       });
       const total = sum(lineItems.map(line => line.creditAmount));
       if (cents(total) > cents(invoice.subtotal)) refuse(422, 'This is more than the invoice charges');
-      const note = call.table('credit-notes').add({
+      const note = call.table<Adjustment>('credit-notes').add({
         creditNoteNumber: nextNumber(call, 'credit-notes', 'creditNoteNumber', 'CN'),
         originalInvoiceId: invoice._id,
         reason: call.body.reason,
@@ -252,6 +279,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
         raisedBy: call.user._id,
         facilityId: call.facilityId,
       });
+      askOthers(call, note, invoice);
       return answer({ success: true, data: note }, 201);
     },
     AT_THE_COUNTER,
@@ -264,7 +292,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
       textIn(call.body, 'reason', 'reason should not be empty');
       if (isVoid(invoice) || cents(amount) > cents(invoice.balanceAmount))
         refuse(422, 'This is more than is owed', { code: 'LESS_IS_OWED' });
-      const writeOff = call.table('invoice-write-offs').add({
+      const writeOff = call.table<Adjustment>('invoice-write-offs').add({
         writeOffNumber: nextNumber(call, 'invoice-write-offs', 'writeOffNumber', 'WO'),
         invoiceId: invoice._id,
         reason: call.body.reason,
@@ -274,6 +302,7 @@ export default routes({ read: 'invoice:read', write: 'invoice:update' }, ehr => 
         raisedBy: call.user._id,
         facilityId: call.facilityId,
       });
+      askOthers(call, writeOff, invoice);
       return answer({ success: true, data: writeOff }, 201);
     },
     AT_THE_COUNTER,

@@ -4,7 +4,8 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 type Answer = { status: number; code?: string; data: Record<string, unknown> };
 
 let world: TestWorld;
-let ask: (method: string, path: string, body?: object) => Promise<Answer>;
+type Ask = (method: string, path: string, body?: object) => Promise<Answer>;
+let ask: Ask;
 let stay: Record<string, unknown>;
 
 beforeEach(async () => {
@@ -13,7 +14,14 @@ beforeEach(async () => {
     await world.close();
   });
   const { token, facilityId } = await world.signIn('billing');
-  ask = async (method, path, body) => {
+  ask = askingAs(token);
+  const encounters = await world.records('ehr', 'encounters');
+  stay = encounters.find(each => each.status === 'active' && each.facilityId === facilityId)!;
+});
+
+const askingAs =
+  (token: string): Ask =>
+  async (method, path, body) => {
     const response = await fetch(`${world.settings.apiBaseUrl}/invoicing${path}`, {
       method,
       headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
@@ -22,9 +30,6 @@ beforeEach(async () => {
     const text = await response.text();
     return { ...(text ? (JSON.parse(text) as Answer) : { data: {} }), status: response.status };
   };
-  const encounters = await world.records('ehr', 'encounters');
-  stay = encounters.find(each => each.status === 'active' && each.facilityId === facilityId)!;
-});
 
 const invoiced = async (unitPrice: number) => {
   const lineItems = [{ description: 'Consultation', quantity: 1, unitPrice }];
@@ -254,6 +259,23 @@ test('what the billing office cannot read is kept: the clinic of a visit, and wh
     departmentName: clinic.name,
   });
   expect(await kept('credit-notes', note)).toMatchObject({ lineItems: [{ description: 'HIV viral load' }] });
+});
+
+test('whoever may decide on a write-off hears of it, and whoever raised it hears the decision', async () => {
+  const { _id: invoiceId } = await invoiced(30);
+  const { data: writeOff } = await ask('POST', '/write-offs', { invoiceId, amount: 5, reason: 'bad_debt' });
+  const admin = await world.signIn('admin');
+  const told = async (title: string) =>
+    (await world.records('ehr', 'notifications')).find(each => String(each.title).endsWith(title));
+  expect(await told('waits for a decision')).toMatchObject({
+    message: expect.stringContaining('5.00 of INV-'),
+  });
+  const decision = { notes: 'She has paid this morning' };
+  await askingAs(admin.token)('POST', `/write-offs/${writeOff._id}/reject`, decision);
+  expect(await told('is rejected')).toMatchObject({
+    recipientUserId: writeOff.raisedBy,
+    message: decision.notes,
+  });
 });
 
 test('why a drawer was short is read by those who look after the money', async () => {

@@ -60,9 +60,14 @@ const options = Object.entries(SECTIONS).map(([value, [label]]) => ({
   label,
 }));
 
+interface BillingPageProps extends ScreenProps {
+  /** The section that a notice is about. */
+  asked?: BillingSection;
+}
+
 /** All that concerns money between the facility and its patients. */
-export function BillingPage({ user, onNavigate, onLogout }: ScreenProps) {
-  const [section, setSection] = useKept<BillingSection>('billing section', 'invoices');
+export function BillingPage({ user, onNavigate, onLogout, asked }: BillingPageProps) {
+  const [section, setSection] = useKept<BillingSection>('billing section', 'invoices', asked);
   const rights = useBillingRights();
   const [showsShift, setShowsShift] = useState(false);
   const go = async (next: BillingSection) => {
