@@ -5,7 +5,7 @@ export const capital = (text: string): string => text.charAt(0).toUpperCase() + 
 
 /** What everybody knows by its letters, however a code writes it. */
 const LETTERS =
-  /\b(?:anc|ccu|ct|ecg|ed|gp|hdu|hiv|icd|icu|id|im|iop|ipd|iv|mri|mrn|muac|nicu|opd|picu|pph|sti|tb)\b/gi;
+  /\b(?:anc|ccu|ct|ecg|ed|gp|hdu|hiv|icd|icu|id|im|iop|ipd|iv|mdt|mri|mrn|muac|nicu|opd|picu|pph|sti|tb)\b/gi;
 export const withLetters = (words: string): string =>
   words.replace(LETTERS, letters => letters.toUpperCase()).replace(/\bx ray\b/gi, 'X-ray');
 

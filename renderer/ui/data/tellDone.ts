@@ -2,6 +2,8 @@ import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { Toast } from '#ui/feedback/Toast';
 
 export const READING_TIME = 8000;
+/** Letters that nobody reads in passing. */
+const LONG = 60;
 
 /** The end of the first sentence, not the one of "Dr." or of an initial; names may be as short. */
 const FIRST_END = /(?<!\b(?:[A-Z]|Dr|Mr|Mrs|Ms|Prof|St))\.\s+(?=[A-Z])/;
@@ -16,7 +18,7 @@ export function waitingText(what = 'Saved'): string {
 /** Nobody may take for done what the server has not heard of. */
 export function tellDone(what: string | undefined, waits: boolean): void {
   if (waits) Toast.warning(waitingText(what), READING_TIME);
-  else if (what) Toast.success(what);
+  else if (what) Toast.success(what, what.length > LONG ? READING_TIME : undefined);
 }
 
 /** For a write that no action of the kit runs: says what it answers, and whether that only waits here. */

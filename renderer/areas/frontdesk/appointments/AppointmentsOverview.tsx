@@ -1,5 +1,4 @@
-import { Alert, Select } from '@mantine/core';
-import { IconInfoCircle } from '@tabler/icons-react';
+import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
 import { idOf } from '#core/kit/answers';
@@ -74,18 +73,6 @@ export function AppointmentsOverview({ state, onBook, onAssignBed }: Appointment
     <>
       <AppointmentFigures from={boards.figures} total={list.total} label={calendar.label} />
       {!open && <ActionError of={actions} />}
-      {actions.notice && (
-        <Alert
-          role="status"
-          icon={<IconInfoCircle size={18} />}
-          mb="md"
-          withCloseButton
-          closeButtonLabel="Close message"
-          onClose={() => actions.setNotice('')}
-        >
-          {actions.notice}
-        </Alert>
-      )}
       <div className="ap-page" data-wide={calendar.display === 'grid' || undefined}>
         <PageCard flush>
           <CalendarBar calendar={calendar} />

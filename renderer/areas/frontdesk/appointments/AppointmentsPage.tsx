@@ -57,10 +57,10 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     void state.reload();
   };
   const leave = () => guard.leave(back);
-  const finishBooking = async (message: string) => {
+  const finishBooking = async (booked: string, waits: boolean) => {
     if (view.name === 'book' && view.instead) await state.actions.remove(view.instead);
     state.actions.clearError();
-    state.actions.setNotice(message);
+    tellDone(booked, waits);
     back();
   };
   const assignBed = async (appointment: Appointment, request: BedRequest, bed: AssignedBed) => {
@@ -69,9 +69,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     // The patient has the bed already; without this note only the appointment's own line lacks it.
     await appointmentsService.update(idOf(appointment), { assignedBed: bed }).catch(() => {});
     state.actions.clearError();
-    const told = `${resolvePatientName(appointment)} has bed ${bed.bedNumber} in ${bed.wardName}.`;
-    state.actions.setNotice(waits ? '' : told);
-    if (waits) tellDone(told, true);
+    tellDone(`${resolvePatientName(appointment)} has bed ${bed.bedNumber} in ${bed.wardName}.`, waits);
     back();
   };
 

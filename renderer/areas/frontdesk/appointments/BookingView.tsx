@@ -11,8 +11,8 @@ import { bookedText } from './appointmentNames';
 
 interface BookingViewProps {
   start: BookingStart;
-  /** Gets the sentence that says what was booked. */
-  onBooked: (message: string) => void;
+  /** Gets the sentence that says what was booked, and whether that waits on this device. */
+  onBooked: (booked: string, waits: boolean) => void;
   onCancel: () => void;
 }
 
@@ -23,8 +23,7 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
   const [hasCaller, setHasCaller] = useState(false);
   const [begun, setBegun] = useState(start);
   const finish = (answer: Appointment, bookingType: BookingType | undefined, display: BookingDisplay) => {
-    const booked = `${bookedText(display, bookingType)}.`;
-    onBooked(isQueued(answer) ? `${booked} It will be sent once the server can be reached.` : booked);
+    onBooked(`${bookedText(display, bookingType)}.`, isQueued(answer));
   };
   return (
     <div className="ap-form">

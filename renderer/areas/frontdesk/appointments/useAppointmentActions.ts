@@ -42,7 +42,6 @@ const keyOf = (operation: Operation, appointment: Appointment) => {
 export function useAppointmentActions({ list, reload }: ActionContext) {
   const [running, setRunning] = useState<ReadonlySet<string>>(new Set());
   const [error, setError] = useState('');
-  const [notice, setNotice] = useState('');
   const underWay = useRef(new Set<string>());
   const prompt = usePrompt();
 
@@ -50,7 +49,6 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     if (underWay.current.has(key)) return false;
     underWay.current.add(key);
     setRunning(new Set(underWay.current));
-    setNotice('');
     setDataChangeSource(CHANGE_SOURCE);
     try {
       await act();
@@ -86,7 +84,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
         setError('');
         if (waits) outcome = 'waits';
         if (waits) tellDone(`${name}: ${APPOINTMENT_STATUSES.label(shown.status) || 'Saved'}`, true);
-        if (rule.says) setNotice(rule.says(appointment));
+        else tellDone(rule.says?.(appointment), false);
       } catch (failure) {
         setError(`${name}. ${rule.failed}: ${apiErrorMessage(failure, TRY_AGAIN)}`);
         // Most often a colleague was quicker: the lists must show what the appointment is by now.
@@ -141,8 +139,6 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     error,
     setError,
     clearError: useCallback(() => setError(''), []),
-    notice,
-    setNotice,
   };
 }
 

@@ -82,9 +82,7 @@ export function useAppointmentsPage(user: StoredSessionUser) {
     try {
       const { waits } = await watchQueuedWrites(() => actions.reschedule(appointment, change));
       actions.clearError();
-      const told = `${resolvePatientName(appointment)} moved to ${clockText(plan.start)}.`;
-      actions.setNotice(waits ? '' : told);
-      if (waits) tellDone(told, true);
+      tellDone(`${resolvePatientName(appointment)} moved to ${clockText(plan.start)}.`, waits);
     } catch (error) {
       list.applyOptimisticPatch(id, { scheduledDate, endTime });
       const message = apiErrorMessage(error, 'Please try again.');
