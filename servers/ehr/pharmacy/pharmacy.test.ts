@@ -425,6 +425,10 @@ test('an allergy that came after the approval stops the medicine until somebody 
   );
   expect(told.length).toBeGreaterThan(0);
   expect(told[0]!.message).toContain('Took it last month without harm');
+  const { rows: trail } = await service.getReportsAuditTrail({ page: 1, limit: 5 });
+  expect(trail).toContainEqual(
+    expect.objectContaining({ alertType: 'allergy', detail: 'Took it last month without harm' }),
+  );
 });
 
 test('whoever treats the patient reads which medicine comes back; who only stands in reads no medicine against HIV', async () => {

@@ -264,40 +264,55 @@ const aboutOrder = (call: Call, order: Row): Fields => ({
 const batchesIn = ({ batchAllocations }: Row): string =>
   ((batchAllocations ?? []) as Fields[]).map(each => each.batchNumber).join(', ');
 
+const overriding = (medicine: unknown, allergyReason: unknown, otherReason?: unknown): Fields => ({
+  eventType: 'override',
+  alertType: allergyReason ? 'allergy' : 'interaction',
+  severity: 'contraindicated',
+  description: `Warning overridden for ${String(medicine)}`,
+  detail: allergyReason ?? otherReason,
+});
+
 /** What was handed out and counted, and which warnings were overridden and taken note of, the newest first. */
 function auditTrail(call: Call) {
-  const dispensed = call
-    .table('dispensings')
-    .by('facilityId', pharmacyOf(call))
-    .map(row => ({
-      ...patientIn(call, row.patientId),
-      id: `d ${row._id}`,
-      eventType: 'dispense',
-      timestamp: row.dispensedAt,
-      orderId: row.orderId,
-      drugName: row.drugName,
-      orderNumber: row.orderNumber,
-      quantity: row.quantityDispensed,
-      unit: row.unit,
-      batchNumber: batchesIn(row),
-      dispensingNumber: row.dispensingNumber,
-      actorName: row.dispensedByName,
-      actorRole: 'Pharmacist',
-      description: `Dispensed ${row.drugName}`,
-    }));
+  const handedOut = call.table('dispensings').by('facilityId', pharmacyOf(call));
+  const dispensed = handedOut.map(row => ({
+    ...patientIn(call, row.patientId),
+    id: `d ${row._id}`,
+    eventType: 'dispense',
+    timestamp: row.dispensedAt,
+    orderId: row.orderId,
+    drugName: row.drugName,
+    orderNumber: row.orderNumber,
+    quantity: row.quantityDispensed,
+    unit: row.unit,
+    batchNumber: batchesIn(row),
+    dispensingNumber: row.dispensingNumber,
+    actorName: row.dispensedByName,
+    actorRole: 'Pharmacist',
+    description: `Dispensed ${row.drugName}`,
+  }));
   const overridden = ordersHere(call, 'pending', 'sent', 'confirmed', 'on-hold', 'dispensed', 'collected')
     .filter(order => order.allergyOverrideReason || order.interactionOverrideReason)
     .map(order => ({
       ...aboutOrder(call, order),
+      ...overriding(order.medicationName, order.allergyOverrideReason, order.interactionOverrideReason),
       id: `o ${order._id}`,
-      eventType: 'override',
       timestamp: order.createdAt,
-      alertType: order.allergyOverrideReason ? 'allergy' : 'interaction',
-      severity: 'contraindicated',
       actorName: overriddenBy(order),
       actorRole: order.overriddenByName ? undefined : 'Prescriber',
-      description: `Warning overridden for ${String(order.medicationName)}`,
-      detail: order.allergyOverrideReason ?? order.interactionOverrideReason,
+    }));
+  const despiteAllergy = handedOut
+    .filter(row => row.allergyOverrideReason)
+    .map(row => ({
+      ...patientIn(call, row.patientId),
+      ...overriding(row.drugName, row.allergyOverrideReason),
+      id: `a ${row._id}`,
+      timestamp: row.dispensedAt,
+      orderId: row.orderId,
+      drugName: row.drugName,
+      orderNumber: row.orderNumber,
+      actorName: row.dispensedByName,
+      actorRole: 'Pharmacist',
     }));
   const noted = call
     .table('override-notes')
@@ -332,7 +347,7 @@ function auditTrail(call: Call) {
       }`,
       detail: count.notes,
     }));
-  const all: Fields[] = [...dispensed, ...overridden, ...noted, ...counted];
+  const all: Fields[] = [...dispensed, ...overridden, ...despiteAllergy, ...noted, ...counted];
   return paged(
     all.sort((a, b) => String(b.timestamp).localeCompare(String(a.timestamp))),
     call.query,
