@@ -2,7 +2,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { treats } from './carers';
-import { hearersOf } from './laboratoryCriticals';
+import { awaitersOf, hearersOf } from './laboratoryCriticals';
 import { notify } from './notifications';
 import { tellsOfSexualHealth } from './referrals/scope';
 
@@ -53,6 +53,24 @@ export function tellCorrections(
       patientName,
     });
   }
+}
+
+/** Whoever ordered it hears what has come back since; `order` is as it was before. */
+export function tellArrived(call: Call, order: Row, items: readonly Fields[]): void {
+  const known = (order.items as readonly Fields[]).filter(({ result }) => result).map(({ id }) => id);
+  const names = items.filter(({ id, result }) => result && !known.includes(id)).map(({ name }) => name);
+  if (names.length === 0) return;
+  const patientName = nameOfOrder(call, order);
+  for (const hearer of awaitersOf(call, order))
+    if (hearer !== call.user._id)
+      notify(call, hearer, {
+        title: 'Results from outside are ready',
+        // Who only stands in for a doctor reads no names of tests.
+        message: `${patientName}: ${treats(call, hearer) || hearer === order.doctorId ? names.join(', ') : `order ${String(order.placerOrderNumber)}`}`,
+        type: 'lab_result',
+        patientId: order.patientId,
+        patientName,
+      });
 }
 
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */

@@ -6,7 +6,7 @@ import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 import { providersHere } from '#servers/shared/diagnosticsProviders';
-import { askForReadBack, nameOfOrder, tellCorrections } from '#servers/shared/externalCriticals';
+import { askForReadBack, nameOfOrder, tellArrived, tellCorrections } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 import { readable } from '#servers/shared/recordRows';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
@@ -189,6 +189,7 @@ function enterResults(call: Call<'id'>) {
     return before ? [{ name, before, result }] : [];
   });
   tellCorrections(call, order, corrected);
+  tellArrived(call, order, items);
   const isDone = items.every(item => ['resulted', 'cancelled'].includes(item.status));
   const status = isDone ? 'resulted' : 'in_progress';
   const invoice = isDone ? billOutsideWork(call, { ...order, items }) : {};

@@ -4,7 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { outboundMessages, reconciliationEntries } from '#servers/sample/externalDiagnostics';
 import type { Patient } from '#servers/sample/patients';
 import { providersHere } from '#servers/shared/diagnosticsProviders';
-import { askForReadBack } from '#servers/shared/externalCriticals';
+import { askForReadBack, tellArrived } from '#servers/shared/externalCriticals';
 import { billOutsideWork } from '#servers/shared/laboratoryPrices';
 
 const DAY = 86_400_000;
@@ -64,6 +64,7 @@ function link(call: Call<'id'>): Fields {
   const status = isDone ? 'resulted' : 'in_progress';
   const invoice = isDone ? billOutsideWork(call, { ...order, items }) : {};
   orders.update(order._id, { items, status, ...invoice, resultedAt: now() });
+  tellArrived(call, order, items);
   const note = `${applied} linked by ${call.user.firstName} ${call.user.lastName}`;
   const event = { orderId: order._id, status: 'reconciliation', note, facilityId: call.facilityId };
   call.table('diagnostic-events').add(event);
