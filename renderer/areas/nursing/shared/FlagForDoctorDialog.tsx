@@ -1,4 +1,4 @@
-import { Alert, Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from '@mantine/core';
+import { Alert, Button, Checkbox, Group, Text, Textarea, TextInput } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { callNote } from '#areas/staff/services/onCallDay';
@@ -8,6 +8,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { ChosenPill } from '#ui/inputs/ChosenPill';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { useIsAvailable } from '#ui/shell/usePresence';
 import type { AvailabilityBadge } from '../services/staffAvailability';
@@ -236,18 +237,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
         {chosen.length > 0 && (
           <Group gap={6} mt="sm">
             {chosen.map(doctor => (
-              <Pill
-                key={doctor.id}
-                withRemoveButton
-                onRemove={() => toggle(doctor)}
-                removeButtonProps={{
-                  'aria-label': `Remove ${doctor.name}`,
-                  'aria-hidden': false,
-                  tabIndex: 0,
-                }}
-              >
-                {doctor.name}
-              </Pill>
+              <ChosenPill key={doctor.id} name={doctor.name} onRemove={() => toggle(doctor)} />
             ))}
           </Group>
         )}

@@ -6,6 +6,7 @@ import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { ChosenPill } from '#ui/inputs/ChosenPill';
 import { NumberField } from '#ui/inputs/NumberField';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -187,14 +188,13 @@ function NewReadingDialog({ known, reload, onSaved, onClose }: NewReadingDialogP
       {values.medicines.length > 0 && (
         <Pill.Group mb="sm">
           {values.medicines.map(each => (
-            <Pill
+            <ChosenPill
               key={each.key}
-              withRemoveButton
-              removeButtonProps={{ 'aria-label': `Remove ${each.medicineName}` }}
+              name={each.medicineName}
               onRemove={() => change({ medicines: values.medicines.filter(other => other !== each) })}
             >
               {each.medicineName} {each.batchNumber && `(${each.batchNumber})`}
-            </Pill>
+            </ChosenPill>
           ))}
         </Pill.Group>
       )}

@@ -1,13 +1,4 @@
-import {
-  ActionIcon,
-  Button,
-  Group,
-  Pill,
-  SimpleGrid,
-  Textarea,
-  TextInput,
-  UnstyledButton,
-} from '@mantine/core';
+import { ActionIcon, Button, Group, SimpleGrid, Textarea, TextInput, UnstyledButton } from '@mantine/core';
 import { IconChevronDown, IconChevronRight, IconPencil, IconPlus, IconTrash } from '@tabler/icons-react';
 import { useState } from 'react';
 import { resolveStaffUserId, staffService } from '#areas/staff/services/staffService';
@@ -24,6 +15,7 @@ import type { Meanwhile } from '#ui/dialogs/meanwhileRules';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { ChosenPill } from '#ui/inputs/ChosenPill';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -80,15 +72,12 @@ function Items({ label, placeholder, value, onChange }: ItemsProps) {
       />
       <Group gap={4} mt={6}>
         {value.map((item, at) => (
-          <Pill
+          <ChosenPill
             // biome-ignore lint/suspicious/noArrayIndexKey: the same may stand there twice
             key={at}
-            withRemoveButton
-            removeButtonProps={{ 'aria-label': `Remove ${cardItemName(item)}` }}
+            name={cardItemName(item)}
             onRemove={() => onChange(value.toSpliced(at, 1))}
-          >
-            {cardItemName(item)}
-          </Pill>
+          />
         ))}
       </Group>
     </div>

@@ -1,14 +1,4 @@
-import {
-  Button,
-  Group,
-  Menu,
-  Pill,
-  Select,
-  SimpleGrid,
-  Switch,
-  TextInput,
-  UnstyledButton,
-} from '@mantine/core';
+import { Button, Group, Menu, Select, SimpleGrid, Switch, TextInput, UnstyledButton } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { resolveStaffUserId } from '#areas/staff/services/staffService';
@@ -24,6 +14,7 @@ import type { Meanwhile } from '#ui/dialogs/meanwhileRules';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { ChosenPill } from '#ui/inputs/ChosenPill';
 import { StaffSearch } from '#ui/inputs/StaffSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { PageCard } from '#ui/page/PageCard';
@@ -155,14 +146,11 @@ function TheatreSessionDialog({ session, theatres, onDone, onClose }: SessionDia
       />
       <Group gap={4} my="sm">
         {surgeons.map(person => (
-          <Pill
+          <ChosenPill
             key={person.id || person.name}
-            withRemoveButton
-            removeButtonProps={{ 'aria-label': `Remove ${person.name}` }}
+            name={person.name}
             onRemove={() => setSurgeons(surgeons.filter(each => each !== person))}
-          >
-            {person.name}
-          </Pill>
+          />
         ))}
       </Group>
       <Switch label="Active" mb="md" {...draft.tick('isActive')} />

@@ -1,8 +1,9 @@
-import { Button, Group, Pill, SimpleGrid } from '@mantine/core';
+import { Button, Group, SimpleGrid } from '@mantine/core';
 import { useState } from 'react';
 import { resolveStaffUserId } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { ChosenPill } from '#ui/inputs/ChosenPill';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -67,14 +68,11 @@ function People({ label, staffRole, value, onChange }: PeopleProps) {
       />
       <Group gap={4} mt={6}>
         {value.map(person => (
-          <Pill
+          <ChosenPill
             key={person.id || person.name}
-            withRemoveButton
-            removeButtonProps={{ 'aria-label': `Remove ${person.name}` }}
+            name={person.name || 'Unknown'}
             onRemove={() => onChange(value.filter(each => each !== person))}
-          >
-            {person.name || 'Unknown'}
-          </Pill>
+          />
         ))}
       </Group>
     </div>

@@ -19,9 +19,11 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { SearchBox } from '#ui/page/Toolbar';
+import { BOOKINGS } from '../services/operatingTheatresService';
 import { THEATRE_TEAM_ROLES } from '../vocabulary';
 
-const CHANGES = ['theatre-case-staff', 'rosters'];
+// Nurses whom a surgeon names on the booking are among them.
+const CHANGES = ['theatre-case-staff', 'rosters', BOOKINGS];
 
 /** The roster says why it refuses somebody; one sentence for all reasons. */
 function refusalText(error: unknown): string {

@@ -17,6 +17,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { ChosenPill } from '#ui/inputs/ChosenPill';
 import { SearchBox } from '#ui/page/Toolbar';
 import type { OrderDialogProps } from '../../shared/orderTypes';
 import { bloodAskedBefore } from './bloodAskedBefore';
@@ -100,14 +101,7 @@ function Nurses({ usual, chosen, onChange }: NursesProps) {
     >
       <Pill.Group my={6}>
         {chosen.map(nurse => (
-          <Pill
-            key={nurse.id}
-            withRemoveButton
-            removeButtonProps={{ 'aria-label': `Remove ${nurse.name}` }}
-            onRemove={() => toggle(nurse)}
-          >
-            {nurse.name}
-          </Pill>
+          <ChosenPill key={nurse.id} name={nurse.name ?? 'Unnamed'} onRemove={() => toggle(nurse)} />
         ))}
       </Pill.Group>
       {chosen.length === 0 && isWithoutUsual && (
