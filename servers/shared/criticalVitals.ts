@@ -15,7 +15,7 @@ import { bloodLossDanger } from './bloodLoss';
 import { fetalHeartDanger } from './fetalHeart';
 import { news2, news2Text } from './news2';
 import { latestOf, latestWeight, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
-import { INTENSIVE, inUsualUnit, LABORATORY } from './readings';
+import { IN_FORM, INTENSIVE, inUsualUnit, LABORATORY } from './readings';
 import { isIntensive } from './units';
 
 export interface CriticalVital {
@@ -74,7 +74,7 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   const { latest, isOfNow } = presentReadings(call, patient);
   const about = ({ _id, recordedAt, source, value }: Reading) => ({
     // There they are corrected in place: whoever took note of 89 has not heard of the 70 that it becomes.
-    id: source === INTENSIVE ? `${_id} ${String(value)}` : _id,
+    id: source === INTENSIVE || source === IN_FORM ? `${_id} ${String(value)}` : _id,
     recordedAt,
   });
   const found = LABELS.flatMap(([list, kind, label, unit]) => {

@@ -191,3 +191,19 @@ test('a sheet that counts on what was lost since the birth is not added up', asy
   await write(lines);
   expect(await told()).toEqual(['Blood loss 620 mL in 3 observations']);
 });
+
+test('what sheets and forms measure is a vital sign, and that of a newborn its own, on whoever’s record the sheet stands', async () => {
+  const born = (hours: number) => ({ linkedMotherId: _id, dateOfBirth: hoursAgo(hours) });
+  await world.put('ehr', 'patients', [{ _id: 'baby', fullName: 'Baby Vagi', ...born(5) }]);
+  const observe = (formCode: string, found: object) =>
+    apiClient.post(`/clinical-forms/${formCode}/instances`, { patientId: _id, ...found });
+  await observe('POST_DELIVERY_OBSERVATION', { pulse: 152 });
+  await observe('NEONATAL_OBSERVATION', { temperature: 33.8 });
+  expect(await told()).toEqual(['Heart rate 152 bpm', 'Her newborn: Temperature 33.8 °C']);
+  await observe('POST_DELIVERY_OBSERVATION', { pulse: 88 });
+  await observe('RESPIRATORY_ASSESSMENT', { data: { saturation: 71 } });
+  expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Temperature 33.8 °C']);
+  // Of twins nobody knows whose it was.
+  await world.put('ehr', 'patients', [{ _id: 'twin', fullName: 'Baby Vagi', ...born(4.5) }]);
+  expect(await told()).toEqual(['SpO₂ 71 %']);
+});

@@ -4,6 +4,8 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
+import { observedIn } from './formMoments';
 import { readable } from './recordRows';
 
 /** Each kind of reading: the field of its value, its usual unit, and how answers name it. */
@@ -74,6 +76,16 @@ const TRIAGE: Names = {
 };
 
 export const INTENSIVE = 'intensive care';
+/** Of a sheet or a form that measures beside other things. */
+export const IN_FORM = 'form';
+
+const OF_NEWBORN = 'NEONATAL_OBSERVATION';
+const MEASURING_FORMS: Readonly<Record<string, Names>> = {
+  RECORD_OF_LABOUR: { 'heart-rate': 'pulse' },
+  POST_DELIVERY_OBSERVATION: { 'heart-rate': 'pulse' },
+  [OF_NEWBORN]: { temperature: 'temperature', 'respiratory-rate': 'breaths' },
+  RESPIRATORY_ASSESSMENT: { 'oxygen-saturation': 'saturation' },
+};
 
 const FORMS = { 'nicu-vitals': NEWBORN_UNIT, 'growth-patient-vitals': GROWTH };
 
@@ -139,7 +151,7 @@ function takeApart(row: Row, names: Names, values: Fields, about: Fields): reado
       value,
       unit: READING_KINDS[kind]?.unit,
       patientId: String(about.patientId),
-      recordedAt: String(recordedAt ?? createdAt),
+      recordedAt: String(about.recordedAt ?? recordedAt ?? createdAt),
       facilityId: String(facilityId ?? ''),
     });
   const [systolic, diastolic] = [numberOf('systolic'), numberOf('diastolic')];
@@ -202,7 +214,50 @@ function ofLaboratory(call: Call, patientId: string): Reading[] {
   return [...sent, ...found('ehr:critical-results').filter(each => !isSent(each))];
 }
 
-/** What wards, visits, growth charts, triage, intensive care and the newborn unit have measured, whoever may read it. */
+const NEWBORN = 28 * DAY;
+/** Twins are born within it, and no other children of one mother. */
+const ONE_BIRTH = 7 * DAY;
+
+/** On the mother's record stands how her newborn is; of twins nobody knows which one was measured. */
+function sheetsOnMother(call: Call, { _id, linkedMotherId, dateOfBirth }: Patient): Row[] {
+  if (!linkedMotherId) return [];
+  const isTwin = ({ _id: other, dateOfBirth: born }: Patient) =>
+    other !== _id && Math.abs(Date.parse(born) - Date.parse(dateOfBirth)) < ONE_BIRTH;
+  if (call.table<Patient>('ehr:patients').by('linkedMotherId', linkedMotherId).some(isTwin)) return [];
+  return call
+    .table('ehr:clinical-form-entries')
+    .by('patientId', linkedMotherId)
+    .filter(({ formCode }) => formCode === OF_NEWBORN);
+}
+
+function ofForms(call: Call, id: string): Reading[] {
+  const patient = call.table<Patient>('ehr:patients').get(id);
+  if (!patient) return [];
+  const own = call.table('ehr:clinical-form-entries').by('patientId', id);
+  return [...own, ...sheetsOnMother(call, patient)].flatMap(row => {
+    const names = MEASURING_FORMS[String(row.formCode)];
+    if (!names) return [];
+    const at = observedIn(call, row);
+    const age = at - Date.parse(patient.dateOfBirth);
+    // The day of birth may be known without its hour.
+    if (row.formCode === OF_NEWBORN && !(age > -DAY && age < NEWBORN)) return [];
+    return readingsIn(
+      row,
+      names,
+      { ...row, ...(row.data as Fields) },
+      {
+        patientId: id,
+        encounterId: row.patientId === id ? row.admissionId : undefined,
+        recordedAt: new Date(at).toISOString(),
+        recordedBy: row.authorId,
+        recordedByName: row.authorName,
+        source: IN_FORM,
+      },
+    );
+  });
+}
+
+/** What wards, visits, growth charts, triage, intensive care, the newborn unit and forms have measured, whoever may read it. */
 function measuredOf(call: Call, id: string): Reading[] {
   const own = (table: string) => call.table(`ehr:${table}`).by('patientId', id);
   const ofWards = call.table<Reading>('ehr:patient-vitals').by('patientId', id);
@@ -245,7 +300,7 @@ function measuredOf(call: Call, id: string): Reading[] {
         }),
       ),
   );
-  return [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit];
+  return [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit, ...ofForms(call, id)];
 }
 
 const byTime = (a: Reading, b: Reading) => a.recordedAt.localeCompare(b.recordedAt);

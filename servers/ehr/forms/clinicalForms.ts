@@ -15,6 +15,7 @@ import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { nameWithDoubt } from '#servers/shared/laboratoryControls';
 import { patientHere } from '#servers/shared/patientHere';
+import { babiesBeside } from '#servers/shared/patientNow';
 import { recordRows } from '#servers/shared/recordRows';
 import { retainedPacks } from '#servers/shared/reports/maternity';
 import { tellingOfSelfHarm } from '#servers/shared/riskNews';
@@ -85,6 +86,11 @@ const author = ({ user }: Call) => ({
 });
 
 const dateOf = ({ entryDate, createdAt = '' }: FormRecord) => entryDate ?? createdAt;
+
+/** How a newborn is may stand on its mother's sheet. */
+function tellOfDanger(call: Call, patientId: string): void {
+  for (const each of [patientId, ...babiesBeside(call, patientId)]) tellIfCritical(call, each);
+}
 
 /** Sheets are read from top to bottom, their oldest entry first. */
 const isSheet = (formCode: string) =>
@@ -212,7 +218,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const entry = tellingOfSelfHarm(call, patientId, () =>
       records(call).add({ ...call.body, patientId, ...place, ...author(call) }),
     );
-    tellIfCritical(call, patientId);
+    tellOfDanger(call, patientId);
     return answer({ success: true, data: entry }, 201);
   });
 
@@ -239,7 +245,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       const changed = tellingOfSelfHarm(call, entry.patientId, () =>
         records(call).update(entry._id, { ...Object.fromEntries(merged), amendedAt }),
       );
-      tellIfCritical(call, entry.patientId);
+      tellOfDanger(call, entry.patientId);
       return changed;
     }
     // What somebody signed stays as they wrote it.

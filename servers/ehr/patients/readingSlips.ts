@@ -12,12 +12,12 @@ import { notify } from '#servers/shared/notifications';
 import { orOnCall } from '#servers/shared/onCall';
 import { isOwnSlip, needOwnSlip } from '#servers/shared/ownSlips';
 import { carersNow } from '#servers/shared/patientNow';
-import { formOf, INTENSIVE, readingsOf } from '#servers/shared/readings';
+import { formOf, IN_FORM, INTENSIVE, readingsOf } from '#servers/shared/readings';
 import { readable } from '#servers/shared/recordRows';
 import { takeOffSheet } from '#servers/shared/recoverySheet';
 
 /** They stand in a form of their own as well, and are corrected there. */
-const ELSEWHERE: readonly unknown[] = ['clinic', 'emergency', INTENSIVE];
+const ELSEWHERE: readonly unknown[] = ['clinic', 'emergency', INTENSIVE, IN_FORM];
 
 /** What was taken back, the newest first: nothing else shows it any more. */
 function takenBack(call: Call, patientId: string): Reading[] {

@@ -1,3 +1,4 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { fileOf } from '#core/http/downloads';
@@ -160,6 +161,13 @@ async function openPrintable(
   }
 }
 
+/** What a sheet measures stands among the vital signs as well. */
+async function measuring<Answer>(write: Promise<Answer>): Promise<Answer> {
+  const answer = await write;
+  emitDataChanged('patient-vitals', 'create');
+  return answer;
+}
+
 /** The forms that come with the health-record server: admission, labour, observation and continuation sheets … */
 export const clinicalFormsService = {
   list: async (query: Fields = {}, signal?: AbortSignal): Promise<ClinicalFormSummary[]> =>
@@ -186,14 +194,21 @@ export const clinicalFormsService = {
   listEntries,
 
   addEntry: <Answer = ClinicalFormRecord>(code: string, body: Fields & FormPatient): Promise<Answer> =>
-    apiClient.post(path`/clinical-forms/${codeOf(code)}/instances`, body, {
-      collection,
-      localOnlyFields: localEntry(codeOf(code)),
-    }),
+    measuring(
+      apiClient.post(path`/clinical-forms/${codeOf(code)}/instances`, body, {
+        collection,
+        localOnlyFields: localEntry(codeOf(code)),
+      }),
+    ),
 
   /** Changes an entry. On sheets that are never rewritten use `addAddendum`. */
   amendEntry: <Answer = ClinicalFormRecord>(code: string, id: string, body: Fields): Promise<Answer> =>
-    apiClient.patch(path`/clinical-forms/${codeOf(code)}/instances/${id}`, body, { collection, itemId: id }),
+    measuring(
+      apiClient.patch(path`/clinical-forms/${codeOf(code)}/instances/${id}`, body, {
+        collection,
+        itemId: id,
+      }),
+    ),
 
   /** Adds to an entry, which itself stays as it was written. */
   addAddendum: (
