@@ -42,10 +42,17 @@ test('a conversation: answer, correct, search and delete', async () => {
   await expect.element(sent).toHaveTextContent('Done: 148/92');
   await expect.element(field()).toHaveValue('');
 
+  await field().fill('Bed 4 is');
   await sent.getByRole('button', { name: 'Edit' }).click();
   await field().fill('Na <130');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.element(messageSaying('Na <130')).toBeVisible();
+  // A sentence that was begun stays, whatever is corrected or read meanwhile.
+  await expect.element(field()).toHaveValue('Bed 4 is');
+  await room('Maria Toua').click();
+  await expect.element(field()).toHaveValue('');
+  await room('Anna Wari').click();
+  await expect.element(field()).toHaveValue('Bed 4 is');
   expect(await seriousFindings()).toEqual([]);
 
   await page.getByLabelText('Search messages').fill('potassium');

@@ -95,6 +95,7 @@ export function Composer({ composing }: { composing: Composing }) {
             minRows={1}
             maxRows={6}
             value={draft.text}
+            readOnly={composing.busy && editing !== undefined}
             onChange={event => composing.write({ text: event.currentTarget.value })}
             onKeyDown={event => {
               if (event.key === 'Escape' && about) composing.leave();

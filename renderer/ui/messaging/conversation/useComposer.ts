@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { createUuid } from '#core/offline/offlineWrites';
 import { useAction } from '../../data/useAction';
+import { keep, keptValue } from '../../data/useKept';
 import { isRichText, plainTextOf, safeMarkup } from '../messageText';
 import type { ChatMessage } from '../services/chatTypes';
 import type { ChatLine } from '../useChatSocket';
@@ -33,12 +34,21 @@ interface ComposerRequest {
 
 /** What a person writes in one room, until the server or this device's queue has it. */
 export function useComposer({ roomId, me, line, messages, draft: prepared, onSent }: ComposerRequest) {
-  const [draft, setDraft] = useState<Draft>({ text: prepared ?? '' });
+  const place = `${me} writes in ${roomId}`;
+  const left = () => keptValue<Draft>(place) ?? EMPTY;
+  const [message, setMessage] = useState(() => {
+    const isThere = !prepared || left().text.includes(prepared);
+    return isThere ? left() : joined([left(), { text: prepared }]);
+  });
+  // Whoever looks into another room finds their sentence as they left it.
+  useEffect(() => keep(place, message), [place, message]);
+  const [correction, setCorrection] = useState(EMPTY);
   const [replyTo, setReplyTo] = useState<ChatMessage>();
   const [editing, setEditing] = useState<ChatMessage>();
   const [attachment, setAttachment] = useState<PendingAttachment>();
   const [refusal, setRefusal] = useState('');
   const typing = useTyping(roomId, line);
+  const [draft, setDraft] = editing ? [correction, setCorrection] : [message, setMessage];
   const rich = draft.markup !== undefined;
   /** In the order in which they were sent; the one before may still be on its way. */
   const waiting = useRef<Outgoing[]>([]);
@@ -56,11 +66,11 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
     setAttachment({ id: createUuid(), file, name, size, type, previewUrl, status: 'pending' });
   };
 
-  const sendNext = async (message: Outgoing) => {
+  const sendNext = async (next: Outgoing) => {
     typing.stop();
-    await deliver(message, { roomId, me, messages });
-    setEditing(now => (now === message.editing ? undefined : now));
-    setAttachment(now => (now === message.attachment ? undefined : now));
+    await deliver(next, { roomId, me, messages });
+    setEditing(now => (now === next.editing ? undefined : now));
+    setAttachment(now => (now === next.attachment ? undefined : now));
     onSent();
   };
   const send = useAction(
@@ -77,7 +87,10 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
       onFailed: () => {
         const unsent = [underWay.current, ...waiting.current].filter(each => each !== undefined);
         waiting.current = [];
-        setDraft(now => joined([...unsent.map(each => each.draft), now]));
+        const words = unsent.filter(each => !each.editing).map(each => each.draft);
+        // The room may be closed by now.
+        keep(place, joined([...words, left()]));
+        setMessage(now => joined([...words, now]));
         setReplyTo(now => now ?? unsent[0]?.replyTo);
       },
     },
@@ -105,23 +118,22 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
       if (next.text.trim()) typing.start();
     },
     replyTo,
-    reply(message: ChatMessage) {
-      setReplyTo(message);
+    reply(to: ChatMessage) {
+      setReplyTo(to);
       setEditing(undefined);
       field.current?.focus();
     },
     editing,
-    edit(message: ChatMessage) {
-      const content = message.content ?? '';
-      setEditing(message);
+    edit(sent: ChatMessage) {
+      const content = sent.content ?? '';
+      setEditing(sent);
       setReplyTo(undefined);
       const markup = isRichText(content) ? safeMarkup(content) : undefined;
-      setDraft({ text: plainTextOf(content), markup });
+      setCorrection({ text: plainTextOf(content), markup });
       field.current?.focus();
     },
     /** Ends the answer or the edit. */
     leave() {
-      if (editing) setDraft(EMPTY);
       setReplyTo(undefined);
       setEditing(undefined);
       clearProblems();
@@ -139,7 +151,7 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
       if (busy && (attachment || editing)) return;
       waiting.current.push({ draft, replyTo, editing, attachment });
       void run();
-      setDraft(EMPTY);
+      if (!editing) setMessage(EMPTY);
       setReplyTo(undefined);
     },
   };
