@@ -67,6 +67,7 @@ const phq9 = {
   administeredOn: ago(1),
 };
 const risk = { ...own, _id: 'r1', assessedOn: today, createdAt: `${today}T08:00:00Z`, riskToSelf: 'high' };
+const unfit = { _id: 'f1', patientId: _id, formCode: 'PRE_OPERATIVE_ASSESSMENT', data: { fit: 'no' } };
 const swab = {
   _id: 'c1',
   bookingId: 'b1',
@@ -258,6 +259,13 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     },
   ],
   [
+    [`Not fit for an operation, ${formatDay(today, 'short')}`],
+    {
+      'theatre-bookings': [{ _id: 'b1', patientId: _id, status: 'scheduled' }],
+      'clinical-form-entries': [unfit],
+    },
+  ],
+  [
     ['Operated on: swab count does not fit'],
     {
       'theatre-bookings': [{ _id: 'b1', patientId: _id, status: 'completed' }],
@@ -269,6 +277,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     {
       'theatre-bookings': [{ _id: 'b1', patientId: _id, status: 'completed' }],
       'theatre-counts': [{ ...swab, finalCount: 10 }],
+      'clinical-form-entries': [unfit],
     },
   ],
   // Of a baby a lower temperature is dangerous.

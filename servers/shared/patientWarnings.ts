@@ -1,10 +1,12 @@
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { placeAmongSiblings } from '#core/display/babies';
+import { inside } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
 import { roleName } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
-import { clockThere } from '../kit/wallClock';
+import { clockThere, dayThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
@@ -90,6 +92,30 @@ const waitingTheatre: Tell = (call, patientId) =>
       return { kind: 'operation', text, isUrgent: true };
     });
 
+const UNFIT: Readonly<Record<string, string>> = {
+  no: 'Not fit for an operation',
+  after_treatment: 'Fit for an operation only after treatment',
+};
+
+/** What the clinic has written before an operation is read by those who prepare it. */
+const fitness: Tell = (call, patientId) => {
+  const isPlanned = bookingsOf(call)
+    .by('patientId', patientId)
+    .some(({ status }) => ['requested', 'under_review', 'scheduled', 'confirmed'].includes(status));
+  const last = isPlanned
+    ? call
+        .table('ehr:clinical-form-entries')
+        .by('patientId', patientId)
+        .filter(({ formCode }) => formCode === 'PRE_OPERATIVE_ASSESSMENT')
+        .map(({ data, amendedAt, createdAt }) => ({ data, at: String(amendedAt ?? createdAt) }))
+        .sort((a, b) => a.at.localeCompare(b.at))
+        .at(-1)
+    : undefined;
+  const text = UNFIT[String(inside(last?.data).fit)];
+  const day = last && formatDay(dayThere(call, last.at), 'short');
+  return text ? [{ kind: 'operation', text: `${text}, ${day}`, isUrgent: false }] : [];
+};
+
 /** What an operation that is over has not found again. */
 const missingThings: Tell = (call, patientId) =>
   bookingsOf(call)
@@ -173,6 +199,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'beside their mother': newbornsBeside,
   'Mental Health': suicide,
   'emergencies in theatre': waitingTheatre,
+  'before operations': fitness,
   theatres: missingThings,
   'blood bank': transfusionReactions,
   wards: isolation,
