@@ -24,7 +24,17 @@ export function CsvGrid({ rows, onChange }: CsvGridProps) {
   const remove = useCallback((row: number) => {
     latest.current.onChange(latest.current.rows.filter((_, index) => index !== row));
   }, []);
-  const add = () => onChange([...rows, Array.from({ length: Math.max(1, width) }, () => '')]);
+  const body = useRef<HTMLTableSectionElement>(null);
+  const isAdded = useRef(false);
+  const add = () => {
+    isAdded.current = true;
+    onChange([...rows, Array.from({ length: Math.max(1, width) }, () => '')]);
+  };
+  // It comes last, which in a long table is out of sight.
+  useEffect(() => {
+    if (count && isAdded.current) body.current?.querySelector<HTMLElement>('tr:last-child input')?.focus();
+    isAdded.current = false;
+  }, [count]);
 
   return (
     <>
@@ -53,7 +63,7 @@ export function CsvGrid({ rows, onChange }: CsvGridProps) {
               <th>Actions</th>
             </tr>
           </thead>
-          <tbody>
+          <tbody ref={body}>
             {rows.slice(1).map((cells, index) => (
               <GridRow
                 // biome-ignore lint/suspicious/noArrayIndexKey: a row is known by its place

@@ -35,6 +35,7 @@ test('a table is corrected and saved; a failed save keeps what was typed', async
   await button(/Open/).click();
   await button('Edit CSV').click();
   await button('Add row').click();
+  await expect.element(cell(2, 1)).toHaveFocus();
   await cell(2, 1).fill('Saline, 500 ml');
   await expect.element(page.getByText('2 data rows · 2 columns')).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
