@@ -34,6 +34,7 @@ const shown = (call: Call) => (entry: OnCallEntry & Row) => {
     userId: person?.userId,
     name: person?.name,
     phone: person?.phone,
+    departmentId: person?.departmentId,
   };
 };
 

@@ -175,6 +175,7 @@ test.each(['own', 'older'])(
     await expect
       .element(screen.getByRole('alert').getByText('Penicillin allergy: anaphylaxis'))
       .toBeVisible();
+    await expect.element(screen.getByText(/Who is on duty now could not be loaded/)).toBeVisible();
     await screen.getByLabelText('Reason to give it anyway').fill('Tolerated last month');
     await screen.getByRole('button', { name: 'Give anyway' }).click();
     await expect.element(screen.getByText(/^Allergies and interactions not checked/)).toBeVisible();

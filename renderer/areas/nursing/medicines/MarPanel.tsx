@@ -32,6 +32,7 @@ import {
   type PatientDoses,
   withOpenDose,
 } from '../services/medicationAdministrationRules';
+import { keepDoctorsOf } from '../shared/useDoctorsNow';
 import { DoseRow, RecordedDose } from './DoseRow';
 import { childWeightText, isByMouth } from './doseTexts';
 import { useIsOnline, usePatientMedicines } from './usePatientMedicines';
@@ -97,7 +98,11 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
     doses: found,
     now,
   } = usePatientMedicines(patient._id, open?.dose, operations.data, READINGS);
-  const notePlace = useNotePlace(operations, found !== undefined);
+  const isFound = found !== undefined;
+  const notePlace = useNotePlace(operations, isFound);
+  useEffect(() => {
+    if (isFound) keepDoctorsOf(patient._id).catch(() => {});
+  }, [isFound, patient._id]);
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
   const told = usePatientWarnings(patient);

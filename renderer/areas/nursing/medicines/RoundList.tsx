@@ -9,6 +9,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { patientAge, patientName } from '#ui/people/patientFacts';
 import { SteadyList } from '#ui/table/SteadyList';
 import type { PatientDoses } from '../services/medicationAdministrationRules';
+import { useOnCallList } from '../shared/useDoctorsNow';
 import type { RoundStop } from './round';
 import { usePatientMedicines } from './usePatientMedicines';
 
@@ -100,6 +101,7 @@ export function RoundList({ stops, openId, onOpen }: RoundListProps) {
     () => (id: string, state: StopState) =>
       setStates(before => (before[id] === state ? before : { ...before, [id]: state })),
   );
+  useOnCallList();
   const known = stops.map(stop => states[stop.patient._id]);
   const done = known.filter(state => state === 'done').length;
   const all = known.filter(state => state !== 'quiet').length;

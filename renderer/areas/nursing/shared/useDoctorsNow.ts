@@ -1,14 +1,14 @@
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { normalizeWardDepartmentIds } from '#areas/inpatient/services/bedRecords';
 import { isActiveStay } from '#areas/inpatient/services/stay';
-import { useAdmissions } from '#areas/patients/shared/usePresentVisit';
+import { loadAdmissions, useAdmissions } from '#areas/patients/shared/usePresentVisit';
 import { callNote, inLine, onCallDay } from '#areas/staff/services/onCallDay';
 import { type OnCallEntry, ROSTERS, rosterService } from '#areas/staff/services/rosterService';
 import { staffService } from '#areas/staff/services/staffService';
 import { useRosterClock } from '#areas/staff/services/useRosterClock';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { isDoctorAmong } from '#core/kit/roles';
-import { useLoaded } from '#ui/data/useLoaded';
+import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { type AvailabilityBadge, staffAvailabilityBadge } from '../services/staffAvailability';
 import { type FlagContact, loadDoctorDirectory, loadTreatingDoctors } from './doctorContacts';
 
@@ -44,13 +44,36 @@ export function nearestFirst(
   places: readonly (string | undefined)[],
   doctors: readonly Pick<FlagContact, 'id' | 'departmentId'>[],
 ): OnCallEntry[] {
-  const distance = ({ unitId, userId }: OnCallEntry) => {
+  const distance = ({ unitId, userId, departmentId }: OnCallEntry) => {
     const doctor = doctors.find(({ id }) => id === userId);
-    const near = places.indexOf(unitId || doctor?.departmentId || 'nowhere');
+    const near = places.indexOf(unitId || doctor?.departmentId || departmentId || 'nowhere');
     const away = near >= 0 ? near : places.length + Number(unitId !== '');
     return away + (doctor ? 0 : places.length + 2);
   };
   return inLine(entries).sort((a, b) => distance(a) - distance(b));
+}
+
+/**
+ * Whom to ring today. The medicine round asks for it before anybody needs it: at the bedside the line may be lost, and the
+ * number is on the device.
+ */
+export function useOnCallList(when = true) {
+  const { now, morning } = useRosterClock();
+  const date = onCallDay(now, morning);
+  return useLoaded({
+    choice: [date],
+    when,
+    load: signal => rosterService.getOnCallLadder({ date }, signal),
+    changes: [ROSTERS],
+    every: NOW_AND_THEN,
+  });
+}
+
+/** Who treats a patient, and whose ward they lie in: asked for ahead like the list, so that the right one on call is named. */
+export async function keepDoctorsOf(patientId: string): Promise<void> {
+  const [stays] = await Promise.all([loadAdmissions(patientId), loadTreatingDoctors(patientId)]);
+  const wardId = stays.find(isActiveStay)?.wardId;
+  if (wardId) await bedManagementService.getWardById(wardId);
 }
 
 /** Who treats a patient, who of them is at work, and whom to ring while none of them is. */
@@ -71,14 +94,7 @@ export function useDoctorsNow(patientId: string) {
   const team = treating.data ?? [];
   const isAlone = !duty.loading && !treating.loading && !team.some(({ id }) => isOnDuty(dutyOf(id)));
 
-  const { now, morning } = useRosterClock();
-  const date = onCallDay(now, morning);
-  const ladder = useLoaded({
-    choice: [date],
-    when: isAlone,
-    load: signal => rosterService.getOnCallLadder({ date }, signal),
-    changes: [ROSTERS],
-  });
+  const ladder = useOnCallList(isAlone);
   const directory = useDoctorDirectory(isAlone);
   const stays = useAdmissions(isAlone ? patientId : '');
   const stay = stays.data?.find(isActiveStay);

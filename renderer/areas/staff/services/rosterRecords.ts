@@ -353,6 +353,8 @@ export const onCallEntryOf = recordReader('entry', {
   tier: record => asNumber(record.tier) ?? 1,
   role: text('role'),
   phone: text('phone', 'staff.phone'),
+  /** Their own, where the server tells it. */
+  departmentId: reference('departmentId', 'staff.department'),
   unitId: reference('unitId', 'unit'),
   unitName: text('unitName', 'unit.name'),
   status: code('status'), // scheduled, called_out, stood_down
