@@ -97,7 +97,8 @@ export default routes({ read: 'imaging:read', write: 'imaging:update' }, ehr => 
     return step(call, item._id, ['in_progress', 'resulted'], { ...result, status: 'resulted' });
   });
   ehr.post(`${PORTAL}/results/:id/dispatch`, call => {
-    const note = `Sent by ${String(call.body.channel ?? 'portal')}`;
+    const { channel = 'portal', recipient } = call.body;
+    const note = [`Sent by ${String(channel).replace('_', ' ')}`, recipient].filter(Boolean).join(' to ');
     return step(call, call.params.id, ['resulted'], { dispatched: true, dispatchedAt: now() }, note);
   });
   ehr.post(`${PORTAL}/results/:id/notify-critical`, call => {

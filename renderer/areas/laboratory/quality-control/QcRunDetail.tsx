@@ -114,6 +114,7 @@ export function QcRunDetail({ run, user, onBack, onOverridden, runs, instrument 
           facts={[
             ['Equipment', instrument || '—'],
             ['Run Date', runDay(run)],
+            ['Performed By', asText(run.performedByName)],
             ['Notes', asText(run.notes), true],
             [
               run.overridden ? 'Overridden' : 'Was overridden',
