@@ -83,6 +83,8 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
     },
     {
       failed: FAILED,
+      // Each message says itself that it waits.
+      done: false,
       about: 'What you wrote last',
       onFailed: () => {
         const unsent = [underWay.current, ...waiting.current].filter(each => each !== undefined);
