@@ -67,7 +67,15 @@ const phq9 = {
   administeredOn: ago(1),
 };
 const risk = { ...own, _id: 'r1', assessedOn: today, createdAt: `${today}T08:00:00Z`, riskToSelf: 'high' };
-const unfit = { _id: 'f1', patientId: _id, formCode: 'PRE_OPERATIVE_ASSESSMENT', data: { fit: 'no' } };
+const unfit = {
+  _id: 'f1',
+  patientId: _id,
+  formCode: 'PRE_OPERATIVE_ASSESSMENT',
+  data: { fit: 'no', anaesthetics: true, anaesthetics_detail: 'high fever, her brother died' },
+  get facilityId() {
+    return facilityId;
+  },
+};
 const swab = {
   _id: 'c1',
   bookingId: 'b1',
@@ -259,7 +267,10 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     },
   ],
   [
-    [`Not fit for an operation, ${formatDay(today, 'short')}`],
+    [
+      `Not fit for an operation, ${formatDay(today, 'short')}`,
+      'Trouble with an anaesthetic: high fever, her brother died',
+    ],
     {
       'theatre-bookings': [{ _id: 'b1', patientId: _id, status: 'scheduled' }],
       'clinical-form-entries': [unfit],

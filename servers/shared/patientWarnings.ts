@@ -1,7 +1,7 @@
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { placeAmongSiblings } from '#core/display/babies';
-import { inside } from '#core/kit/answers';
+import { asText, inside } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { roleName } from '../kit/accounts';
 import type { Call } from '../kit/routes';
@@ -98,22 +98,29 @@ const UNFIT: Readonly<Record<string, string>> = {
 };
 
 /** What the clinic has written before an operation is read by those who prepare it. */
-const fitness: Tell = (call, patientId) => {
+const beforeOperation: Tell = (call, patientId) => {
   const isPlanned = bookingsOf(call)
     .by('patientId', patientId)
-    .some(({ status }) => ['requested', 'under_review', 'scheduled', 'confirmed'].includes(status));
+    .some(({ status }) =>
+      ['requested', 'under_review', 'scheduled', 'confirmed', 'in_progress'].includes(status),
+    );
   const last = isPlanned
     ? call
         .table('ehr:clinical-form-entries')
         .by('patientId', patientId)
-        .filter(({ formCode }) => formCode === 'PRE_OPERATIVE_ASSESSMENT')
+        .filter(each => each.formCode === 'PRE_OPERATIVE_ASSESSMENT' && each.facilityId === call.facilityId)
         .map(({ data, amendedAt, createdAt }) => ({ data, at: String(amendedAt ?? createdAt) }))
         .sort((a, b) => a.at.localeCompare(b.at))
         .at(-1)
     : undefined;
-  const text = UNFIT[String(inside(last?.data).fit)];
-  const day = last && formatDay(dayThere(call, last.at), 'short');
-  return text ? [{ kind: 'operation', text: `${text}, ${day}`, isUrgent: false }] : [];
+  if (!last) return [];
+  const { fit, ...answers } = inside(last.data);
+  const unfit = UNFIT[String(fit)];
+  return [
+    unfit && `${unfit}, ${formatDay(dayThere(call, last.at), 'short')}`,
+    answers.anaesthetics === true && `Trouble with an anaesthetic: ${asText(answers.anaesthetics_detail)}`,
+    answers.blood_thinners === true && `Takes blood thinners: ${asText(answers.blood_thinners_detail)}`,
+  ].flatMap(text => (text ? { kind: 'operation', text, isUrgent: false } : []));
 };
 
 /** What an operation that is over has not found again. */
@@ -199,7 +206,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'beside their mother': newbornsBeside,
   'Mental Health': suicide,
   'emergencies in theatre': waitingTheatre,
-  'before operations': fitness,
+  'before operations': beforeOperation,
   theatres: missingThings,
   'blood bank': transfusionReactions,
   wards: isolation,
