@@ -202,8 +202,13 @@ export function takesPatient(call: Call, department: Department & Row, patientId
 }
 
 /** Switches a department, and remembers who did it and why. */
-export function switchDepartment(call: Call, department: Department & Row, state: string, reason: string) {
-  const { firstName, lastName } = call.user;
+export function switchDepartment(
+  call: Call,
+  department: Department & Row,
+  state: string,
+  reason: string,
+  changedByLabel = `${call.user.firstName} ${call.user.lastName}`,
+) {
   call.table('department-changes').add({
     departmentId: department._id,
     departmentName: department.name,
@@ -211,7 +216,7 @@ export function switchDepartment(call: Call, department: Department & Row, state
     fromState: department.state,
     toState: state,
     changedAt: new Date().toISOString(),
-    changedByLabel: `${firstName} ${lastName}`,
+    changedByLabel,
     reason,
   });
   // Buttons vanish from their screens: whoever runs it has to know why.

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
+import { addDays, formatDay, today } from '#core/kit/dates';
 import { startWork } from '#ui/testing/startWork';
 
 const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
@@ -58,3 +59,48 @@ test.each(['its head', 'its administrator, where it has none'])(
     expect(await read()).toEqual(told);
   },
 );
+
+test('a department texts whom it expects, and is switched off two weeks after the warning when nobody works there', async () => {
+  const { world, facilityId } = await startWork('superadmin', { sample: false });
+  const department = { facilityId, name: 'Dental', _id: 'd' };
+  const idle = { ...department, _id: 'idle', name: 'Leprosy Clinic', state: 'read_only' };
+  await world.put('ehr', 'departments', [department, idle]);
+  await world.put('ehr', 'department-settings', [
+    { _id: 'd', smsReminders: true },
+    { _id: 'idle', sunsetAfterDays: 30 },
+  ]);
+  await world.put('ehr', 'department-changes', [{ _id: 'c', departmentId: 'idle', changedAt: inDays(-40) }]);
+  const patients = ['Ana Vagi', 'Ben Kila'].map(fullName => ({ _id: fullName, fullName, phoneNumber: '7' }));
+  await world.put('ehr', 'patients', patients);
+  await world.put('ehr', 'message-preferences', [{ _id: 'Ben Kila', optedOut: true }]);
+  const of = { departmentId: 'd', facilityId, status: 'active' };
+  for (const { _id } of patients) {
+    await world.put('ehr', 'department-enrolments', [{ ...of, _id, patientId: _id }]);
+    await world.put('ehr', 'enrolment-follow-ups', [
+      { _id, enrolmentId: _id, status: 'due', dueAt: inDays(1) },
+    ]);
+  }
+  const state = async () => {
+    await apiClient.get('/notifications');
+    return (await world.records('ehr', 'departments')).find(({ _id }) => _id === 'idle')!.state;
+  };
+  expect([await state(), await state()]).toEqual(['read_only', 'read_only']);
+  const sent = await world.records('ehr', 'patient-messages');
+  expect(sent.map(each => [each.patientId, each.status])).toEqual([
+    ['Ana Vagi', 'delivered'],
+    ['Ben Kila', 'suppressed'],
+  ]);
+  const [warning] = (await world.records('ehr', 'notifications')).filter(({ title }) =>
+    String(title).includes('Leprosy'),
+  );
+  expect(warning!.message).toContain(`On ${formatDay(addDays(today(), 14))}`);
+  // Two weeks later.
+  const days = await world.records('ehr', 'department-notices');
+  await world.put(
+    'ehr',
+    'department-notices',
+    days.map(each => ({ ...each, day: '2020-01-01' })),
+  );
+  await world.put('ehr', 'departments', [{ _id: 'idle', idleWarnedOn: addDays(today(), -14) }]);
+  expect(await state()).toBe('disabled');
+});

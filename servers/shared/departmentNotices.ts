@@ -4,6 +4,7 @@ import { dayThere, todayOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import { accessIn, headsOf, leadersOf, type Member, membersOf } from './departmentAccess';
+import { workOfTheDay } from './departmentDay';
 import { activeIn, defaulterDaysOf, notCome, openFollowUps } from './departmentPatients';
 import type { Enrolment } from './enrolments';
 import { tellOfLeaveBegun } from './leaveWork';
@@ -89,20 +90,28 @@ function tellOfAccess(call: Call, department: Department, last: string | undefin
   }
 }
 
+/** Marks as done today what is done once a day, with the day before on which it was; nothing where it is done already. */
+function beginDay(call: Call, id: string): { last?: string } | undefined {
+  const told = call.table<{ day: string }>('ehr:department-notices');
+  const today = todayOf(call);
+  const last = told.get(id)?.day;
+  if (last && last >= today) return undefined;
+  if (last) told.update(id, { day: today });
+  else told.add({ _id: id, day: today });
+  return { last };
+}
+
 /**
  * What is told without anybody's act: who is expected tomorrow, who did not come, whose access ends, whose doctor is on leave
  * from today. Nothing runs here while nobody works, so it is made once a day, when its reader first asks for news.
  */
 export function tellOfTheDay(call: Call): void {
-  const told = call.table<{ day: string }>('ehr:department-notices');
-  const { _id } = call.user;
-  const id = `${_id} ${call.facilityId}`;
-  const today = todayOf(call);
-  const last = told.get(id)?.day;
-  if (!call.facilityId || (last && last >= today)) return;
-  if (last) told.update(id, { day: today });
-  else told.add({ _id: id, day: today });
-  const since = last ?? addDays(today, -1);
+  if (!call.facilityId) return;
+  if (beginDay(call, `everybody ${call.facilityId}`)) workOfTheDay(call);
+  const begun = beginDay(call, `${call.user._id} ${call.facilityId}`);
+  if (!begun) return;
+  const { last } = begun;
+  const since = last ?? addDays(todayOf(call), -1);
   tellOfLeaveBegun(call, since);
   for (const department of call.table<Department>('ehr:departments').by('facilityId', call.facilityId)) {
     tellOfPatients(call, department, since);

@@ -182,7 +182,13 @@ function endExceptions(call: Call): void {
     const template = templatesOf(call).get(each.templateCode);
     if (!department || !template || !isRunning(department)) continue;
     if (['unavailable', 'blocked'].includes(availabilityOf(call, template).availability))
-      switchDepartment(call, department, stateLeft(call, department._id), 'The exception has ended');
+      switchDepartment(
+        call,
+        department,
+        stateLeft(call, department._id),
+        'The exception has ended',
+        'System',
+      );
   }
 }
 
