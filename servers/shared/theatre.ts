@@ -444,7 +444,7 @@ export function leaveOperations(call: Call, userId: string): void {
       ...(!nursingStaff.every(isThere) && { nursingStaff: nursingStaff.filter(isThere) }),
       ...(!assistingSurgeons.every(isThere) && { assistingSurgeons: assistingSurgeons.filter(isThere) }),
     };
-    if (Object.keys(changes).length > 0) changeBooking(call, booking, changes);
+    if (Object.keys(changes).length > 0) changeTeam(call, booking, changes);
   }
 }
 
