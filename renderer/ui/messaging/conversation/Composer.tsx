@@ -55,7 +55,7 @@ export function Composer({ composing }: { composing: Composing }) {
       )}
       <div className="msg-write">
         {!editing && (
-          <FileButton multiple accept={ACCEPTED_TYPES} onChange={composing.attach}>
+          <FileButton accept={ACCEPTED_TYPES} onChange={file => file && composing.attach(file)}>
             {props => (
               <ActionIcon {...props} size={36} aria-label="Attach a file" title="Attach a file">
                 <IconPaperclip size={19} />

@@ -20,11 +20,6 @@ export function refusalOf({ name, size, type }: Pick<File, 'name' | 'size' | 'ty
   return `File type "${ending}" is not supported. Accepted: PDF, DOC, DOCX, XLSX, CSV, PNG, JPG.`;
 }
 
-/** A message carries one file: the first that passes. */
-export function chooseAttachment(files: readonly File[]): { file?: File; refusals: string[] } {
-  const judged = files.map(file => ({ file, refusal: refusalOf(file) }));
-  return {
-    file: judged.find(each => !each.refusal)?.file,
-    refusals: judged.flatMap(each => each.refusal ?? []),
-  };
-}
+/** Windows calls a CSV file a document of whichever program opens it there. */
+export const withOwnType = (file: File): File =>
+  /\.csv$/i.test(file.name) ? new File([file], file.name, { type: 'text/csv' }) : file;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChatMessage } from '../services/chatTypes';
-import { chooseAttachment, refusalOf } from './attachmentRules';
+import { refusalOf, withOwnType } from './attachmentRules';
 import { mergeMessages } from './conversationRules';
 
 const message = (id: string, minute: number, more: Partial<ChatMessage> = {}): ChatMessage => ({
@@ -27,14 +27,12 @@ test('a waiting message gives way to the server’s copy, not to an earlier one 
   expect(ids(mergeMessages(before, [message('sent', 6)]))).toEqual(['old', 'sent']);
 });
 
-test('only one file goes with a message, and each refusal says why', () => {
-  const file = (name: string, type: string) => new File(['x'], name, { type });
-  const [first, second] = [file('a.csv', 'text/csv'), file('b.png', 'image/png')];
-  const chosen = chooseAttachment([file('notes', 'text/plain'), first, second]);
-  expect(chosen.file).toBe(first);
-  expect(chosen.refusals).toEqual([
+test('a file that cannot go with a message is refused with the reason', () => {
+  const file = (name: string, type: string) => withOwnType(new File(['x'], name, { type }));
+  expect(refusalOf(file('notes', 'text/plain'))).toBe(
     'File type "NOTES" is not supported. Accepted: PDF, DOC, DOCX, XLSX, CSV, PNG, JPG.',
-  ]);
+  );
+  expect(refusalOf(file('Stock.CSV', 'application/vnd.ms-excel'))).toBeUndefined();
   const scan = { name: 'scan.pdf', type: 'application/pdf' };
   expect(refusalOf({ ...scan, size: 25e6 })).toBe('File scan.pdf exceeds the 20MB limit.');
   expect(refusalOf({ ...scan, size: 20_971_520 })).toBeUndefined();

@@ -5,7 +5,7 @@ import { keep, keptValue } from '../../data/useKept';
 import { isRichText, plainTextOf, safeMarkup } from '../messageText';
 import type { ChatMessage } from '../services/chatTypes';
 import type { ChatLine } from '../useChatSocket';
-import { chooseAttachment, isPicture } from './attachmentRules';
+import { isPicture, refusalOf, withOwnType } from './attachmentRules';
 import { type Draft, deliver, type Outgoing, type PendingAttachment } from './messageDelivery';
 import type { Messages } from './useMessages';
 import { useTyping } from './useTyping';
@@ -57,10 +57,11 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
   const preview = attachment?.previewUrl;
   useEffect(() => () => void (preview && URL.revokeObjectURL(preview)), [preview]);
 
-  const attach = (files: File[]) => {
-    const { file, refusals } = chooseAttachment(files);
-    setRefusal(refusals.join(' '));
-    if (!file) return;
+  const attach = (chosen: File) => {
+    const file = withOwnType(chosen);
+    const refused = refusalOf(file);
+    setRefusal(refused ?? '');
+    if (refused) return;
     const { name, size, type } = file;
     const previewUrl = isPicture(type) ? URL.createObjectURL(file) : undefined;
     setAttachment({ id: createUuid(), file, name, size, type, previewUrl, status: 'pending' });
