@@ -141,7 +141,9 @@ export function whomToCall(
 ): string {
   const named = ['the prescriber', prescriber.name].filter(Boolean).join(', ');
   if (prescriber.duty === 'on') return named;
-  const ringing = onCall && [onCall.name, 'on call', onCall.phone, callNote(onCall)];
+  // A number that is read out stands in one line.
+  const phone = onCall?.phone.replaceAll(' ', '\u00a0');
+  const ringing = onCall && [onCall.name, 'on call', phone, callNote(onCall)];
   const other = (atWork ? [atWork.name, 'who treats them'] : (ringing ?? [])).filter(Boolean).join(', ');
   if (prescriber.duty === 'unknown') return [named, other].filter(Boolean).join(', or ');
   if (!other) return `${named} (off duty)`;
