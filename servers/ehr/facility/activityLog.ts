@@ -209,7 +209,10 @@ export default routes('everybody', ehr => {
     '/activity-log',
     call => {
       const { _id, id, createdAt, ...event } = call.body;
-      return noteActivity(call, { action: 'view', resource: String(event.resourceType ?? ''), ...event });
+      const resource = String(event.resourceType ?? '');
+      // Whose record it was is what the trail is asked for.
+      const about = resource === 'Patient' && { patientId: String(event.resourceId) };
+      return noteActivity(call, { action: 'view', resource, ...about, ...event });
     },
     // Also that a record of another hospital was looked for.
     { laboratory: true, allPatients: true },

@@ -45,6 +45,25 @@ test('a right that was taken away is gone at once, and the trail tells who took 
   expect((await admin.ask('PUT', `/access-control/staff/${admin.id}/permissions`, {})).status).toBe(403);
 });
 
+test('records that were opened in an emergency are looked at afterwards: whose, by whom and why', async () => {
+  const [admin, doctor, nurse] = [await person('admin'), await person('doctor'), await person('nurse')];
+  const [patient] = await world.records('ehr', 'patients');
+  const reason = 'Collapsed in the corridor';
+  const opened = { action: 'breakglass_view', isBreakglass: true, reason };
+  await doctor.ask('POST', '/activity-log', {
+    ...opened,
+    resourceType: 'Patient',
+    resourceId: patient!._id,
+  });
+  await nurse.ask('POST', '/nurse/overview/emergency-access', { patientId: patient!._id, reason });
+  const { data } = await admin.ask('GET', `/activity-log?flagged=true&patientId=${patient!._id}&limit=2`);
+  const whose = { ...opened, patient: { name: patient!.fullName } };
+  expect(data).toMatchObject([
+    { ...whose, user: { name: 'Anna Wari' }, metadata: { nurseReachAction: 'break_glass' } },
+    { ...whose, user: { name: 'Daniel Okuk' } },
+  ]);
+});
+
 test('the trail tells what a bed cost before', async () => {
   const admin = await person('admin');
   const [bed] = (await world.records('ehr', 'beds')).filter(each => Number(each.dailyRate) > 0);

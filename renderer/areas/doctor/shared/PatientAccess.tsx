@@ -32,7 +32,7 @@ export function PatientAccess({ patient, onBack, children }: PatientAccessProps)
   if (statusOf(record.error) !== 403) return children;
   const open = async (reason: string) => {
     await activityLogService.create({
-      action: 'EMERGENCY_ACCESS',
+      action: 'breakglass_view',
       module: 'doctor',
       page: 'patient-record',
       resourceType: 'Patient',

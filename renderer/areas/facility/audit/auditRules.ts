@@ -217,7 +217,8 @@ export function auditAction(event: AuditEvent): { label: string; kind: ActionKin
     const label = DEPARTMENT_STAFF[done] ?? (action === 'delete' ? 'Removed' : 'Assigned');
     return { label, kind: done === 'rejected' ? 'delete' : done === 'approved' ? 'create' : 'update' };
   }
-  const kind = KINDS[action] ?? (action.startsWith('pharmacy_') ? 'pharmacy' : 'system');
+  const usual = KINDS[action] ?? (action.startsWith('pharmacy_') ? 'pharmacy' : 'system');
+  const kind = event.isBreakglass ? 'breakglass' : usual;
   if (event.resource === 'Care Team' && action === 'create') return { label: 'Assigned', kind };
   if (event.resource === 'Care Team' && action === 'delete') return { label: 'Unassigned', kind };
   if (action === 'create') return { label: CREATED[module] ?? 'Create', kind };
