@@ -8,12 +8,12 @@ import { laboratoryNav, laboratoryViews, receptionOf } from './laboratoryNav';
 const frame = { isLab: true };
 
 function LabDashboard(signedIn: SignedInPerson) {
-  const { pending, awaiting, untold } = useLabCounts();
+  const counts = useLabCounts();
   const isReception = worksAtReceptionOnly(signedIn.user);
   const navItems = useMemo(() => {
-    const all = laboratoryNav(pending, awaiting, untold);
+    const all = laboratoryNav(counts);
     return isReception ? receptionOf(all) : all;
-  }, [pending, awaiting, untold, isReception]);
+  }, [counts, isReception]);
   return (
     <RoleViews
       {...signedIn}

@@ -1,3 +1,4 @@
+import type { LabCounts } from '#areas/laboratory/shared/useLabCounts';
 import type { AreaFile } from '#ui/shell/areaViews';
 import type { ShellNavItem } from '#ui/shell/navItems';
 import { dashboardViews } from '#ui/shell/viewTable';
@@ -29,13 +30,18 @@ const waiting = (count: number, one: string, many: string) => ({
 });
 
 /** The sidebar with what waits. */
-export function laboratoryNav(pending: number, awaiting: number, untold: number): ShellNavItem[] {
+export function laboratoryNav(counts: LabCounts): ShellNavItem[] {
+  const { pending, awaiting, untold, blood, isBloodUrgent } = counts;
   const badges: Partial<Record<string, Partial<ShellNavItem>>> = {
     'incoming-requests': waiting(pending, 'request waits for approval', 'requests wait for approval'),
     'sample-collections': waiting(awaiting, 'sample to collect', 'samples to collect'),
     'results-dispatch': {
       ...waiting(untold, 'critical value to be told', 'critical values to be told'),
       badgeCritical: true,
+    },
+    bloodBank: {
+      ...waiting(blood, 'request for blood waits', 'requests for blood wait'),
+      badgeCritical: isBloodUrgent,
     },
   };
   return laboratoryViews.entries.map(entry => ({ ...entry, ...badges[entry.id] }));
