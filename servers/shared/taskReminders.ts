@@ -1,7 +1,8 @@
 import { ACTIVE_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
 import { asNumber } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
-import { clockThere } from '../kit/wallClock';
+import { clockThere, hourOf, todayOf, zoneOf } from '../kit/wallClock';
+import type { Encounter } from '../sample/encounters';
 import { type Notification, notify } from './notifications';
 import { nursesOfWard } from './patientNow';
 
@@ -17,6 +18,8 @@ interface Task {
   missedAlertSentAt?: string;
   missedReason?: string;
   facilityId?: string;
+  /** The doctor for whom a daily visit was made. */
+  plannedFor?: string;
 }
 
 interface Reminder extends Notification {
@@ -27,6 +30,56 @@ interface Reminder extends Notification {
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const MISSED_AFTER = 2 * HOUR;
+
+/** By noon the morning's round is over. */
+const VISITED_BY = 12;
+
+/** Where a hospital wants it, whoever lies in its wards is visited once a day by the doctor whom they have by then. */
+export function planWardVisits(call: Call): void {
+  const { facilityId } = call;
+  if (!call.table('ehr:facilities').get(facilityId)?.autoWardRoundTasks) return;
+  const day = todayOf(call);
+  const due = hourOf(day, VISITED_BY, zoneOf(call));
+  if (due <= Date.now()) return;
+  const tasks = call.table<Task>('ehr:clinical-tasks');
+  const stays = call
+    .table<Encounter>('ehr:encounters')
+    .by('status', 'active')
+    .filter(stay => stay.type === 'IPD' && stay.facilityId === facilityId && stay.doctorId);
+  const dueAt = new Date(due).toISOString();
+  let isChanged = false;
+  for (const { _id: stayId, patientId, doctorId, doctorName, department, wardId, ward, bedId } of stays) {
+    const _id = `ward visit ${stayId} ${day}`;
+    const known = tasks.get(_id);
+    const doctor = { assigneeId: doctorId, assigneeName: doctorName, plannedFor: doctorId };
+    if (known?.plannedFor === doctorId) continue;
+    isChanged = true;
+    if (known) {
+      // Somebody who was asked by hand to go there keeps it.
+      if (known.status === 'pending' && known.assigneeId === known.plannedFor) tasks.update(_id, doctor);
+      else tasks.update(_id, { plannedFor: doctorId });
+      continue;
+    }
+    tasks.add({
+      ...doctor,
+      _id,
+      patientId,
+      department,
+      wardId,
+      patientWard: ward,
+      bedId,
+      facilityId,
+      dueAt,
+      title: 'Ward Visit',
+      type: 'rounding',
+      priority: 'medium',
+      status: 'pending',
+      shiftDate: day,
+      shiftType: 'morning',
+    });
+  }
+  if (isChanged) call.announce('/clinical-tasks', 'task:changed', { facilityId });
+}
 
 /** What nobody has begun two hours after it was due was missed: whoever does it all the same says why so late. */
 export function markMissedTasks(call: Call): void {

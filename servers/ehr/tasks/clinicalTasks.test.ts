@@ -228,3 +228,43 @@ test('whoever gave a task to somebody hears that another person has to do it', a
     { message: expect.stringContaining('in theatre') },
   ]);
 });
+
+test('whoever lies in a ward is visited once a day by their doctor, where the hospital wants it', async () => {
+  const { token, facilityId } = await world.signIn('admin');
+  // Somewhere it is early in the morning.
+  const hours = ((3 - new Date().getUTCHours() + 24 + 9) % 24) - 9;
+  const zone = `Etc/GMT${hours > 0 ? '-' : '+'}${Math.abs(hours)}`;
+  const call = (method: string, path: string, body?: object) =>
+    fetch(`${world.settings.apiBaseUrl}${path}`, {
+      method,
+      headers: {
+        authorization: `Bearer ${token}`,
+        'content-type': 'application/json',
+        'x-timezone': zone,
+      },
+      body: body && JSON.stringify(body),
+    });
+  const visits = async () =>
+    (await world.records('ehr', 'clinical-tasks')).filter(task => task.plannedFor !== undefined);
+  await call('GET', '/notifications');
+  expect(await visits()).toEqual([]);
+
+  await call('PATCH', `/facilities/${facilityId}/auto-ward-round-tasks`, { enabled: true });
+  await call('GET', '/notifications');
+  const stays = (await world.records('ehr', 'encounters')).filter(
+    stay => stay.type === 'IPD' && stay.status === 'active' && stay.facilityId === facilityId,
+  );
+  const planned = await visits();
+  expect(new Set(planned.map(task => task.patientId))).toEqual(new Set(stays.map(stay => stay.patientId)));
+  expect(planned).toHaveLength(stays.length);
+
+  const [stay] = stays;
+  await world.put('ehr', 'encounters', [{ _id: stay!._id, doctorId: 'night doctor', doctorName: 'Night' }]);
+  await call('GET', '/notifications');
+  const after = await visits();
+  expect(after).toHaveLength(stays.length);
+  expect(after.find(task => task.patientId === stay!.patientId)).toMatchObject({
+    title: 'Ward Visit',
+    assigneeId: 'night doctor',
+  });
+});
