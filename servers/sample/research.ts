@@ -325,27 +325,38 @@ export function trials(sample: Sample): object[] {
   ];
 }
 
-/** The approved consent forms, for whoever opens one. */
-export const papers = (sample: Sample): object[] =>
-  sample.rows<StoredTrial>('ehr/research-studies').flatMap(trial =>
-    trial.consentForms.map(({ fileKey, fileName, version }) => ({
-      _id: fileKey,
-      key: fileKey,
-      fileName,
-      mimeType: 'application/pdf',
-      facilityId: trial.facilityId,
-      drawing: {
-        letter: 'Participant information and consent',
-        lines: [
-          `${trial.protocolNumber}, version ${version}`,
-          trial.title,
-          'Taking part is free, and saying no changes nothing about your care.',
-          'You can leave the study at any time without giving a reason.',
-          'Signature of the participant: ______________________',
-        ],
-      },
-    })),
-  );
+const paper = (trial: StoredTrial, key: string, version: string, signature: string) => ({
+  _id: key,
+  key,
+  fileName: key.split('/').at(-1)!,
+  mimeType: 'application/pdf',
+  facilityId: trial.facilityId,
+  drawing: {
+    letter: 'Participant information and consent',
+    lines: [
+      `${trial.protocolNumber}, version ${version}`,
+      trial.title,
+      'Taking part is free, and saying no changes nothing about your care.',
+      'You can leave the study at any time without giving a reason.',
+      `Signature of the participant: ${signature}`,
+    ],
+  },
+});
+
+/** The approved consent forms and those that were signed, for whoever opens one. */
+export function papers(sample: Sample): object[] {
+  const signed = sample.rows<StoredConsent>('ehr/research-consents');
+  return sample
+    .rows<StoredTrial>('ehr/research-studies')
+    .flatMap(trial =>
+      trial.consentForms.flatMap(({ id, fileKey, fileName, version }) => [
+        { ...paper(trial, fileKey!, version, '______________________'), fileName },
+        ...signed
+          .filter(({ consentFormId }) => consentFormId === id)
+          .map(({ documentKey }) => paper(trial, documentKey!, version, 'signed')),
+      ]),
+    );
+}
 
 /** The rows of the sample's hospital as a server's routes read them. */
 const callOf = (sample: Sample): Call => {
@@ -497,6 +508,8 @@ export function consents(sample: Sample): object[] {
         language: index % 3 === 0 ? 'English' : 'Tok Pisin',
         items: { participate: true, recordAccess: true, futureContact: true, samples: index % 4 !== 0 },
         signatureMethod: ['paper', 'screen', 'thumbprint'][index % 3],
+        ...(index % 3 === 2 && { witnessName: 'Mary Tabua' }),
+        documentKey: `research/signed-${each.studyCode}.pdf`,
         consentedAt: signed.at,
         takenBy: COORDINATOR,
         status,

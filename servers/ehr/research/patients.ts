@@ -15,6 +15,7 @@ import {
   approvedCriteria,
   candidatesOf,
   contactOf,
+  log,
   logOf,
   may,
   needOpenTrial,
@@ -104,6 +105,8 @@ function respond(call: Call<'patient' | 'study'>): Fields {
     .by('patientId', patientId)
     .some(({ studyId }) => studyId === trial._id);
   answersOf(call).add({ patientId, studyId: trial._id, response, reason, by: call.user._id });
+  // Without the patient: the team learns what its criteria miss.
+  if (response === 'not_suitable') log(call, 'not_suitable', { studyId: trial._id, detail: reason!.trim() });
   if (response !== 'notify' || known) return { response };
   const candidate = addCandidate(call, trial, patientId, {
     source: 'clinician_referral',

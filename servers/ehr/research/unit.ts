@@ -18,10 +18,12 @@ import {
   candidatesOf,
   consentNow,
   consentShown,
+  consentsOf,
   contactOf,
   eventShown,
   isOfTeam,
   log,
+  logOf,
   may,
   nameOf,
   needResearch,
@@ -271,6 +273,16 @@ export default routes('everybody', ehr => {
     if (!OPENS_PAPERS.some(right => may(call, right))) needResearch(call, 'readConsent');
     const key = String(call.query.key ?? '');
     if (!key.startsWith('research/')) refuse(403, 'This document does not belong to research');
+    const [consent] = consentsOf(call).by('documentKey', key);
+    if (consent) {
+      // Whoever opens what a participant signed sees who it is.
+      const trial = needTrial(call, consent.studyId);
+      if (!isOfTeam(call, trial))
+        refuse(403, `Signed forms are shown to the study team of ${trial.protocolNumber} only`, {
+          code: 'NOT_IN_TEAM',
+        });
+      logOf(call, 'identity_shown', candidatesOf(call).need(consent.candidateId), 'Opened the signed form');
+    }
     return { url: addressOf(call, key) };
   });
 });

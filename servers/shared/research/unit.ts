@@ -289,10 +289,14 @@ export const consentShown = (call: Call, consent: StoredConsent & Row): Fields =
       !isDead(call, candidate),
     reconsentFlagged: consent.reconsentFlagged === true,
     language: consent.language,
+    items: consent.items,
     consentedAt: consent.consentedAt,
     signatureMethod: consent.signatureMethod,
     takenByName: nameOf(call, consent.takenBy),
     status: consent.status,
     withdrawnAt: consent.withdrawnAt,
+    // Both tell who the participant is.
+    ...(trial &&
+      isOfTeam(call, trial) && { witnessName: consent.witnessName, documentKey: consent.documentKey }),
   };
 };

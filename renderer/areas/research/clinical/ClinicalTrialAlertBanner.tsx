@@ -1,4 +1,4 @@
-import { Alert, Button, Group, TextInput } from '@mantine/core';
+import { Alert, Button, Group, Text, TextInput } from '@mantine/core';
 import { IconChevronDown, IconChevronUp, IconFlask } from '@tabler/icons-react';
 import { useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
@@ -121,29 +121,34 @@ function OneAlert({ patientId, alert, onAnswered }: OneAlertProps) {
           </Button>
         </Group>
       ) : (
-        <form
-          className="rs-inline"
-          onSubmit={event => {
-            event.preventDefault();
-            if (reason.trim()) void answer.run('not_suitable', reason.trim());
-          }}
-        >
-          <TextInput
-            aria-label="Reason not suitable"
-            placeholder="Why is the patient not suitable?"
-            maxLength={1000}
-            autoFocus
-            flex={1}
-            value={reason}
-            onChange={event => setReason(event.currentTarget.value)}
-          />
-          <Button type="submit" size="xs" disabled={!reason.trim() || answer.busy}>
-            Send
-          </Button>
-          <Button size="xs" variant="default" onClick={() => setReason(undefined)}>
-            Cancel
-          </Button>
-        </form>
+        <>
+          <form
+            className="rs-inline"
+            onSubmit={event => {
+              event.preventDefault();
+              if (reason.trim()) void answer.run('not_suitable', reason.trim());
+            }}
+          >
+            <TextInput
+              aria-label="Reason not suitable"
+              placeholder="Why is the patient not suitable?"
+              maxLength={1000}
+              autoFocus
+              flex={1}
+              value={reason}
+              onChange={event => setReason(event.currentTarget.value)}
+            />
+            <Button type="submit" size="xs" disabled={!reason.trim() || answer.busy}>
+              Send
+            </Button>
+            <Button size="xs" variant="default" onClick={() => setReason(undefined)}>
+              Cancel
+            </Button>
+          </form>
+          <Text size="xs" c="dimmed" mt={4}>
+            The study team reads it: no names, numbers or addresses.
+          </Text>
+        </>
       )}
     </Alert>
   );

@@ -271,6 +271,11 @@ export const consentOf = recordReader('consent', {
   language: text('language'),
   consentedAt: text('consentedAt'),
   signatureMethod: code('signatureMethod'),
+  /** What was agreed to, by key: true, false, or nothing where it was not asked. */
+  items: (record: Fields) => inside(record.items),
+  /** For the study team only, as they tell who the participant is. */
+  witnessName: text('witnessName'),
+  documentKey: text('documentKey'),
   takenByName: text('takenByName'),
   status: code('status'),
   withdrawnAt: text('withdrawnAt'),

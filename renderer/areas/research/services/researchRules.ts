@@ -181,6 +181,7 @@ export const RESEARCH_AUDIT_EVENTS = {
   sent_to_screening: 'Matches sent to screening',
   candidate_added: 'Candidate added',
   candidate_referred: 'Candidate referred by a clinician',
+  not_suitable: 'Patient found not suitable by a clinician',
   stage_changed: 'Candidate moved',
   candidate_assigned: 'Candidate assigned',
   question_confirmed: 'Screening question answered',

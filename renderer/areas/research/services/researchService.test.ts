@@ -184,6 +184,16 @@ test('nothing that research reads holds a name, but for the identity that was as
   expect(told).not.toContain(fullName);
   await expect(research.identity(contacted[0]!._id, '')).rejects.toThrow('Say why');
   expect(await research.identity(contacted[0]!._id, 'To call her')).toMatchObject({ name: fullName });
+
+  // What somebody signed says who it is.
+  const [{ documentKey, studyCode } = {}] = (await research.studyConsents(trial._id)).items;
+  expect(await research.documentUrl(documentKey!)).toBeTruthy();
+  const { rows: shown } = await research.audit({ event: 'identity_shown' });
+  expect(shown[0]).toMatchObject({ studyCode, detail: 'Opened the signed form' });
+  const stored = (await world.records('ehr', 'research-studies')).find(({ _id }) => _id === trial._id)!;
+  await world.put('ehr', 'research-studies', [{ ...stored, team: [] }]);
+  await expect(research.documentUrl(documentKey!)).rejects.toThrow('study team of PNG-HT-04 only');
+  expect((await research.studyConsents(trial._id)).items[0]!.documentKey).toBe('');
 });
 
 test('three refused identities within a day are flagged, and who said no is left in peace', async () => {
@@ -379,10 +389,14 @@ test('who says no while a screen still shows another answer is neither referred,
   const late = research.setContactPreference(patientId, { ...preference, status: 'yes' }, 'yes');
   await expect(late).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' });
   await expect(research.respondToAlert(other, trial._id, 'notify')).rejects.toThrow('not to be contacted');
+  await research.respondToAlert(other, trial._id, 'not_suitable', 'Lives too far away');
   const [{ fileKey } = {}] = (await research.getStudy(trial._id)).consentForms;
   await expect(research.documentUrl(fileKey!)).rejects.toMatchObject({ status: 403 });
 
   await as('coordinator');
+  expect((await research.audit({ event: 'not_suitable' })).rows).toMatchObject([
+    { detail: 'Lives too far away' },
+  ]);
   const [form] = (await research.getStudy(trial._id)).consentForms;
   const sign = () => research.recordConsent(candidate, signed(form!._id));
   await expect(sign()).rejects.toMatchObject({ code: 'CHANGED_MEANWHILE' });

@@ -22,6 +22,7 @@ import { RESEARCH_CHANGES, researchService } from '../services/researchService';
 import { useResearch } from '../shared/researchProfile';
 import { useWaiting } from '../useWaiting';
 import { SIGNATURE_METHODS } from '../vocabulary';
+import { ConsentRecord } from './ConsentRecord';
 import type { TrialTabProps } from './TrialDetail';
 
 const formColumns: Column<ConsentForm>[] = [
@@ -66,6 +67,7 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
     load: signal => researchService.studyConsents(study._id, signal),
   });
   const [withdrawing, setWithdrawing] = useState<Consent>();
+  const [shown, setShown] = useState<Consent>();
   const [isAdding, setIsAdding] = useState(false);
   const flag = useAction((consent: Consent) => researchService.flagReconsent(consent._id), {
     reload: consents,
@@ -180,6 +182,7 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
               rows={items}
               columns={columns}
               people
+              onOpen={setShown}
               empty="No consent recorded yet. Record consent from a candidate who has been contacted."
               actions={consent =>
                 consent.status === 'valid' && can('recordConsent') && !isLeaving(consent)
@@ -202,6 +205,7 @@ export function TrialConsentTab({ study, reload, onNavigate }: TrialTabProps) {
           )}
         </Loaded>
       </PageCard>
+      {shown && <ConsentRecord consent={shown} study={study} onClose={() => setShown(undefined)} />}
       {withdrawing && (
         <ReasonDialog
           title={`Record withdrawal for ${withdrawing.studyCode}`}
