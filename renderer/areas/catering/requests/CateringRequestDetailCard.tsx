@@ -1,26 +1,20 @@
 import { Alert, Button, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import {
-  facilityNow,
-  formatOpsDateLong,
-  formatOpsDateShort,
-  formatOpsDay,
-  formatOpsTime,
-} from '#core/display/facilityTime';
+import { facilityNow, formatOpsDateShort } from '#core/display/facilityTime';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { NumberField } from '#ui/inputs/NumberField';
 import { isHeldBack } from '#ui/inputs/typedEntry';
-import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import type { Navigate } from '#ui/shell/views';
 import type { CateringRequest } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
+import { CateringRequestFacts } from '../shared/CateringRequestFacts';
 import { CateringRequestStatusPill } from '../shared/CateringRequestsCard';
 import { messageTo, useKitchen } from '../shared/kitchen';
-import { formatOpsMoney, isCateringRequestOpen } from '../vocabulary';
+import { isCateringRequestOpen } from '../vocabulary';
 
 interface CateringRequestDetailCardProps {
   request: CateringRequest;
@@ -65,7 +59,6 @@ export function CateringRequestDetailCard({
   });
   const isOpen = isCateringRequestOpen(r.status);
   const isBusy = accept.busy || decline.busy || deliver.busy;
-  const received = r.receivedByName && `, received by ${r.receivedByName}`;
   const message = (
     <Button
       variant="default"
@@ -137,30 +130,7 @@ export function CateringRequestDetailCard({
       <ActionError of={accept} />
       <ActionError of={decline} />
       <ActionError of={deliver} />
-      <FactList
-        facts={[
-          ['Number', r.number],
-          ['Department', r.department],
-          [
-            'Requested by',
-            `${r.requestedByName}, ${formatOpsDay(r.createdAt, tz)} ${formatOpsTime(r.createdAt, tz)}`,
-          ],
-          ['When', `${formatOpsDateLong(r.date)}, ${r.time}`],
-          ['Where', r.location],
-          ['People', r.people],
-          ['Needs', r.needs.join(', ')],
-          ['Dietary needs', r.dietaryNotes],
-          ['Charge to', r.chargeTo || r.department],
-          ['Notes', r.notes],
-          [r.status === 'declined' ? 'Declined by' : 'Accepted by', r.decidedByName],
-          ['Estimated cost', r.estimatedCost ? formatOpsMoney(r.estimatedCost, currency) : undefined],
-          ['Reply', r.reply],
-          [
-            'Delivered',
-            r.deliveredAt && `${formatOpsTime(r.deliveredAt, tz)} by ${r.deliveredByName}${received}`,
-          ],
-        ]}
-      />
+      <CateringRequestFacts request={r} tz={tz} currency={currency} />
       {isOpen && isSupervisor && (
         <div className="ml-fields">
           <NumberField

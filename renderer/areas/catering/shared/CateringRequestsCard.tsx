@@ -6,6 +6,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { SideDrawer } from '#ui/dialogs/SideDrawer';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
@@ -17,6 +18,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { CateringRequest } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { CATERING_REQUEST_STATUSES, formatOpsMoney, isCateringRequestOpen } from '../vocabulary';
+import { CateringRequestFacts } from './CateringRequestFacts';
 import { CateringRequestForm } from './CateringRequestForm';
 
 interface CateringRequestsCardProps {
@@ -68,6 +70,7 @@ const mayCancel = ({ status }: CateringRequest) => isCateringRequestOpen(status)
 export function CateringRequestsCard({ departments = [], others = [] }: CateringRequestsCardProps) {
   const [scope, setScope] = useState<'mine' | 'department'>('mine');
   const [isAsking, setAsking] = useState(false);
+  const [shownId, setShownId] = useState('');
   const prompt = usePrompt();
   const [department] = departments;
   const requests = useLoaded({
@@ -81,6 +84,7 @@ export function CateringRequestsCard({ departments = [], others = [] }: Catering
     reload: requests,
     onFailed: error => Toast.error(apiErrorMessage(error)),
   });
+  const shown = requests.data?.find(({ _id }) => _id === shownId);
   const askCancel = async ({ _id, occasion, number, date, time, status }: CateringRequest) => {
     const isSure = await prompt.confirm({
       title: `Cancel ${occasion}?`,
@@ -122,6 +126,7 @@ export function CateringRequestsCard({ departments = [], others = [] }: Catering
             rowKey={row => row._id}
             columns={COLUMNS}
             pageSize={8}
+            onOpen={({ _id }) => setShownId(_id)}
             empty="No catering requests yet."
             actions={
               scope === 'mine'
@@ -141,6 +146,15 @@ export function CateringRequestsCard({ departments = [], others = [] }: Catering
           />
         )}
       </Loaded>
+      {shown && (
+        <SideDrawer
+          title={shown.occasion}
+          sub={<CateringRequestStatusPill status={shown.status} />}
+          onClose={() => setShownId('')}
+        >
+          <CateringRequestFacts request={shown} />
+        </SideDrawer>
+      )}
       {isAsking && (
         <CateringRequestForm
           departments={departments}

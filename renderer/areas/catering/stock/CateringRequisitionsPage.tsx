@@ -208,6 +208,8 @@ function Requisition({ order, reload, onDelivery, onPrint, onClose }: Requisitio
           ['Sent', sentAt ? sent : 'Not sent'],
           ['Needed by', formatOpsDateShort(order.neededBy)],
           ['Note for Accounts', order.note],
+          // A supervisor has the field for it below.
+          ['Order number from Accounts', !isSupervisor && order.orderNumber],
         ]}
       />
       <table className="ml-cycle ml-card">
