@@ -238,6 +238,12 @@ function JobFacts({ order, isCopy, onOpen }: JobFactsProps) {
               )}
             </tbody>
             <tfoot>
+              {Boolean(order.otherCost) && (
+                <tr>
+                  <td colSpan={3}>Other costs</td>
+                  <td>{money(order.otherCost)}</td>
+                </tr>
+              )}
               <tr>
                 <td colSpan={3}>Total cost</td>
                 <td>{money(order.totalCost)}</td>

@@ -212,6 +212,7 @@ export const workOrder = recordReader('order', {
   },
   partsUsed: many(partUsed, 'partsUsed'),
   invoices: many(file, 'invoices'),
+  otherCost: number('otherCost'),
   totalCost: number('totalCost'),
   cancelReason: text('cancelReason'),
   history: many(historyItem, 'history'),

@@ -106,6 +106,7 @@ export function MaintenanceRequestDetail({ row, reload, onClose }: MaintenanceRe
               ['Problem', description, true],
               ['Sent', byWhom(request.requestedByName, request.receivedAt), true],
               ['Now', [progress, withWho].filter(Boolean).join(', '), true],
+              ['Cancelled because', request.cancelReason, true],
             ]}
           />
           {request.attachments.length > 0 && <FileList files={request.attachments} />}
