@@ -1,5 +1,7 @@
 import { Alert, type AlertProps } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { useLayoutEffect } from 'react';
+import { lieOverRows } from './lieOverRows';
 import { useInSight } from './useInSight';
 import './data.css';
 
@@ -28,6 +30,7 @@ export const ActionErrors = ({ of: actions }: { of: readonly ActionErrorProps['o
 
 function Shown({ of, ...others }: ActionErrorProps) {
   const place = useInSight<HTMLDivElement>(of.error, !of.atField);
+  useLayoutEffect(() => (place.current ? lieOverRows(place.current) : undefined), [place]);
   return (
     <Alert
       ref={place}

@@ -377,6 +377,34 @@ test('an action runs once at a time, keeps its error in place and reloads after 
   expect(results).toEqual([false, false, true]);
 });
 
+test('a refused act pushes no other row under the pointer, where somebody would try it again', async () => {
+  function Requests() {
+    const accept = useAction(async (name: string) => Promise.reject(new Error(`${name} was refused`)));
+    return (
+      <>
+        <ActionError of={accept} />
+        <h1 style={{ height: 80 }}>Requests</h1>
+        <ul data-rows>
+          {['Grace Tamba', 'Peter Kaupa'].map(name => (
+            <li key={name}>
+              <button type="button" onClick={() => accept.run(name)}>{`Accept ${name}`}</button>
+            </li>
+          ))}
+        </ul>
+      </>
+    );
+  }
+  await render(<Requests />, { wrapper: VeltoProvider });
+  const second = page.getByRole('button', { name: 'Accept Peter Kaupa' });
+  const top = () => second.element().getBoundingClientRect().top;
+  const before = top();
+  await second.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Peter Kaupa was refused');
+  expect(top()).toBe(before);
+  await page.getByRole('heading').hover({ position: { x: 5, y: 75 } });
+  await expect.poll(top).toBeGreaterThan(before);
+});
+
 test('what is confirmed for another row while one is being deleted waits for its turn, and no failure is lost', async () => {
   const server = slowServer();
   function Beds() {
