@@ -102,13 +102,14 @@ test('what is written while a message is on its way follows it', async () => {
   await field().fill('Come to bed 4');
   await userEvent.keyboard('{Enter}Bring oxygen{Enter}');
   await expect.element(messageSaying('Come to bed 4')).toHaveTextContent('Sending');
+  await expect.element(messageSaying('Bring oxygen')).toHaveTextContent('Sending');
   await world.heal();
   await expect.element(messageSaying('Bring oxygen')).toBeVisible();
   await expect.element(field()).toHaveValue('');
+  await expect.element(log()).not.toHaveTextContent('Sending');
   const said = (await world.records('ehr', 'chat-messages')).map(({ content }) => content);
   expect(said.slice(-2)).toEqual(['Come to bed 4', 'Bring oxygen']);
-  await expect.element(log()).not.toHaveTextContent('Sending');
-  expect(messageSaying('Come to bed 4').elements()).toHaveLength(1);
+  expect(messageSaying('Come to bed 4').or(messageSaying('Bring oxygen')).elements()).toHaveLength(2);
 });
 
 test('what the server refuses stays in the field, with the reason', async () => {

@@ -40,33 +40,43 @@ export interface Destination {
   messages: Messages;
 }
 
+function contentOf({ text, markup }: Draft): string {
+  const plain = text.trim();
+  return plain && markup && hasFormatting(markup) ? markup : plain;
+}
+
+/** On a slow line people see in the conversation what they have sent. Returns what ends that. */
+export function showLeaving(message: Outgoing, { roomId, me, messages }: Destination): () => void {
+  const { draft, replyTo, editing, attachment } = message;
+  // These stay above the field until they are gone.
+  if (editing || attachment) return () => {};
+  const [id, createdAt] = [createUuid(), timeNow().toISOString()];
+  const own = { roomId, senderId: me, content: contentOf(draft), parentMessage: replyTo };
+  const stop = afterPatience(() => messages.add([{ ...own, id, createdAt, isLeaving: true }]));
+  return () => {
+    stop();
+    messages.remove(id);
+  };
+}
+
 /**
  * By a request, never by the live channel: what is said into a dying line may still arrive minutes later, beside
  * the copy that was sent in its place. The server knows a repeated request, and tells the room live of each message.
  */
 async function send(content: string, { replyTo }: Outgoing, { roomId, me, messages }: Destination) {
-  const own = { roomId, senderId: me, content };
-  const createdAt = timeNow().toISOString();
-  const leaving = { ...own, id: createUuid(), createdAt, parentMessage: replyTo, isLeaving: true };
-  const arrived = afterPatience(() => messages.add([leaving]));
-  try {
-    const parentMessageId = replyTo?.id;
-    const answer = await chatService.sendMessage(roomId, { content, parentMessageId, senderId: me });
-    const message = recordOf<ChatMessage>(answer, 'message');
-    if (!message) return;
-    const waits = isWaiting(answer as object) && { _isLocal: true, parentMessage: replyTo };
-    messages.add([{ ...message, ...own, createdAt: message.createdAt ?? createdAt, ...waits }]);
-  } finally {
-    arrived();
-    messages.remove(leaving.id);
-  }
+  const parentMessageId = replyTo?.id;
+  const answer = await chatService.sendMessage(roomId, { content, parentMessageId, senderId: me });
+  const message = recordOf<ChatMessage>(answer, 'message');
+  if (!message) return;
+  const createdAt = message.createdAt ?? timeNow().toISOString();
+  const waits = isWaiting(answer as object) && { _isLocal: true, parentMessage: replyTo };
+  messages.add([{ ...message, roomId, senderId: me, content, createdAt, ...waits }]);
 }
 
 /** Brings a message, a file or a correction to its room. */
 export async function deliver(message: Outgoing, to: Destination): Promise<void> {
   const { draft, editing, attachment } = message;
-  const text = draft.text.trim();
-  const content = text && draft.markup && hasFormatting(draft.markup) ? draft.markup : text;
+  const content = contentOf(draft);
   if (editing) {
     await chatService.editMessage(editing.id, content);
     to.messages.add([{ ...editing, content }]);

@@ -6,7 +6,7 @@ import { isRichText, plainTextOf, safeMarkup } from '../messageText';
 import type { ChatMessage } from '../services/chatTypes';
 import type { ChatLine } from '../useChatSocket';
 import { isPicture, refusalOf, withOwnType } from './attachmentRules';
-import { type Draft, deliver, type Outgoing, type PendingAttachment } from './messageDelivery';
+import { type Draft, deliver, type Outgoing, type PendingAttachment, showLeaving } from './messageDelivery';
 import type { Messages } from './useMessages';
 import { useTyping } from './useTyping';
 
@@ -20,6 +20,11 @@ function joined(drafts: readonly Draft[]): Draft {
   const text = written.map(each => each.text).join('\n');
   const isRich = written.every(({ markup }) => markup !== undefined);
   return isRich ? { text, markup: written.map(({ markup }) => markup).join('') } : { text };
+}
+
+interface Leaving extends Outgoing {
+  /** Takes what the conversation shows of it away: it has arrived, or stands in the field again. */
+  hide: () => void;
 }
 
 interface ComposerRequest {
@@ -51,8 +56,9 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
   const [draft, setDraft] = editing ? [correction, setCorrection] : [message, setMessage];
   const rich = draft.markup !== undefined;
   /** In the order in which they were sent; the one before may still be on its way. */
-  const waiting = useRef<Outgoing[]>([]);
-  const underWay = useRef<Outgoing>(undefined);
+  const waiting = useRef<Leaving[]>([]);
+  const underWay = useRef<Leaving>(undefined);
+  const destination = { roomId, me, messages };
 
   const preview = attachment?.previewUrl;
   useEffect(() => () => void (preview && URL.revokeObjectURL(preview)), [preview]);
@@ -67,9 +73,10 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
     setAttachment({ id: createUuid(), file, name, size, type, previewUrl, status: 'pending' });
   };
 
-  const sendNext = async (next: Outgoing) => {
+  const sendNext = async (next: Leaving) => {
     typing.stop();
-    await deliver(next, { roomId, me, messages });
+    await deliver(next, destination);
+    next.hide();
     setEditing(now => (now === next.editing ? undefined : now));
     setAttachment(now => (now === next.attachment ? undefined : now));
     onSent();
@@ -90,6 +97,7 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
       onFailed: () => {
         const unsent = [underWay.current, ...waiting.current].filter(each => each !== undefined);
         waiting.current = [];
+        for (const each of unsent) each.hide();
         const words = unsent.filter(each => !each.editing).map(each => each.draft);
         // The room may be closed by now.
         keep(place, joined([...words, left()]));
@@ -152,7 +160,8 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
       if (!hasText && (!attachment || editing)) return;
       // A file and a correction are ended before anything follows them.
       if (busy && (attachment || editing)) return;
-      waiting.current.push({ draft, replyTo, editing, attachment });
+      const message = { draft, replyTo, editing, attachment };
+      waiting.current.push({ ...message, hide: showLeaving(message, destination) });
       void run();
       if (!editing) setMessage(EMPTY);
       setReplyTo(undefined);
