@@ -9,6 +9,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { twoLines } from '#ui/table/columns';
 import { DataTable } from '#ui/table/DataTable';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
@@ -29,7 +30,16 @@ const period = ({ effectiveFrom, effectiveTo }: FeeScheduleItem) =>
 
 const columns: Column<FeeScheduleItem>[] = [
   { id: 'code', title: 'Code', value: item => item.serviceCode },
-  { id: 'description', title: 'Service', value: item => item.description, whole: true },
+  {
+    id: 'description',
+    title: 'Service',
+    value: item => item.description,
+    cell: twoLines(
+      item => item.description,
+      item => item.notes,
+    ),
+    whole: true,
+  },
   { id: 'category', title: 'Category', value: item => FEE_SCHEDULE_CATEGORIES.label(item.category) },
   {
     id: 'price',
