@@ -10,7 +10,6 @@ import {
   FIRST_FILTER,
   formatAuditValue,
   isSecret,
-  parseUserAgent,
 } from './auditRules';
 
 const now = new Date(2026, 11, 30, 15, 0);
@@ -76,15 +75,6 @@ test('whoever did it has a name, also in older events', () => {
   expect(events.map(auditActorName)).toEqual(['Ruth Morea', 'ruth', 'Paul Tau', '--']);
   const team = { resource: 'Care Team', patient: { firstName: 'Grace', lastName: 'Tamba' } };
   expect(auditSubject(team)).toMatchObject({ name: 'Clinician', detail: 'for Grace Tamba' });
-});
-
-test.each([
-  ['Windows NT 10.0; velto-ehr/3.4.1 Electron/39.0', 'Velto EHR v3.4.1', 'Windows 10/11', 'Desktop'],
-  ['Mac OS X 10_15_7 Chrome/1 Edg/2.3', 'Microsoft Edge 2.3', 'macOS 10.15.7', 'Desktop'],
-  ['Linux; Android 13 Mobile Safari/5', 'Safari', 'Android 13', 'Mobile'],
-  ['', '--', '--', '--'],
-])('%s', (agent, application, system, platform) => {
-  expect(parseUserAgent(agent)).toEqual({ application, system, platform });
 });
 
 test('no form of a change shows a secret', () => {

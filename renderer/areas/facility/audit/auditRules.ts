@@ -1,3 +1,4 @@
+import { parseUserAgent } from '#core/display/devices';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { endOfDay, monthsBefore, parseDay, parseMoment, timeNow } from '#core/kit/dates';
@@ -329,55 +330,6 @@ export const shortId = (id: string): string => (SYSTEM_ID.test(id) ? `${id.slice
 
 /** Those of one moment begin alike: where several stand below each other, their ends tell them apart. */
 export const endOfId = (id: string): string => (SYSTEM_ID.test(id) ? `…${id.slice(-8)}` : id);
-
-interface Device {
-  application: string;
-  system: string;
-  platform: string;
-}
-
-const SYSTEMS: readonly [RegExp, (match: RegExpExecArray) => string][] = [
-  [/Windows NT 10/, () => 'Windows 10/11'],
-  [/Windows NT 6\.3/, () => 'Windows 8.1'],
-  [/Windows NT 6\.1/, () => 'Windows 7'],
-  [/Windows/, () => 'Windows'],
-  [/Mac OS X ([\d_]+)/, ([, version = '']) => `macOS ${version.replaceAll('_', '.')}`],
-  [/Android ([\d.]+)/, ([, version]) => `Android ${version}`],
-  [/iPhone|iPad/, () => 'iOS'],
-  [/Linux x86_64/, () => 'Linux (64-bit)'],
-  [/Linux/, () => 'Linux'],
-];
-const APPLICATIONS: readonly [RegExp, string][] = [
-  [/velto-ehr\/([\d.]*)/, 'Velto EHR v'],
-  [/Electron\/([\d.]*)/, 'Electron '],
-  [/Edg\/([\d.]*)/, 'Microsoft Edge '],
-  [/Firefox\/([\d.]*)/, 'Firefox '],
-  [/Chrome\/([\d.]*)/, 'Chrome '],
-  [/Safari\/()/, 'Safari'],
-];
-
-/** What a user agent tells of the device; it is written for servers, and says several names at once. */
-export function parseUserAgent(agent: string): Device {
-  if (!agent) return { application: '--', system: '--', platform: '--' };
-  const first = <Found>(table: readonly [RegExp, Found][]) => {
-    for (const [pattern, found] of table) {
-      const match = pattern.exec(agent);
-      if (match) return { match, found };
-    }
-    return undefined;
-  };
-  const system = first(SYSTEMS);
-  const application = first(APPLICATIONS);
-  return {
-    system: system ? system.found(system.match) : 'Unknown OS',
-    application: application ? application.found + (application.match[1] ?? '') : 'Unknown Browser',
-    platform: /Mobile|Android|iPhone|iPad/.test(agent)
-      ? 'Mobile'
-      : /Tablet/.test(agent)
-        ? 'Tablet'
-        : 'Desktop',
-  };
-}
 
 /** From where somebody did it. */
 export function auditSession(event: AuditEvent): [label: string, value: string][] {

@@ -1,5 +1,6 @@
 import { Button, Text } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
+import { deviceText } from '#core/display/devices';
 import { Tag } from '#ui/badges/Tag';
 import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
@@ -78,7 +79,7 @@ export function SessionsCard({
           sessions.map(session => (
             <div key={sessionId(session)} className="us-row">
               <div>
-                <strong className="us-device">{session.device || 'Unknown device'}</strong>{' '}
+                <strong className="us-device">{deviceText(session.device ?? '') || 'Unknown device'}</strong>{' '}
                 {session.isCurrentSession && <Tag color="good">This device</Tag>}
                 <small>{sessionDetail(session)}</small>
               </div>

@@ -1,3 +1,4 @@
+import { deviceText } from '#core/display/devices';
 import { asNumber, asText, expectRecord, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { capital } from '#core/kit/words';
 import { MINISTRY_USER_ROLES } from '../../services/ministryRoles';
@@ -86,7 +87,7 @@ export const userSessionsOf = (answer: unknown) =>
     .filter(isRecord)
     .map(session => ({
       id: asText(firstOf(session.sessionId, session.id, session._id)),
-      device: asText(firstOf(session.device, session.userAgent)) || 'Unknown device',
+      device: deviceText(asText(firstOf(session.device, session.userAgent))) || 'Unknown device',
       ipAddress: asText(firstOf(session.ipAddress, session.ip)),
       at: asText(firstOf(session.lastActive, session.lastActiveAt, session.createdAt)),
     }));
