@@ -2,6 +2,8 @@ import type { ReactNode } from 'react';
 import { apiClient } from '#core/http/apiClient';
 import { asText, type Fields, firstOf, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { lisClient } from '#core/lab/lisClient';
+import { getSessionScope } from '#core/session/sessionKeys';
 import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
 import { useLoaded } from '../data/useLoaded';
 import './letterhead.css';
@@ -18,8 +20,11 @@ const addressOf = ({ address }: Fields): string =>
     ? [address.street, address.line1, address.city, address.country].map(asText).filter(Boolean).join(', ')
     : asText(address);
 
+/** A laboratory is known to its own server alone. */
 async function loadFacility(facilityId: string): Promise<Fields> {
-  return recordOf(await apiClient.get(path`/facilities/${facilityId}`), 'facility') ?? {};
+  return getSessionScope() === 'laboratory'
+    ? (recordOf(await lisClient.get('/laboratory/info'), 'laboratory') ?? {})
+    : (recordOf(await apiClient.get(path`/facilities/${facilityId}`), 'facility') ?? {});
 }
 
 /** The head of every printed paper that has no form of its own: who it comes from, and what it is. */
@@ -31,7 +36,8 @@ export function Letterhead({ title, detail }: LetterheadProps) {
     when: Boolean(facilityId),
     remember: 'letterhead',
   });
-  const reached = [data.phone, data.email].map(asText).filter(Boolean).join(' · ');
+  const license = asText(data.licenseNumber);
+  const reached = [data.phone, data.email, data.website].map(asText).filter(Boolean).join(' · ');
   return (
     <header className="letterhead">
       <div className="letterhead-facility">
@@ -39,6 +45,7 @@ export function Letterhead({ title, detail }: LetterheadProps) {
         <span>
           {addressOf(data) && <span>{addressOf(data)}</span>}
           {reached && <span>{reached}</span>}
+          {license && <span>License {license}</span>}
         </span>
       </div>
       {title && <h1>{title}</h1>}
