@@ -194,6 +194,10 @@ test('what the settings say is obeyed: the limit of discounts, outside bills, le
   await admin.ask('PUT', '/invoicing/external-invoice-policy', policy);
   expect(await fromLaboratory()).toBe(0);
 
+  // Papers name the number that somebody who works there has mended.
+  await cashier.ask('PATCH', `${facility}/contact-details`, { contactPhone1: '325 7000' });
+  expect((await cashier.ask('GET', facility)).data).toMatchObject({ phone: '+675 325 7000' });
+
   const [form] = (await admin.ask('GET', '/clinical-forms')).data;
   await admin.ask('PUT', `/clinical-forms/settings/${form.formCode}`, {
     letterheadName: 'Harbour Maternity',

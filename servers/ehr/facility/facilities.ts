@@ -48,6 +48,17 @@ const emailSettings = ({ emailSettings: saved }: Facility) => ({
   adminTogglesEnabledAtPlatform: true,
 });
 
+/** How it is reached: the first number and address are those on its papers. */
+function contactsOf({ contactDetails, phone, email }: Facility): Fields {
+  const [, dialCode, number] = /^(\+\d+) (.+)$/.exec(String(phone ?? '')) ?? [];
+  return {
+    ...contactDetails,
+    contactPhone1: number ?? phone,
+    contactPhone1DialCode: dialCode ?? contactDetails?.contactPhone1DialCode,
+    contactEmail1: email,
+  };
+}
+
 /** Linking another party takes the word of somebody who signs in there. */
 function checkPartner({ world, body }: Call, server: ServerName, facilityId: string): void {
   const partner = passwordAccount(world, server, body.email, body.password);
@@ -94,8 +105,7 @@ export default routes('everybody', ehr => {
       : refuse(403, 'Only administrators may change this');
   };
   /** With what it was before, for whoever asks later who changed the hospital's money. */
-  const changeNoted = (call: Call<'id'>, changes: Partial<Facility>) => {
-    const before = running(call);
+  const noteChange = (call: Call<'id'>, before: Facility & Row, changes: Partial<Facility>) => {
     const [old, fresh] = [valuesOf(before), valuesOf(changes)];
     const noted = [...fresh.keys()].filter(name => old.get(name) !== fresh.get(name));
     noteActivity(call, {
@@ -105,6 +115,9 @@ export default routes('everybody', ehr => {
       resourceId: before._id,
       changes: noted.map(field => ({ field, oldValue: old.get(field), newValue: fresh.get(field) })),
     });
+  };
+  const changeNoted = (call: Call<'id'>, changes: Partial<Facility>) => {
+    noteChange(call, running(call), changes);
     return change(call, changes);
   };
 
@@ -133,21 +146,18 @@ export default routes('everybody', ehr => {
   for (const [name, read] of Object.entries(settings)) {
     ehr.patch(`/facilities/:id/${name}`, call => changeNoted(call, read(call.body, own(call))), orOfPharmacy);
   }
-  ehr.get('/facilities/:id/contact-details', call => {
-    const { contactDetails, phone, email } = own(call);
-    const [, dialCode, number] = /^(\+\d+) (.+)$/.exec(String(phone ?? '')) ?? [];
-    return {
-      contactPhone1: number,
-      contactPhone1DialCode: dialCode,
-      contactEmail1: email,
-      ...contactDetails,
-    };
-  });
+  ehr.get('/facilities/:id/contact-details', call => contactsOf(own(call)));
   // Everybody who works there may mend them, from their own settings.
-  ehr.patch(
-    '/facilities/:id/contact-details',
-    call => change(call, { contactDetails: { ...own(call).contactDetails, ...call.body } }).contactDetails,
-  );
+  ehr.patch('/facilities/:id/contact-details', call => {
+    const facility = own(call);
+    const contactDetails = { ...contactsOf(facility), ...call.body };
+    const { contactPhone1: number, contactPhone1DialCode: dialCode, contactEmail1: email } = contactDetails;
+    // Letters and other papers name the first of each.
+    const phone = number && [dialCode, number].filter(Boolean).join(' ');
+    const changes = { contactDetails, phone, email };
+    noteChange(call, facility, changes);
+    return change(call, changes).contactDetails;
+  });
 
   ehr.get('/facilities/:id/email-settings', call => emailSettings(own(call)));
   ehr.put(

@@ -20,6 +20,7 @@ import {
   sampleSchemes,
   schemesOf,
   standing,
+  tellAuthority,
 } from '#servers/shared/levels';
 import { isSuperAdmin } from '#servers/shared/ownForms';
 
@@ -64,8 +65,10 @@ function details(call: Call) {
           ? 'platform_exception'
           : module.setting && 'facility_setting';
       const pendingRequestId = pending(module.featureKey);
+      const validTo = isExcepted ? row.exceptions?.[module.featureKey] : undefined;
       return {
         ...module,
+        ...(validTo && { setting: { ...module.setting, validTo } }),
         isBuilt: true,
         state: row.features[module.featureKey] ?? state,
         reason,
@@ -156,6 +159,7 @@ export default routes('everybody', ehr => {
     if (isAsked) refuse(409, 'This facility has asked for that already', { code: 'DUPLICATE' });
     const { name: facilityName } = call.table<Facility>('facilities').need(call.facilityId);
     const by = { facilityId: call.facilityId, facilityName, requestedByEmail: call.user.email };
+    tellAuthority(call, `asks for ${fields.featureLabel ?? fields.toLabel}`, call.body.justification);
     return call
       .table(table)
       .add({ ...fields, ...by, justification: call.body.justification, status: 'pending' });

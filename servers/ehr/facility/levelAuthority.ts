@@ -293,6 +293,10 @@ export default routes('everybody', ehr => {
         before: kind.levels.find(each => each.level === former)?.label,
         after: known?.label,
       });
+      const title = known
+        ? `You are designated: ${kind.label}, ${known.label}`
+        : `No longer yours: ${kind.label}`;
+      tellFacility(call, id, title, reason);
       const designations =
         level === null ? others : [...others, { designationType: type, level, validTo, ...named }];
       return refreshFeatures(call, id, { designations });

@@ -531,6 +531,8 @@ export default routes('everybody', ehr => {
       const limit = maxDepartments === null ? null : Number(maxDepartments);
       if (limit !== null && !(limit >= 1 && limit <= 50)) refuse(400, 'A limit lies between 1 and 50');
       setLimit(call, place, limit, reason);
+      const title = `You may run ${limit === null ? 'as many departments as is usual' : `${limit} departments`} now`;
+      tellFacility(call, place._id, title, reason);
       return viewOf(call, place._id);
     }),
   );

@@ -100,6 +100,38 @@ test('a policy switches nothing off on which patients depend', async () => {
   });
 });
 
+test('those who govern a country hear what its facilities ask for; a facility reads until when it has it', async () => {
+  const { world, global, local } = await authority();
+  const { token } = await world.signIn('superadmin');
+  const here = async (method: string, path: string, body?: object) => {
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+    const answer = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers: { ...headers, 'x-facility-id': hilltop._id },
+      body: JSON.stringify(body),
+    });
+    return (await answer.json()).data;
+  };
+  const { _id } = await here('POST', '/facility-features/me/requests', {
+    featureKey: 'research',
+    justification: 'Two trials begin in spring',
+  });
+  for (const person of [global, local]) {
+    const { data } = await person.ask('GET', '/notifications?limit=1');
+    expect(data).toMatchObject([{ message: 'Two trials begin in spring', data: { subtype: 'request' } }]);
+  }
+  const validTo = new Date(Date.now() + 86_400_000).toISOString();
+  await global.ask('POST', `/level-authority/requests/${_id}/decision`, { decision: 'approve', validTo });
+  const { features } = await here('GET', '/facility-features/me/details');
+  expect(features).toContainEqual(
+    expect.objectContaining({
+      featureKey: 'research',
+      reason: 'platform_exception',
+      setting: expect.objectContaining({ validTo }),
+    }),
+  );
+});
+
 test('a granted wish stands in the audit trail of its facility, with who granted it and why', async () => {
   const { global, world } = await authority();
   const { data: wishes } = await global.ask('GET', '/level-authority/department-requests?status=pending');

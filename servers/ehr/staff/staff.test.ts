@@ -444,8 +444,12 @@ test('patients show their doctor by the name of now, and nobody once the doctor 
   expect((await ask('admin', 'PUT', `/staff/${doctor._id}`, married)).status).toBe(200);
   expect(new Set(await namesAtBeds())).toEqual(new Set(['Ruth Kila']));
   tokens.married = (await world.signIn(String(doctor.username))).token;
-  expect((await ask('married', 'PATCH', '/settings/profile', { lastName: 'Toua' })).status).toBe(200);
+  const own = { lastName: 'Toua', phone: '+675 7123 4567', professionalSummary: 'Heart failure' };
+  expect((await ask('married', 'PATCH', '/settings/profile', own)).status).toBe(200);
   expect(new Set(await namesAtBeds())).toEqual(new Set(['Ruth Toua']));
+  // Whoever rings the doctor on call takes the number from there.
+  const asListed = { name: 'Ruth Toua', phone: '+675 7123 4567', bio: 'Heart failure' };
+  expect((await ask('admin', 'GET', `/doctors/${doctor._id}`)).data).toMatchObject(asListed);
   expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
   expect(await namesAtBeds()).toEqual([]);
 });

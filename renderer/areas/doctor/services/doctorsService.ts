@@ -11,7 +11,6 @@ const ownPage = recordReader('doctor', {
   yearsOfExperience: number('yearsOfExperience'),
   hospitalName: text('hospitalName'),
   isAvailable: flag('isAvailable'),
-  bio: text('bio'),
   /** "YYYY-MM-DD". */
   hireDate: text('hireDate'),
 });

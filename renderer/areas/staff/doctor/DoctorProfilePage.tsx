@@ -237,6 +237,7 @@ export function DoctorProfilePage({ user, onNavigate, onLogout, initialOptions }
                       ['Address', person.address],
                       // The list does not tell the others: they come last, and push none away.
                       ['First joined', more?.hireDate && formatDay(more.hireDate.slice(0, 10))],
+                      ['Speaks', more?.languages.join(', ')],
                       ['Bio', more?.bio, true],
                     ]}
                   />

@@ -112,8 +112,10 @@ export function StaffPanel(props: StaffPanelProps) {
               ['Email', person.email],
               ['Username', person.username],
               ['Room', person.room],
+              ['Speaks', person.languages.join(', ')],
               ['Emergency contact', person.emergencyContactNumber],
               ['Address', person.address, true],
+              ['About', person.bio, true],
             ]}
           />
         </section>

@@ -79,6 +79,9 @@ export const staffMemberOf = recordReader(
     nursingLevel: text('nursingLevel'),
     skills: ({ skills }) => textsIn(skills),
     room: text('room', 'roomNumber'),
+    languages: ({ languages }) => textsIn(languages),
+    /** What they say of themselves. */
+    bio: text('bio'),
     platform: text('platform'),
     startTime: text('startTime'),
     endTime: text('endTime'),
