@@ -56,7 +56,7 @@ export function placeOfEntry(key: string, entry: Fields): [SectionId, Fields?] |
   if (key === 'patients') return ['patient-details', { patient: entry }];
   if (key === 'facilities') return ['facilities'];
   if (key === 'reports') return ['report-center'];
-  if (key === 'alerts') return ['alerts'];
+  if (key === 'alerts') return ['alerts', { search: entryTitle(entry) }];
   if (key === 'programmes')
     return entry.code ? ['programmes', { selected: asText(entry.code) }] : ['programmes'];
   return undefined;

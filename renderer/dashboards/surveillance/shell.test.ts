@@ -55,5 +55,11 @@ test('what a search finds', () => {
     placeOfEntry('programmes', { code: 'TB' }),
     placeOfEntry('programmes', {}),
     placeOfEntry('odd', {}),
-  ]).toEqual([['programmes', { selected: 'TB' }], ['programmes'], undefined]);
+    placeOfEntry('alerts', alert),
+  ]).toEqual([
+    ['programmes', { selected: 'TB' }],
+    ['programmes'],
+    undefined,
+    ['alerts', { search: 'Dengue above baseline' }],
+  ]);
 });

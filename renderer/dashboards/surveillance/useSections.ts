@@ -75,7 +75,7 @@ export function useSections(table: Sections, first: SectionId) {
     (section: SectionId, wanted?: Fields) =>
       leave(() => {
         const options = wanted ?? asked.current[section] ?? {};
-        asked.current[section] = options;
+        asked.current[section] = table[section]?.asksOnce ? {} : options;
         const before = latest.current;
         const next = placeOf(table, before, section, options);
         if (next.behind && !before.behind) scrolled.current = mainArea()?.scrollTop ?? 0;

@@ -75,6 +75,7 @@ export function AlertRow({ alert, programme, place, onStepped, reload }: AlertRo
       <span className="sal-state">
         {alertStatus.has(status) ? <alertStatus.Badge of={status} /> : <Tag>{capitals(status) || '—'}</Tag>}
         <small>{alertTime(alert)}</small>
+        {alert.handledBy && <small>by {alert.handledBy}</small>}
         <SyncPendingBadge item={alert} />
       </span>
       <span className="sal-steps">

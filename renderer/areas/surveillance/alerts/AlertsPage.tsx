@@ -1,8 +1,8 @@
-import { Button, Select, Text } from '@mantine/core';
+import { Anchor, Button, Select, Text } from '@mantine/core';
 import { IconArrowLeft, IconSettings } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { counted } from '#core/display/counts';
-import { asText, inside } from '#core/kit/answers';
+import { asText, type Fields, inside } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { forSpreadsheets } from '#core/kit/spreadsheets';
 import { Loaded } from '#ui/data/Loaded';
@@ -47,13 +47,15 @@ function checkedText(at: Date | undefined, isBehind: boolean): string {
 }
 
 interface AlertsPageProps {
+  /** The alert, or the state, with which somebody comes from another page. */
+  wanted: Fields;
   onBack: () => void;
   onConfigureRules: () => void;
 }
 
 /** What the rules have found, and who has to look at it. */
-export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
-  const alerts = useAlerts();
+export function AlertsPage({ wanted, onBack, onConfigureRules }: AlertsPageProps) {
+  const alerts = useAlerts(wanted);
   const { filters, change, counts, list } = alerts;
   const names = useSurveillanceNames();
   const areas = useAreas();
@@ -157,6 +159,15 @@ export function AlertsPage({ onBack, onConfigureRules }: AlertsPageProps) {
             </Button>
           )}
         </div>
+        {alerts.olderOpen > 0 && (
+          <Text size="sm" px="md" py="sm" role="status">
+            {counted(alerts.olderOpen, 'older alert')} {alerts.olderOpen === 1 ? 'is' : 'are'} still new or
+            under investigation.{' '}
+            <Anchor component="button" type="button" fz="sm" onClick={() => alerts.setPeriod('all')}>
+              Show all days
+            </Anchor>
+          </Text>
+        )}
         <Loaded
           from={list.loaded}
           failed="The alerts could not be loaded."

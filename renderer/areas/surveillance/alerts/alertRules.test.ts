@@ -1,7 +1,16 @@
 import { expect, test } from 'vitest';
 import { surveillanceAlertOf } from '../services/surveillanceAlert';
 import { severityTone } from '../vocabulary';
-import { alertCounts, alertQuery, alertTime, countsAfter, isNarrowed, NO_FILTERS } from './alertRules';
+import {
+  alertCounts,
+  alertQuery,
+  alertTime,
+  countsAfter,
+  isNarrowed,
+  NO_FILTERS,
+  olderOpen,
+  wantedFilters,
+} from './alertRules';
 
 test('only filters that narrow something are sent, and the state in lower case', () => {
   expect(alertQuery(NO_FILTERS, '2026-12-25', '2026-12-31')).toEqual({
@@ -31,6 +40,19 @@ test('a step that the figures do not know yet moves its alert from one to the ot
   expect(countsAfter(counts, [step('new', 'acknowledged')])).toEqual({ ...counts, newCount: 3 });
   const both = [step('new', 'acknowledged'), step('acknowledged', 'investigating')];
   expect(countsAfter(counts, both)).toEqual({ ...counts, newCount: 3, investigating: 4 });
+});
+
+test('alerts that wait since before the days of the list are told of', () => {
+  const shown = { total: 4, critical: 2, investigating: 1, newCount: 3 };
+  expect(olderOpen({ ...shown, total: 20, investigating: 3 }, shown)).toBe(2);
+  // A server that counts only the cards that it sends knows of fewer.
+  expect(olderOpen({ ...shown, newCount: 1, investigating: 0 }, shown)).toBe(0);
+});
+
+test('whoever comes for one alert, or for those of a state, finds these alone', () => {
+  expect(wantedFilters({ search: 'Dengue' })).toEqual({ ...NO_FILTERS, search: 'Dengue' });
+  expect(wantedFilters({ status: 'Resolved' })).toEqual({ ...NO_FILTERS, status: 'Resolved' });
+  expect(wantedFilters({})).toBeUndefined();
 });
 
 test('an empty answer counts nothing, which is not zero', () => {

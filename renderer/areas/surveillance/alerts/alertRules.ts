@@ -23,6 +23,7 @@ export const ALERT_PERIODS = [
   { value: 'last-7', label: 'Last 7 Days', days: lastDays(7) },
   { value: 'last-30', label: 'Last 30 Days', days: lastDays(30) },
   { value: 'last-90', label: 'Last 90 Days', days: lastDays(90) },
+  { value: 'all', label: 'All Time' },
 ];
 
 export interface AlertFilters {
@@ -40,6 +41,12 @@ export const NO_FILTERS: AlertFilters = {
   search: '',
   geographyCode: '',
 };
+
+/** What somebody wants to see who comes from another page: an alert by its title, or those of one state. */
+export function wantedFilters({ status, search }: Fields): AlertFilters | undefined {
+  if (!status && !search) return undefined;
+  return { ...NO_FILTERS, status: asText(status) || NO_FILTERS.status, search: asText(search) };
+}
 
 export const isNarrowed = (filters: AlertFilters): boolean =>
   Object.entries(filters).some(([name, value]) => value !== NO_FILTERS[name as keyof AlertFilters]);
@@ -76,6 +83,12 @@ export function alertCounts(answer: unknown): AlertSummaryCounts | undefined {
     investigating: asNumber(body.investigating) ?? having('status', 'investigating'),
     newCount: asNumber(firstOf(body.new, body.newCount)) ?? having('status', 'new'),
   };
+}
+
+/** How many alerts wait for somebody that were raised before the days of the list: nobody would look for them. */
+export function olderOpen(all: AlertSummaryCounts, shown: AlertSummaryCounts): number {
+  const open = ({ newCount, investigating }: AlertSummaryCounts) => newCount + investigating;
+  return Math.max(0, open(all) - open(shown));
 }
 
 /** What somebody did with an alert on this page. */

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { serverNow } from '#core/http/serverTime';
-import { expectKnown } from '#core/kit/answers';
+import { expectKnown, type Fields } from '#core/kit/answers';
 import { daysOfPeriod } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
@@ -17,7 +17,9 @@ import {
   countsAfter,
   isNarrowed,
   NO_FILTERS,
+  olderOpen,
   type TakenStep,
+  wantedFilters,
 } from './alertRules';
 import { lookForAlerts } from './lookForAlerts';
 
@@ -27,10 +29,20 @@ const POLL_MS = 30_000;
  * The alerts of a period. News is looked for every half minute while somebody sees the page; what colleagues did with the
  * others comes a little later, with the list.
  */
-export function useAlerts() {
+export function useAlerts(wanted: Fields) {
   const { countryCode } = useGeoScope();
   const [filters, setFilters] = useState<AlertFilters>(NO_FILTERS);
   const [period, setPeriod] = useState('last-7');
+  const [taken, setTaken] = useState<Fields>();
+  if (wanted !== taken) {
+    setTaken(wanted);
+    const wish = wantedFilters(wanted);
+    if (wish) {
+      setFilters(wish);
+      // Whoever has pressed an alert finds it here, however old it is.
+      setPeriod('all');
+    }
+  }
   const today = useToday();
   const days = daysOfPeriod(period, ALERT_PERIODS, today);
   const [fromDate, toDate] = greenwichDays(days?.start, days?.end);
@@ -44,6 +56,12 @@ export function useAlerts() {
       const answer = await surveillanceApiClient.getAlertCards({ fromDate, toDate }, { signal });
       return alertCounts(expectKnown(answer)) ?? null;
     },
+  });
+  const ever = useLoaded({
+    choice: [countryCode],
+    changes: ALERT_CHANGES,
+    load: async signal =>
+      alertCounts(expectKnown(await surveillanceApiClient.getAlertCards({ limit: 1 }, { signal }))) ?? null,
   });
   const [checkedAt, setCheckedAt] = useState<Date>();
   const askedAt = useRef<Date>(undefined);
@@ -67,10 +85,10 @@ export function useAlerts() {
     if (loadedAt > 0 && !fromCache) setCheckedAt(askedAt.current);
   }, [loadedAt, fromCache]);
 
-  const [reloadCounts, reloadList] = [counts.reload, list.loaded.reload];
+  const [reloadCounts, reloadEver, reloadList] = [counts.reload, ever.reload, list.loaded.reload];
   const reload = useCallback(async () => {
-    await Promise.all([reloadCounts(), reloadList()]);
-  }, [reloadCounts, reloadList]);
+    await Promise.all([reloadCounts(), reloadEver(), reloadList()]);
+  }, [reloadCounts, reloadEver, reloadList]);
 
   const rows = list.loaded.data?.rows;
   const latest = useRef({ checkedAt, narrowed, rows });
@@ -122,6 +140,7 @@ export function useAlerts() {
           steps.filter(({ at }) => at > counts.loadedAt),
         ),
     },
+    olderOpen: ever.data && figures ? olderOpen(ever.data, figures) : 0,
     list,
     rows: rows?.map(alert => {
       const step = steps.findLast(({ id }) => id === alert._id);

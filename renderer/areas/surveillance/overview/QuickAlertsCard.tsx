@@ -129,7 +129,7 @@ export function useQuickAlerts() {
 
 interface QuickAlertsCardProps {
   of: ReturnType<typeof useQuickAlerts>;
-  onOpen: () => void;
+  onOpen: (wanted: { status?: string; search?: string }) => void;
 }
 
 /** The newest alerts of one state. What is done with them is done on their own page. */
@@ -161,10 +161,10 @@ export function QuickAlertsCard({ of: { tab, setTab, alerts }, onOpen }: QuickAl
         {({ rows, total }) => (
           <>
             {rows.map((alert, at) => (
-              <Alert key={alert.id || at} {...alert} onOpen={onOpen} />
+              <Alert key={alert.id || at} {...alert} onOpen={() => onOpen({ search: alert.name })} />
             ))}
             {total !== rows.length && (
-              <Button variant="subtle" size="compact-sm" m="xs" onClick={onOpen}>
+              <Button variant="subtle" size="compact-sm" m="xs" onClick={() => onOpen({ status: tab })}>
                 {rows.length} of {total ?? 'more'} · Open in Alerts
               </Button>
             )}

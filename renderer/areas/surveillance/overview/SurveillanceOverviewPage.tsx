@@ -1,6 +1,6 @@
 import { Alert, Button, Select, Skeleton, Table } from '@mantine/core';
 import type { ReactNode } from 'react';
-import { asText } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useAllMixed } from '#ui/data/useAllThere';
 import type { LoadedState } from '#ui/data/useLoaded';
@@ -36,7 +36,7 @@ import './overview.css';
 interface SurveillanceOverviewPageProps {
   onOpenFullMap: () => void;
   onViewProgrammes: (programme?: string) => void;
-  onOpenAlerts: () => void;
+  onOpenAlerts: (wanted: Fields) => void;
 }
 
 const AVERAGE_COLORS = { success: 'good', danger: 'critical', pending: 'warning' };

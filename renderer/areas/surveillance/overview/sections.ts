@@ -7,6 +7,6 @@ export const sections: Sections = {
     onOpenFullMap: () => open('map-analytics', { origin: 'overview' }),
     onViewProgrammes: (programme?: string) =>
       open('programmes', programme ? { selected: programme } : undefined),
-    onOpenAlerts: () => open('alerts'),
+    onOpenAlerts: wanted => open('alerts', wanted),
   })),
 };

@@ -1,4 +1,4 @@
-import { code, number, type RecordBy, recordReader, text } from '#core/kit/records';
+import { code, number, person, type RecordBy, recordReader, text } from '#core/kit/records';
 
 /** What screens know of an alert that a rule has raised, and under which names the server sends it. */
 export const SURVEILLANCE_ALERT = {
@@ -17,6 +17,8 @@ export const SURVEILLANCE_ALERT = {
   severity: text('severity'),
   /** new, acknowledged, investigating, resolved */
   status: code('status'),
+  /** Who did the last step. */
+  handledBy: person('handledByName', 'handledBy'),
   observedDate: text('observedDate'),
   observedValue: number('observedValue'),
   baselineValue: number('baselineValue'),

@@ -47,6 +47,8 @@ export interface SectionRow {
   over?: readonly SectionId[];
   /** Of which record it is: another one begins it anew. */
   record?: (options: Fields) => string;
+  /** What it was asked for holds for this visit only: opened without a wish, it shows everything. */
+  asksOnce?: boolean;
   /** What it shows belongs to the country in which it was opened, and closes with it. */
   isOfCountry?: boolean;
 }
