@@ -85,7 +85,7 @@ export default surveillance((serve, server) => {
     const place = location.trim().toLowerCase();
     const rows = queueOf(call).filter(
       pair =>
-        (!status || pair.status === status) &&
+        (!status || pair.status === status || (status === 'resolved' && pair.status === 'accepted')) &&
         [pair.regionCode, pair.districtCode, pair.patientA.facilityName, pair.patientB.facilityName].some(
           text => text.toLowerCase().includes(place),
         ),

@@ -1,4 +1,4 @@
-import { Button, Select, Table } from '@mantine/core';
+import { Button, Checkbox, Select, Table } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { readAllPages } from '#core/kit/allPages';
 import type { Fields } from '#core/kit/answers';
@@ -153,17 +153,22 @@ export function SyndromicClassificationPage({
   }, [added, loadedRows, list.loaded.loadedAt, tab]);
   const refresh = () => void Promise.all([stats.reload(), list.loaded.reload()]);
 
+  const [withResolved, setWithResolved] = useState(false);
   const unmatched = useLoaded({
+    view: [withResolved],
     load: async signal => {
       const { rows: all } = await readAllPages<Fields>((page, limit) =>
-        surveillanceApiClient.listUnmatchedDiagnoses({ page, limit, isReviewed: false }, { signal }),
+        surveillanceApiClient.listUnmatchedDiagnoses(
+          { page, limit, ...(!withResolved && { isReviewed: false }) },
+          { signal },
+        ),
       );
       return all.map(unmatchedDiagnosisOf);
     },
   });
   const [resolved, setResolved] = useState<ReadonlySet<string>>(new Set());
   const [resolving, setResolving] = useState<string>();
-  const open = unmatched.data?.filter(({ _id }) => !resolved.has(_id)) ?? [];
+  const open = unmatched.data?.filter(({ _id, isReviewed }) => isReviewed || !resolved.has(_id)) ?? [];
 
   const createMappingFromForm = async (mapping: SyndromeMapping) => {
     setCreateError('');
@@ -256,6 +261,13 @@ export function SyndromicClassificationPage({
           flush
           title="Unmatched diagnoses"
           count={unmatched.data ? open.filter(({ isReviewed }) => !isReviewed).length : undefined}
+          tools={
+            <Checkbox
+              label="Resolved ones too"
+              checked={withResolved}
+              onChange={event => setWithResolved(event.currentTarget.checked)}
+            />
+          }
         >
           <Loaded
             from={unmatched}

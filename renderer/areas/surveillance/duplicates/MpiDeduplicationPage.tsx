@@ -10,6 +10,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { isPairDecided, type PatientIdentityPair, type PatientSide } from '../services/patientIdentityPair';
@@ -66,7 +67,18 @@ const columnsWith = (review: (pair: PatientIdentityPair) => void): Column<Patien
   { id: 'matched', title: 'MATCHED ON', width: 200, cell: pair => <Matched names={pair.matchedFields} /> },
   { id: 'source', title: 'SOURCE', cell: pair => <Sources pair={pair} /> },
   { id: 'flagged', title: 'FLAGGED', cell: pair => formatMpiDate(pair.flaggedAt) },
-  { id: 'status', title: 'STATUS', cell: pair => <MpiStatusBadge status={pair.status} /> },
+  {
+    id: 'status',
+    title: 'STATUS',
+    width: 170,
+    cell: pair => (
+      <CellLines>
+        <MpiStatusBadge status={pair.status} />
+        {/* Nobody opens it again, so its reason stands here. */}
+        {isPairDecided(pair) && <small>{[pair.resolvedBy, pair.notes].filter(Boolean).join(': ')}</small>}
+      </CellLines>
+    ),
+  },
   {
     id: 'action',
     title: 'ACTION',

@@ -239,6 +239,7 @@ function ProgrammeDetails({ entry, mayDefine, onEdit, reloadList }: ProgrammeDet
             Programme code: {programme.code || _id} · Created {programmeDay(programme.createdAt)} · Last
             updated {programmeDay(programme.updatedAt)}
           </p>
+          {programme.description && <p>{programme.description}</p>}
         </div>
         {mayDefine && (
           <Group gap="xs" wrap="nowrap">
