@@ -62,11 +62,27 @@ export function personOf(world: World, account: AccountRow): Fields {
   };
 }
 
+/** Tells the owner of an account of a sign-in on a device that they have not used before, if that is wanted. */
+export function noteDevice({ world, headers }: Call, account: AccountRow, isWanted: boolean): void {
+  const device = headers['user-agent'] ?? 'an unknown device';
+  const known = world.table<{ devices: string[] }>('ehr', '_devices');
+  const before = known.get(account._id)?.devices;
+  if (before?.includes(device)) return;
+  if (!before) known.add({ _id: account._id, devices: [device] });
+  else {
+    known.update(account._id, { devices: [...before, device] });
+    if (isWanted) tellOwner(world, account, `Your account was used on another device: ${device}`);
+  }
+}
+
 function signedIn(call: Call, account: AccountRow, signIn?: string): Answer {
   const device = call.headers['user-agent'];
   const { token, refreshToken } = openSession(call.world, account, { device, signIn });
   // Whose session goes on has not signed in anew.
-  if (!signIn) accountsOf(call.world).update(account._id, { lastLoginAt: new Date().toISOString() });
+  if (!signIn) {
+    accountsOf(call.world).update(account._id, { lastLoginAt: new Date().toISOString() });
+    noteDevice(call, account, account.loginAlertsEnabled !== false);
+  }
   const user = personOf(call.world, account);
   const { facilities, userFacilities } = user;
   return answer({

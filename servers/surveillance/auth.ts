@@ -14,13 +14,15 @@ import {
 } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
-import { checkPassword, endOwnSession, ownSessions, tellOwner } from '#servers/kit/signIn';
+import { checkPassword, endOwnSession, noteDevice, ownSessions, tellOwner } from '#servers/kit/signIn';
+import { lastingly } from '#servers/kit/table';
 import { SAMPLE_PIN } from '#servers/sample/people';
 import { ministryUserOf } from '#servers/shared/surveillance/person';
-import { needsCode } from '#servers/shared/surveillance/policy';
+import { needsCode, policyOf } from '#servers/shared/surveillance/policy';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 
 const DAY = 86_400_000;
+const module = 'Authentication';
 
 interface Challenge {
   accountId: string;
@@ -37,9 +39,11 @@ function admit(call: Call, account: AccountRow, isConfirmed = false) {
   }
   accountsOf(world).update(account._id, { lastLoginAt: new Date().toISOString() });
   const { token } = openSession(world, account, { device: call.headers['user-agent'] });
+  noteDevice(call, account, account.loginAlertsEnabled === true || policyOf(call).loginAlertEnabled === true);
   call.table('audit-logs').add({
     action: 'LOGIN_SUCCESS',
     actionStatus: 'Success',
+    module,
     performedBy: account._id,
     performedByName: [account.firstName, account.lastName].join(' '),
     ipAddress: '127.0.0.1',
@@ -47,13 +51,29 @@ function admit(call: Call, account: AccountRow, isConfirmed = false) {
   return { accessToken: token, user: ministryUserOf(world, account) };
 }
 
-const WRONG = 'Invalid email, username or password';
+/** Whoever looks for a break-in finds the tries that failed, too. */
+function turnAway(call: Call, identifier: unknown): never {
+  const account = findAccount(call.world, 'surveillance', identifier);
+  lastingly(() =>
+    call.table('audit-logs').add({
+      action: 'LOGIN_FAILED',
+      actionStatus: 'Failed',
+      module,
+      performedBy: account?._id,
+      payloadJson: { email: String(identifier ?? '') },
+      ipAddress: '127.0.0.1',
+      device: call.headers['user-agent'],
+    }),
+  );
+  return refuse(401, 'Invalid email, username or password');
+}
 
-function byPin({ world, body }: Call): AccountRow {
+function byPin(call: Call): AccountRow {
+  const { world, body } = call;
   const account = findAccount(world, 'surveillance', body.identifier);
   if (account?.isActive && checkGuess(world, `pin ${account._id}`, body.pin === SAMPLE_PIN).isRight)
     return account;
-  return refuse(401, WRONG);
+  return turnAway(call, body.identifier);
 }
 
 const challenged = (call: Call) =>
@@ -78,7 +98,8 @@ export default surveillance(serve => {
   const byPassword = (call: Call, identifier: unknown) =>
     admit(
       call,
-      passwordAccount(call.world, 'surveillance', identifier, call.body.password) ?? refuse(401, WRONG),
+      passwordAccount(call.world, 'surveillance', identifier, call.body.password) ??
+        turnAway(call, identifier),
     );
   serve('login', call => byPassword(call, call.body.email), open);
   serve('loginProxy', call => byPassword(call, call.body.identifier), open);
@@ -104,7 +125,7 @@ export default surveillance(serve => {
   );
   serve('logout', call => {
     if (call.session) endSignIn(call.world, call.session.signIn);
-    logAct(call, 'LOGOUT');
+    logAct(call, 'LOGOUT', { module });
     return answer({ success: true });
   });
   serve(
@@ -149,7 +170,7 @@ export default surveillance(serve => {
       ...(firstName && { firstName, lastName: others.join(' ') }),
       ...('avatar' in body && { avatar: body.avatar }),
     };
-    logAct(call, 'USER_UPDATED');
+    logAct(call, 'USER_UPDATED', { module });
     return ministryUserOf(world, accountsOf(world).update(user._id, changes));
   });
   serve('uploadProfilePhoto', async ({ world, user, files }) => {
@@ -170,7 +191,7 @@ export default surveillance(serve => {
     });
     endOtherSignIns(world, user._id, call.session?.signIn);
     tell(call, 'Your password was changed');
-    logAct(call, 'PASSWORD_CHANGED');
+    logAct(call, 'PASSWORD_CHANGED', { module });
     return answer({ success: true });
   });
   const toggles = {
@@ -183,6 +204,8 @@ export default surveillance(serve => {
       const { world, user, body } = call;
       if (field === 'twoStep' && user.twoStep && body.enabled !== true)
         tell(call, 'Two-step verification was turned off');
+      if (field === 'twoStep')
+        logAct(call, body.enabled === true ? 'TWO_FA_ENABLED' : 'TWO_FA_DISABLED', { module });
       accountsOf(world).update(user._id, { [field]: body.enabled === true });
       return answer({ success: true, enabled: body.enabled === true });
     });

@@ -152,6 +152,8 @@ test('a report says what was known when it was made, and goes to those who were 
   expect((await officer('generateReports', { frequency: 'yearly' })).data).toMatchObject({
     generatedCount: 0,
   });
+  const template = { name: 'Dengue by region', frequency: 'weekly', geographyLevel: 'region' };
+  await officer('createReportTemplate', { ...template, programCodes: ['DENGUE'], includeExcel: false });
   const { reportIds } = (await officer('generateReports', { frequency: 'weekly' })).data as {
     reportIds: string[];
   };
@@ -162,10 +164,16 @@ test('a report says what was known when it was made, and goes to those who were 
   expect(csv).toMatch(/^Morobe,\d+$/m);
   // A district from which nothing came has no zeros.
   expect(csv).toMatch(/^Manus,no report$/m);
+  const byRegion = (await officer('exportReport', { format: 'csv' }, reportIds.at(-1))).data as Fields;
+  expect(String(byRegion.data).split('\n')[0]).toBe('Region,Dengue');
+  expect(byRegion.data).toMatch(/^Momase,\d+$/m);
   const sent = { frequency: 'weekly', channels: ['email'], recipients: ['weekly@network.example'] };
   await officer('distributeReports', sent);
   const [distribution] = await world.records<Fields>('surveillance', 'report-distributions');
   expect(distribution).toMatchObject({ ...sent, reportIds: expect.arrayContaining(reportIds) });
+
+  const letters = (await world.messages()).filter(({ to }) => to === 'weekly@network.example');
+  expect(letters.map(({ text }) => text)).toEqual([expect.stringContaining('Dengue by region')]);
 
   const [samoa, viewer] = [await as('samoa'), await as('reporter')];
   const known = (await officer('getReportRecipients', {})).data as Fields[];

@@ -23,6 +23,8 @@ export default surveillance(serve => {
       .filter(alert => alert.countryCode === country && maySeeAlert(call, alert));
   };
   serve('getNotifications', call => {
+    if (call.user.notificationsEnabled === false)
+      return answer({ success: true, data: [], meta: { unreadCount: 0 } });
     const read = call.table<Read>('notifications-read').get(call.user._id)?.ids ?? [];
     const data = newsFor(call, openAlerts(call)).map(alert => ({
       // Read as it was, an outbreak that has doubled is unread again.

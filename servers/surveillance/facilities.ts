@@ -40,7 +40,10 @@ export default surveillance(serve => {
     const count = (wanted: string) => all.filter(({ state }) => state === wanted).length;
     const summary = { fresh: count('fresh'), stale: count('stale'), offline: count('offline') };
     const rows = all
-      .filter(({ facility, state }) => (!status || state === status) && holdsTyped(facility.name, search))
+      .filter(
+        ({ facility, state }) =>
+          (!status || state === status) && holdsTyped(`${facility.name} ${facility._id}`, search),
+      )
       .sort((a, b) => b.lastSubmittedAt.localeCompare(a.lastSubmittedAt))
       .map(({ facility: { _id, name, facilityType, regionCode, districtCode }, lastSubmittedAt, state }) => ({
         _id,

@@ -127,7 +127,7 @@ export default surveillance((serve, server) => {
     const isSeen = facilitiesOf(call, {}).some(each => each._id === patient.facilityId);
     if (!isSeen) refuse(404, 'There is no such patient in your area');
     logAct(call, 'PATIENT_VIEWED', {
-      module: 'Patients',
+      module: 'Patient Management',
       resourceType: 'SurveillancePatient',
       resourceId: id,
       patientId: id,

@@ -1,11 +1,13 @@
 import Papa from 'papaparse';
 import { SURVEILLANCE_RIGHTS } from '#areas/surveillance/services/ministryRoles';
-import { looksLikeEmail } from '#core/kit/words';
+import { capital, looksLikeEmail } from '#core/kit/words';
+import { sendMessage } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired } from '#servers/kit/routes';
-import { AREAS } from '#servers/sample/surveillance/areas';
+import { AREAS, COUNTRY_NAMES, REGIONS } from '#servers/sample/surveillance/areas';
 import type { SurveillanceEventRow } from '#servers/sample/surveillance/events';
+import type { ReportingFacility } from '#servers/sample/surveillance/facilities';
 import {
   type ReportRow,
   type ReportTemplateRow,
@@ -24,13 +26,33 @@ import { countryOf } from '#servers/shared/surveillance/scope';
 const roles = SURVEILLANCE_RIGHTS.decide;
 const templateTable = (call: Call) => tableOfCountry<ReportTemplateRow>(call, 'report-templates');
 
-/** Cases by district; of a district from which nothing came at all the report says so, and no zeros. */
+const FIELDS = {
+  country: 'countryCode',
+  region: 'regionCode',
+  district: 'districtCode',
+  facility: 'facilityId',
+} as const;
+type Level = keyof typeof FIELDS;
+
+/** The places of a country that a report has a row for. */
+function placesOf(call: Call, country: string, level: Level): { code: string; name: string }[] {
+  if (level === 'country') return [{ code: country, name: COUNTRY_NAMES[country] ?? country }];
+  if (level === 'facility')
+    return call
+      .table<ReportingFacility>('facilities')
+      .by('countryCode', country)
+      .map(({ _id, name }) => ({ code: _id, name }));
+  return (level === 'region' ? REGIONS : AREAS).filter(area => area.countryCode === country);
+}
+
+/** Cases by area; of an area from which nothing came at all the report says so, and no zeros. */
 function tableOf(
   call: Call,
   events: Iterable<SurveillanceEventRow>,
   country: string,
-  codes: string[] | undefined,
+  { programCodes: codes, geographyLevel = '' }: Partial<ReportTemplateRow> = {},
 ): string {
+  const level = Object.hasOwn(FIELDS, geographyLevel) ? (geographyLevel as Level) : 'district';
   // A template that names programmes keeps those that are inactive by now.
   const programmes = programmesOf(call).filter(({ code, status }) =>
     codes?.length ? codes.includes(code) : status !== 'inactive',
@@ -38,12 +60,14 @@ function tableOf(
   const own = indicatorsOf(call);
   const indicators = programmes.flatMap(({ _id }) => own.filter(({ programId }) => programId === _id));
   const sums = new Map<string, Map<string, number>>();
-  for (const { districtCode, indicatorCode, countValue, duplicateOf } of events) {
-    const district = sums.get(districtCode) ?? new Map<string, number>();
-    district.set(indicatorCode, (district.get(indicatorCode) ?? 0) + (duplicateOf ? 0 : countValue));
-    sums.set(districtCode, district);
+  for (const event of events) {
+    const { indicatorCode, countValue, duplicateOf } = event;
+    const code = event[FIELDS[level]];
+    const area = sums.get(code) ?? new Map<string, number>();
+    area.set(indicatorCode, (area.get(indicatorCode) ?? 0) + (duplicateOf ? 0 : countValue));
+    sums.set(code, area);
   }
-  const rows = AREAS.filter(area => area.countryCode === country).map(({ code, name }) => {
+  const rows = placesOf(call, country, level).map(({ code, name }) => {
     const found = sums.get(code);
     return [
       name,
@@ -51,7 +75,7 @@ function tableOf(
     ];
   });
   rows.sort(([a], [b]) => String(a).localeCompare(String(b)));
-  return csvText([['District', ...indicators.map(each => each.name)], ...rows], { newline: '\n' });
+  return csvText([[capital(level), ...indicators.map(each => each.name)], ...rows], { newline: '\n' });
 }
 
 const isWithin =
@@ -62,8 +86,7 @@ const isWithin =
 function csvOf(call: Call, report: ReportRow): string {
   if (report.csvData !== undefined) return report.csvData;
   const events = call.world.sample.rows<SurveillanceEventRow>('surveillance/events').filter(isWithin(report));
-  const template = templateTable(call).get(report.templateId);
-  return tableOf(call, events, report.countryCode, template?.programCodes);
+  return tableOf(call, events, report.countryCode, templateTable(call).get(report.templateId));
 }
 
 const escaped = (text: string) => text.replace(/[&<>"]/g, sign => `&#${sign.charCodeAt(0)};`);
@@ -160,7 +183,11 @@ export default surveillance((serve, server) => {
         ...report,
         title: templateOf(call, report)?.name,
         category: templateOf(call, report)?.category,
-        formats: ['CSV', 'Excel', 'PDF'],
+        formats: [
+          ...(templateOf(call, report)?.includeCsv === false ? [] : ['CSV']),
+          ...(templateOf(call, report)?.includeExcel === false ? [] : ['Excel']),
+          'PDF',
+        ],
       }),
     });
   });
@@ -206,7 +233,7 @@ export default surveillance((serve, server) => {
             frequency,
             status: 'generated',
             generatedAt: new Date().toISOString(),
-            csvData: tableOf(call, events.filter(isWithin(period)), country, template.programCodes),
+            csvData: tableOf(call, events.filter(isWithin(period)), country, template),
           }),
         );
       if (made.length > 0)
@@ -288,6 +315,14 @@ export default surveillance((serve, server) => {
       call
         .table('report-distributions')
         .add({ ...call.body, reportIds: sent.map(report => report._id), sentBy: call.user._id });
+      const names = sent.map(report => templateOf(call, report)?.name ?? 'Report');
+      if (channels.includes('email') && names.length > 0)
+        for (const to of new Set(people))
+          sendMessage(call.world, {
+            to,
+            subject: `Disease surveillance: ${frequency} reports`,
+            text: `Attached: ${names.join(', ')}.`,
+          });
       logAct(call, 'REPORT_EXPORTED', {
         module: 'Reports',
         actionDescription: `Reports sent to ${people.length} recipient(s)`,

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { routeOf, type SurveillanceCall } from '#areas/surveillance/services/surveillanceRoutes';
 import { formatDay } from '#core/kit/dates';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { SAMPLE_PASSWORD } from '#servers/sample/people';
 
 let world: TestWorld;
 beforeAll(async () => {
@@ -62,6 +63,25 @@ test('who reports for a hospital hears the alerts of its district, by the code o
   expect(new Set(alerts.map(each => each.districtCode ?? each.geographyCode))).toEqual(new Set(['MPL']));
   const facilities = (await ask('getFacilityLookup', { districtCode: hospital }, 'reporter')).data;
   expect(facilities).toMatchObject([{ id: hospital }]);
+});
+
+test('who signs in on another device hears of it, and a failed try stands in the audit log', async () => {
+  const { method, path } = routeOf('login');
+  const email = 'epidemiologist@velto.example';
+  const login = (password: string, device: string) =>
+    fetch(world.settings.surveillanceApiBaseUrl + path, {
+      method,
+      headers: { 'content-type': 'application/json', 'user-agent': device },
+      body: JSON.stringify({ email, password }),
+    });
+  for (const device of ['Desk', 'Desk', 'Laptop']) await login(SAMPLE_PASSWORD, device);
+  const letters = (await world.messages()).filter(({ to }) => to === email).map(({ subject }) => subject);
+  expect(letters).toEqual(['Your account was used on another device: Laptop']);
+  await login('wrong', 'Laptop');
+  const log = (await ask('getAuditLogs', { module: 'Authentication', limit: '5' }, 'epidemiologist')).data;
+  expect(log).toContainEqual(
+    expect.objectContaining({ action: 'LOGIN_FAILED', payloadJson: expect.objectContaining({ email }) }),
+  );
 });
 
 test('of an earlier day coverage tells who had reported by then', async () => {

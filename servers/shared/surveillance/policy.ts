@@ -2,6 +2,7 @@ import { type Account, roleName } from '#servers/kit/accounts';
 import type { Call } from '#servers/kit/routes';
 
 interface Policy {
+  loginAlertEnabled?: boolean;
   require2faRoles: string[];
 }
 
