@@ -203,6 +203,9 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   await observe('POST_DELIVERY_OBSERVATION', { pulse: 88 });
   await observe('RESPIRATORY_ASSESSMENT', { data: { saturation: 71 } });
   expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Temperature 33.8 °C']);
+  await write([{ Pulse: 92 }, { Pulse: 34 }]);
+  expect(await told()).toEqual(['SpO₂ 71 %', 'Heart rate 34 bpm', 'Her newborn: Temperature 33.8 °C']);
+  await write([{ Pulse: 92 }, { Pulse: 84 }]);
   // Of twins nobody knows whose it was.
   await world.put('ehr', 'patients', [{ _id: 'twin', fullName: 'Baby Vagi', ...born(4.5) }]);
   expect(await told()).toEqual(['SpO₂ 71 %']);

@@ -3,6 +3,7 @@ import { readColumnBindings } from '#areas/forms/services/formRules';
 import { asksForConsciousness, isComaScore, isOfBefore } from '#core/clinical/consciousness';
 import { asksForBloodLoss, asksForFetalHeart, asksForLossInAll } from '#core/clinical/pregnancy';
 import { asksForSelfHarm } from '#core/clinical/selfHarm';
+import { asksForVital } from '#core/clinical/vitalsInForms';
 import { asNumber, type Fields, inside, recordsIn } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
@@ -18,6 +19,7 @@ const ASKS = {
     ['number', 'text'].includes(field.type) && isComaScore(field) && !isOfBefore(section),
   consciousness: (field: FormField, _: readonly FormField[], section = '') =>
     asksForConsciousness(field) && !isOfBefore(section),
+  vitals: (field: FormField, _: readonly FormField[], section = '') => asksForVital(field, section),
   selfHarm: (field: FormField, _: readonly FormField[], section = '') => asksForSelfHarm(field, section),
 } as const;
 type Asked = keyof typeof ASKS;
@@ -118,25 +120,34 @@ function inOwn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>):
   ];
 }
 
+export const answersInOwnForms = <Answer>(
+  call: Call,
+  patientId: string,
+  search: Search<Answer>,
+): FoundInForm<Answer>[] =>
+  call
+    .table<Row>('ehr:custom-form-entries')
+    .by('patientId' as '_id', patientId)
+    .filter(
+      ({ facilityId, current, status }) =>
+        facilityId === call.facilityId && current !== false && status !== 'entered_in_error',
+    )
+    .flatMap(entry => inOwn(call, entry, search))
+    .filter(({ at, answers }) => answers.length > 0 && !Number.isNaN(at));
+
 /** What this hospital has written down of a patient in any form that asks for it, oldest first. */
 export function answersInForms<Answer>(
   call: Call,
   patientId: string,
   search: Search<Answer>,
 ): FoundInForm<Answer>[] {
-  const own = (table: string) =>
-    call
-      .table<Row>(`ehr:${table}`)
-      .by('patientId' as '_id', patientId)
-      .filter(({ facilityId }) => facilityId === call.facilityId);
-  return [
-    ...own('clinical-form-entries').flatMap(entry => inBuiltIn(call, entry, search)),
-    ...own('custom-form-entries')
-      .filter(({ current, status }) => current !== false && status !== 'entered_in_error')
-      .flatMap(entry => inOwn(call, entry, search)),
-  ]
-    .filter(({ at, answers }) => answers.length > 0 && !Number.isNaN(at))
-    .sort((a, b) => a.at - b.at);
+  const inForms = call
+    .table<Row>('ehr:clinical-form-entries')
+    .by('patientId' as '_id', patientId)
+    .filter(({ facilityId }) => facilityId === call.facilityId)
+    .flatMap(entry => inBuiltIn(call, entry, search))
+    .filter(({ at, answers }) => answers.length > 0 && !Number.isNaN(at));
+  return [...inForms, ...answersInOwnForms(call, patientId, search)].sort((a, b) => a.at - b.at);
 }
 
 export const numbersInForms = (call: Call, patientId: string, asked: Asked): FoundInForm<number>[] =>

@@ -1,3 +1,4 @@
+import { isOfNewborn, vitalsIn } from '#core/clinical/vitalsInForms';
 import { typedNumber } from '#core/kit/typedNumber';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
@@ -6,6 +7,7 @@ import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { observedIn } from './formMoments';
+import { answersInOwnForms } from './formNumbers';
 import { readable } from './recordRows';
 
 /** Each kind of reading: the field of its value, its usual unit, and how answers name it. */
@@ -257,6 +259,28 @@ function ofForms(call: Call, id: string): Reading[] {
   });
 }
 
+const OF_ITSELF: Names = Object.fromEntries(
+  [...Object.keys(READING_KINDS), 'systolic', 'diastolic'].map(kind => [kind, kind]),
+);
+
+/** What a hospital's own forms ask for, line by line. */
+const ofOwnForms = (call: Call, patientId: string): Reading[] =>
+  answersInOwnForms(call, patientId, { asked: 'vitals', read: vitalsIn }).flatMap(({ id, at, answers }) => {
+    const entry = call.table('ehr:custom-form-entries').need(id.split(' ')[0]);
+    const age = at - Date.parse(String(call.table<Patient>('ehr:patients').get(patientId)?.dateOfBirth));
+    // On its mother's record it is not hers.
+    if (isOfNewborn(String(entry.formName)) && !(age < 365 * DAY)) return [];
+    const about = {
+      patientId,
+      encounterId: entry.encounterId,
+      recordedAt: new Date(at).toISOString(),
+      recordedBy: entry.submittedById,
+      recordedByName: entry.submittedByName,
+      source: IN_FORM,
+    };
+    return takeApart({ ...entry, _id: id }, OF_ITSELF, Object.assign({}, ...answers), about);
+  });
+
 /** What wards, visits, growth charts, triage, intensive care, the newborn unit and forms have measured, whoever may read it. */
 function measuredOf(call: Call, id: string): Reading[] {
   const own = (table: string) => call.table(`ehr:${table}`).by('patientId', id);
@@ -300,7 +324,15 @@ function measuredOf(call: Call, id: string): Reading[] {
         }),
       ),
   );
-  return [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit, ...ofForms(call, id)];
+  return [
+    ...ofWards,
+    ...ofGrowth,
+    ...ofTriage,
+    ...ofIntensiveCare,
+    ...ofNewbornUnit,
+    ...ofForms(call, id),
+    ...ofOwnForms(call, id),
+  ];
 }
 
 const byTime = (a: Reading, b: Reading) => a.recordedAt.localeCompare(b.recordedAt);

@@ -1,4 +1,3 @@
-import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { fileOf } from '#core/http/downloads';
@@ -11,6 +10,7 @@ import { createUuid } from '#core/offline/uuid';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { saveFile } from '#ui/files/saveFile';
 import type { ClinicalFormContext, ClinicalFormDefinition, FormField } from './formDefinition';
+import { measuring } from './measuring';
 import { openPdf } from './pdfWindow';
 
 /** A row of the facility's list of built-in forms. */
@@ -159,13 +159,6 @@ async function openPrintable(
     const isPlain = error instanceof TypeError || !(error instanceof Error) || !error.message;
     return { ok: false, error: isPlain ? 'Could not open the printable sheet.' : error.message };
   }
-}
-
-/** What a sheet measures stands among the vital signs as well. */
-async function measuring<Answer>(write: Promise<Answer>): Promise<Answer> {
-  const answer = await write;
-  emitDataChanged('patient-vitals', 'create');
-  return answer;
 }
 
 /** The forms that come with the health-record server: admission, labour, observation and continuation sheets … */

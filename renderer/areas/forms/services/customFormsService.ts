@@ -37,6 +37,7 @@ import {
   packsOf,
 } from './formLibrary';
 import type { AvailableForms, FormPlaceContext, OfflinePatientSnapshot } from './formPlaces';
+import { measuring } from './measuring';
 import { withFilledForms } from './offlineFormStates';
 import {
   buildOfflineFormContext,
@@ -282,11 +283,13 @@ const entries = {
     // Without a connection it may reach the server hours later.
     const submittedAt = timeNow().toISOString();
     return saved(
-      await write(
-        'record',
-        [formCode],
-        { ...entry, submittedAt },
-        { collection, localOnlyFields: localEntry({ formCode, formName, submittedAt }) },
+      await measuring(
+        write(
+          'record',
+          [formCode],
+          { ...entry, submittedAt },
+          { collection, localOnlyFields: localEntry({ formCode, formName, submittedAt }) },
+        ),
       ),
     );
   },
@@ -303,23 +306,25 @@ const entries = {
     const place = { patientId, formName, version, touchpoint, encounterType, encounterId, departmentId };
     const amendedAt = timeNow().toISOString();
     return saved(
-      await write(
-        'amend',
-        [entryId],
-        { data, ...(reason && { reason }), amendedAt },
-        // A correction is an entry of its own: a signature that follows must not land on the one it replaces.
-        {
-          collection,
-          localOnlyFields: localEntry({
-            ...place,
-            formCode,
-            replaces: entryId,
-            submittedAt: former.submittedAt ?? amendedAt,
-            submittedByName: former.submittedByName ?? getCurrentUser()?.name,
-            amendedAt,
-            amendedByName: getCurrentUser()?.name,
-          }),
-        },
+      await measuring(
+        write(
+          'amend',
+          [entryId],
+          { data, ...(reason && { reason }), amendedAt },
+          // A correction is an entry of its own: a signature that follows must not land on the one it replaces.
+          {
+            collection,
+            localOnlyFields: localEntry({
+              ...place,
+              formCode,
+              replaces: entryId,
+              submittedAt: former.submittedAt ?? amendedAt,
+              submittedByName: former.submittedByName ?? getCurrentUser()?.name,
+              amendedAt,
+              amendedByName: getCurrentUser()?.name,
+            }),
+          },
+        ),
       ),
     );
   },
@@ -335,16 +340,18 @@ const entries = {
   },
 
   enteredInError: (_formCode: string, entryId: string, reason: string): Promise<unknown> =>
-    write(
-      'enteredInError',
-      [entryId],
-      { reason, markedAt: timeNow().toISOString() },
-      {
-        collection,
-        itemId: entryId,
-        operation: 'update',
-        localOnlyFields: { status: 'entered_in_error', reason },
-      },
+    measuring(
+      write(
+        'enteredInError',
+        [entryId],
+        { reason, markedAt: timeNow().toISOString() },
+        {
+          collection,
+          itemId: entryId,
+          operation: 'update',
+          localOnlyFields: { status: 'entered_in_error', reason },
+        },
+      ),
     ),
 
   printBlob: (formCode: string, target: PrintTarget): Promise<Blob> =>

@@ -1,0 +1,8 @@
+import { emitDataChanged } from '#core/events/dataChanged';
+
+/** What a form measures stands among the vital signs as well. */
+export async function measuring<Answer>(write: Promise<Answer>): Promise<Answer> {
+  const answer = await write;
+  emitDataChanged('patient-vitals', 'create');
+  return answer;
+}
