@@ -1,5 +1,5 @@
 import { formatDay } from '#core/kit/dates';
-import { accountsOf } from '../kit/accounts';
+import { accountsOf, isPlatformAdmin } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
@@ -205,6 +205,19 @@ export function tellFacility(call: Call, facilityId: string, title: string, mess
       facilityId,
       data: { subtype: 'level' },
     });
+}
+
+/** Whoever governs a facility hears what it asks for: their lists stand on a page that they open for it. */
+export function tellAuthority(call: Call, title: string, message: unknown): void {
+  const { name, countryCode } = call.table<Facility>('ehr:facilities').need(call.facilityId);
+  for (const user of accountsOf(call.world).all().filter(isPlatformAdmin))
+    if (user.isActive && governs({ ...call, user }, countryCode))
+      notify(call, user._id, {
+        title: `${name} ${title}`,
+        message: String(message ?? ''),
+        type: 'administrative',
+        data: { subtype: 'request' },
+      });
 }
 
 interface Decision {

@@ -14,7 +14,7 @@ declare module '#ui/shell/views' {
     'clinical-library': NoOptions;
     'facility-requests': NoOptions;
     facilityFeatures: NoOptions;
-    levelAuthority: NoOptions;
+    levelAuthority: { part?: 'requests' };
   }
 }
 
@@ -24,6 +24,8 @@ export const views = areaViews({
     icon: IconStairsUp,
     for: ['admin'],
     open: () => import('./levels/LevelAuthorityConsole').then(m => m.LevelAuthorityConsole),
+    props: initialOptions('levelAuthority'),
+    afresh: given => Boolean(given),
   },
   settings: {
     for: ['admin'],

@@ -83,6 +83,7 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   'department left': ['staff', 'departmentWorkspace'],
   'administrative level': ['facilityFeatures'],
   'administrative authority': ['levelAuthority'],
+  'administrative request': ['levelAuthority'],
   'administrative form': ['formBuilder', 'departmentWorkspace'],
   'administrative registration': ['mpi'],
 };
@@ -102,6 +103,7 @@ const PARTS = {
   'staffing attention': 'attention',
   'theatre emergency': 'team',
   'theatre request': 'requests',
+  'administrative request': 'requests',
   'department requests': 'access',
   'department staff': 'requests',
 } as const;

@@ -18,6 +18,7 @@ import {
   isLocked,
   templateNamed,
 } from '#servers/shared/departmentPolicy';
+import { tellAuthority } from '#servers/shared/levels';
 
 function needSuperAdmin(call: Call): void {
   if (!isFacilitySuperAdmin(call))
@@ -82,6 +83,9 @@ export default routes({ read: 'everybody', write: 'department:update' }, ehr => 
     needSuperAdmin(call);
     if (String(call.body.justification ?? '').trim().length < 10) refuse(400, 'Please explain why');
     const { _id, ...request } = call.body;
+    const wish =
+      request.kind === 'limit' ? 'more departments' : templateNamed(call, request.templateCode).name;
+    tellAuthority(call, `asks for ${wish}`, request.justification);
     return call.table('department-requests').add({
       ...request,
       status: 'pending',

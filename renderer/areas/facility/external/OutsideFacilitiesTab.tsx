@@ -9,6 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
+import { FactList } from '#ui/page/FactList';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { CellLines } from '#ui/table/CellLines';
 import { twoLines } from '#ui/table/columns';
@@ -83,9 +84,21 @@ export function OutsideFacilitiesTab({ scope, countries, setError, setNotice }: 
     { reload: register },
   );
   const ask = async (entry: OutsideFacility) => {
+    const { name, phone, email, address } = entry;
     const agreed = await prompt.confirm({
-      title: `Verify ${entry.name}?`,
-      message: 'Every facility can refer patients there then. Check its telephone number and address first.',
+      title: `Verify ${name}?`,
+      message: (
+        <>
+          <p>Every facility can refer patients there then. Check first that this is where it is reached:</p>
+          <FactList
+            facts={[
+              ['Phone', phone || 'Not given'],
+              ['Email', email || 'Not given'],
+              ['Address', address || 'Not given', true],
+            ]}
+          />
+        </>
+      ),
       confirmLabel: 'Verify',
     });
     if (agreed) await verify.run(entry);

@@ -118,11 +118,17 @@ const TABS: readonly { id: string; label: string; View: ConsoleView }[] = [
   },
 ];
 
+interface LevelAuthorityConsoleProps extends ScreenProps {
+  /** Which of its lists a notice has to show. */
+  initialOptions?: { part?: string } | null;
+}
+
 /** Where the health authorities decide what each facility is for. */
-export function LevelAuthorityConsole({ user, onNavigate, onLogout }: ScreenProps) {
+export function LevelAuthorityConsole(props: LevelAuthorityConsoleProps) {
+  const { user, onNavigate, onLogout, initialOptions } = props;
   const banners = useBanners();
   const { setError, setNotice } = banners;
-  const [active, setActive] = useState('facilities');
+  const [active, setActive] = useState(initialOptions?.part ?? 'facilities');
   const scope = useBannerLoad(setError, {
     load: async () => adminScopeOf(await levelAuthorityService.getScope()),
   });
