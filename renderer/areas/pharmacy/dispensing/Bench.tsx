@@ -37,8 +37,7 @@ const isTyping = (target: EventTarget | null) =>
 
 /** One prescription after the other, with the queue beside it. */
 export function Bench({ state, user, dispensing, steps, decisions, filters, openId, onOpen }: BenchProps) {
-  const { rows, recalls, queue, marks } = state;
-  const asked = [state.search, state.department, state.priority].map(({ value }) => value).join();
+  const { rows, recalls, queue, marks, asked } = state;
   const passed = useRef<{ openId?: string; ids: readonly string[]; asked: string }>({ ids: [], asked });
   const found = rows.findIndex(row => row.id === openId);
   // What was dispensed leaves the queue: whoever was not passed over comes, first those who came before it meanwhile.
@@ -61,7 +60,8 @@ export function Bench({ state, user, dispensing, steps, decisions, filters, open
   };
   const latest = useRef({ at, go });
   useEffect(() => {
-    if (passed.current.openId !== currentId)
+    const isFoundAnew = passed.current.asked !== asked && !queue.former;
+    if (passed.current.openId !== currentId || isFoundAnew)
       passed.current = { openId: currentId, ids: rows.slice(0, at).map(({ id }) => id), asked };
     latest.current = { at, go };
   });

@@ -128,6 +128,8 @@ test('what was dispensed stands in the place of its row, and no other patient co
   await button('Mark Collected').click();
   await expect.element(page.getByText('Collected', { exact: true })).toBeVisible();
   expect(placeOfNext()).toEqual(before);
+  await page.getByPlaceholder('Patient or prescription').fill('Nobody of that name');
+  await expect.element(page.getByText('No prescription matches this search.')).toBeVisible();
 });
 
 test('whoever lies on the bench stays there when somebody more urgent comes before them, who is next', async () => {
@@ -172,9 +174,23 @@ test('a search on the bench begins with the first that it finds, whoever stood t
     own.map(({ _id }) => ({ _id, orderNumber: 'RX-1-B' })),
   );
   await queue.last().click();
-  await page.getByPlaceholder('Patient or prescription').fill('RX-1');
+  const search = page.getByPlaceholder('Patient or prescription');
+  await search.fill('RX-1');
   await expect.poll(() => queue.elements().length).toBe(2);
   await expect.element(queue.first()).toHaveAttribute('aria-current', 'true');
+
+  // Whoever stays on the bench through a search is followed by the next, not by those passed over.
+  await queue.last().click();
+  await search.fill('');
+  await expect.poll(() => queue.elements().length).toBeGreaterThan(2);
+  await world.put(
+    'ehr',
+    'orders',
+    own.map(({ _id }) => ({ _id, status: 'dispensed' })),
+  );
+  raise('velto:data-changed', { collections: ['orders'] });
+  await expect.poll(() => queue.elements().some(each => each.textContent?.includes('RX-1-B'))).toBe(false);
+  await expect.element(queue.nth(1)).toHaveAttribute('aria-current', 'true');
 });
 
 test('a code that leads to another medicine is shown, and nothing leaves the shelf before somebody says so', async () => {

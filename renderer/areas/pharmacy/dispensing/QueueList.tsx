@@ -87,7 +87,8 @@ function QuantityControl({
 export function QueueList({ state, user, dispensing, steps, decisions, filters, onOpen }: QueueListProps) {
   const [edited, edit] = useState<Row>();
   const { recalls } = state;
-  const { just, closeJust } = dispensing;
+  const { closeJust } = dispensing;
+  const just = dispensing.just && state.isAskedFor(dispensing.just.row) ? dispensing.just : undefined;
   const isStillQueued = just && state.rows.some(({ id }) => id === just.row.id);
   const rows = useMemo(() => (just ? withFormer(state.rows, just) : state.rows), [state.rows, just]);
   const shown = useMemo(

@@ -6,6 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { dispenseFigures } from '../home/homeFigures';
 import { isContraindicated } from '../prescriptions/cdsAlertTier';
 import { pharmacyService } from '../services/pharmacyService';
+import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { type RecalledStockKeys, readOpenRecalls } from '../services/recalledStock';
 import type { PharmacyPeriod } from '../vocabulary';
 import { fitsSearch, isQueued } from './queueRules';
@@ -89,6 +90,13 @@ export function useDispensingQueue() {
     referred: referred.data ?? 0,
     departments: [...seen.current],
     isSearching: search !== '' || department !== '' || priority !== '',
+    /** Changes with what is looked for. */
+    asked: [search, department, priority].join(),
+    /** Whether a prescription would stand in the list as it is asked for now. */
+    isAskedFor: (row: PharmacyPrescriptionRow) =>
+      fitsSearch(row, search) &&
+      (!department || row.department === department) &&
+      (!priority || row.isUrgent === (priority === 'urgent')),
     search: { value: search, onChange: setSearch },
     department: { value: department || null, onChange: (value: string | null) => setDepartment(value ?? '') },
     priority: { value: priority || null, onChange: (value: string | null) => setPriority(value ?? '') },
