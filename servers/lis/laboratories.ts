@@ -34,6 +34,8 @@ export default routes('everybody', lis => {
         email: 'office@laboratory.example',
         phone: '+675 321 0055',
         address: '12 Ela Beach Road, Port Moresby, Papua New Guinea',
+        accreditationType: 'ISO 15189',
+        accreditationNumber: 'ML-0417',
         regionCode: 'NCD',
         districtCode: 'MSB',
         isActive: true,

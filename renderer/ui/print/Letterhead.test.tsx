@@ -19,4 +19,5 @@ test('papers of a laboratory say where it is reached', async () => {
   );
   await expect.element(page.getByText('12 Ela Beach Road, Port Moresby, Papua New Guinea')).toBeVisible();
   await expect.element(page.getByText('+675 321 0055 · office@laboratory.example')).toBeVisible();
+  await expect.element(page.getByText('Accreditation ISO 15189, ML-0417')).toBeVisible();
 });

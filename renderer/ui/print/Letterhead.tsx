@@ -36,7 +36,8 @@ export function Letterhead({ title, detail }: LetterheadProps) {
     when: Boolean(facilityId),
     remember: 'letterhead',
   });
-  const license = asText(data.licenseNumber);
+  const license = asText(firstOf(data.licenseNumber, data.organizationLicenseNumber));
+  const accreditation = [data.accreditationType, data.accreditationNumber].map(asText).filter(Boolean);
   const reached = [data.phone, data.email, data.website].map(asText).filter(Boolean).join(' · ');
   return (
     <header className="letterhead">
@@ -46,6 +47,7 @@ export function Letterhead({ title, detail }: LetterheadProps) {
           {addressOf(data) && <span>{addressOf(data)}</span>}
           {reached && <span>{reached}</span>}
           {license && <span>License {license}</span>}
+          {accreditation.length > 0 && <span>Accreditation {accreditation.join(', ')}</span>}
         </span>
       </div>
       {title && <h1>{title}</h1>}

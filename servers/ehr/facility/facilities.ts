@@ -1,3 +1,4 @@
+import { COUNTRY_CALLING_CODES, formatPhoneForDisplay } from '#core/display/phones';
 import { isRecord } from '#core/kit/answers';
 import { isAdmin, isMember, passwordAccount } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
@@ -48,13 +49,17 @@ const emailSettings = ({ emailSettings: saved }: Facility) => ({
   adminTogglesEnabledAtPlatform: true,
 });
 
+/** The longest first: "+1684" is not "+1". */
+const CALLING_CODES = Object.values(COUNTRY_CALLING_CODES).sort((a, b) => b.length - a.length);
+
 /** How it is reached: the first number and address are those on its papers. */
 function contactsOf({ contactDetails, phone, email }: Facility): Fields {
-  const [, dialCode, number] = /^(\+\d+) (.+)$/.exec(String(phone ?? '')) ?? [];
+  const whole = String(phone ?? '');
+  const [dialCode = ''] = CALLING_CODES.filter(code => whole.startsWith(code));
   return {
     ...contactDetails,
-    contactPhone1: number ?? phone,
-    contactPhone1DialCode: dialCode ?? contactDetails?.contactPhone1DialCode,
+    contactPhone1: whole.slice(dialCode.length).trim(),
+    ...(dialCode && { contactPhone1DialCode: dialCode }),
     contactEmail1: email,
   };
 }
@@ -153,7 +158,7 @@ export default routes('everybody', ehr => {
     const contactDetails = { ...contactsOf(facility), ...call.body };
     const { contactPhone1: number, contactPhone1DialCode: dialCode, contactEmail1: email } = contactDetails;
     // Letters and other papers name the first of each.
-    const phone = number && [dialCode, number].filter(Boolean).join(' ');
+    const phone = formatPhoneForDisplay(number, { dialCode: String(dialCode ?? ''), fallback: '' });
     const changes = { contactDetails, phone, email };
     noteChange(call, facility, changes);
     return change(call, changes).contactDetails;
