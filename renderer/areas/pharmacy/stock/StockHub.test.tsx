@@ -142,9 +142,9 @@ test('a delivery of a recalled batch, or one with another expiry date than its b
 });
 
 test('an item that a colleague corrects meanwhile keeps their price, and asks about what both have changed', async () => {
-  const [batch] = (await world.records('ehr', 'pharmacy-stock')).filter(
-    each => each.medicineName === 'Aspirin',
-  );
+  const stock = await world.records('ehr', 'pharmacy-stock');
+  const batch = stock.find(each => each.medicineName === 'Aspirin');
+  const other = stock.find(each => each.medicineName === 'Furosemide');
   const held = async () =>
     (await world.records('ehr', 'pharmacy-stock')).find(each => each._id === batch!._id);
   await world.put('ehr', 'pharmacy-stock', [{ _id: batch!._id, batchNumber: 'ASP-1', remarks: '' }]);
@@ -153,6 +153,11 @@ test('an item that a colleague corrects meanwhile keeps their price, and asks ab
   await page.getByRole('row').filter({ hasText: 'ASP-1' }).getByRole('button', { name: /^Edit/ }).click();
   await page.getByLabelText('Remarks').fill('Second shelf');
   await page.getByLabelText('Manufacturer').fill('Coral');
+  const barcode = page.getByRole('textbox', { name: 'Barcode' });
+  await barcode.fill(String(other!.barcode));
+  await button('Save changes').click();
+  await expect.element(page.getByText(/already belongs to .*If that is wrong/)).toBeVisible();
+  await barcode.fill(String(batch!.barcode));
   await world.put('ehr', 'pharmacy-stock', [
     { _id: batch!._id, sellingPrice: 9, remarks: 'Moved to the fridge' },
   ]);

@@ -33,7 +33,7 @@ import {
   validateStockItemForm,
   withoutScanned,
 } from './stockItemForm';
-import { type StockRow, stockRowName, stockRowOf } from './stockRows';
+import { type StockRow, stockRowName, stockRowOf, stockRowPack } from './stockRows';
 
 /** The schedule class is no part of a new item: it is set once that exists. */
 async function addItem(form: StockItemForm): Promise<void> {
@@ -54,6 +54,14 @@ async function addItem(form: StockItemForm): Promise<void> {
 async function findByBarcode(code: string) {
   const { rows } = await pharmacyService.getStockInventory({ page: 1, limit: 20, search: code });
   return rows.find(({ barcode }) => asText(barcode).trim().toLowerCase() === code.toLowerCase());
+}
+
+/** Two medicines with one code would be taken for each other at the next delivery. */
+async function checkBarcode(code: string, row: StockRow): Promise<void> {
+  const found = await findByBarcode(code).catch(() => undefined);
+  const pack = found && stockRowPack(stockRowOf(found));
+  if (pack && pack !== stockRowPack(row))
+    throw new Error(`Barcode ${code} already belongs to ${pack}. If that is wrong, correct it there first.`);
 }
 
 interface StockItemDialogProps extends StockChange {
@@ -78,6 +86,7 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
       if (!row.id)
         throw new Error('This row has no identifier, so it cannot be changed. Reload and try again.');
       const changes = buildStockUpdateBody(form, before);
+      if (changes.barcode) await checkBarcode(String(changes.barcode), row);
       if (Object.keys(changes).length > 0) await pharmacyService.updateStock(row.id, changes);
     },
     // Only what was changed is sent, so only the same fields can collide.
