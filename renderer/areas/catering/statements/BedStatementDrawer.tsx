@@ -166,22 +166,25 @@ function History({
             <small>{formatOpsTime(statement.signedAt, tz)}</small>
           </li>
         )}
-        {amendments.map(({ _id, createdByName, createdAt, meal, summary, afterCutoff, acknowledgedAt }) => (
-          <li key={_id}>
-            <div>
-              <b>Amended</b> by {createdByName}, {mealWord(meal)}. {summary}
-              {afterCutoff && (
-                <small>
-                  After the {mealWord(meal)} cut off, so the kitchen needs to know.{' '}
-                  <Tag color={acknowledgedAt ? 'good' : 'urgent'}>
-                    {acknowledgedAt ? 'Acknowledged' : 'Not acknowledged'}
-                  </Tag>
-                </small>
-              )}
-            </div>
-            <small>{formatOpsTime(createdAt, tz)}</small>
-          </li>
-        ))}
+        {amendments.map(
+          ({ _id, createdByName, createdAt, meal, summary, afterCutoff, acknowledgedAt, reply }) => (
+            <li key={_id}>
+              <div>
+                <b>Amended</b> by {createdByName}, {mealWord(meal)}. {summary}
+                {afterCutoff && (
+                  <small>
+                    After the {mealWord(meal)} cut off, so the kitchen needs to know.{' '}
+                    <Tag color={acknowledgedAt ? 'good' : 'urgent'}>
+                      {acknowledgedAt ? 'Acknowledged' : 'Not acknowledged'}
+                    </Tag>
+                    {reply && ` ${reply}`}
+                  </small>
+                )}
+              </div>
+              <small>{formatOpsTime(createdAt, tz)}</small>
+            </li>
+          ),
+        )}
       </ul>
     </section>
   );

@@ -139,19 +139,22 @@ export function TodayWardDrawer(props: TodayWardDrawerProps) {
         <section className="ml-history">
           <h3>Changed since the {isSigned ? 'statement' : 'approval'}</h3>
           <ul>
-            {amendments.map(({ _id, summary, createdAt, createdByName, afterCutoff, acknowledgedAt }) => (
-              <li key={_id}>
-                <div>
-                  {summary}
-                  <small>
-                    {formatOpsTime(createdAt, tz)}, {createdByName}
-                    {afterCutoff && ', after the cut off'}
-                    {!acknowledgedAt && ', not acknowledged'}
-                  </small>
-                  {isSupervisor && !acknowledgedAt && <Acknowledge amendmentId={_id} reload={detail} />}
-                </div>
-              </li>
-            ))}
+            {amendments.map(
+              ({ _id, summary, createdAt, createdByName, afterCutoff, acknowledgedAt, reply }) => (
+                <li key={_id}>
+                  <div>
+                    {summary}
+                    <small>
+                      {formatOpsTime(createdAt, tz)}, {createdByName}
+                      {afterCutoff && ', after the cut off'}
+                      {!acknowledgedAt && ', not acknowledged'}
+                      {reply && `. Answered: ${reply}`}
+                    </small>
+                    {isSupervisor && !acknowledgedAt && <Acknowledge amendmentId={_id} reload={detail} />}
+                  </div>
+                </li>
+              ),
+            )}
           </ul>
         </section>
       )}
