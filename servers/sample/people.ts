@@ -113,7 +113,10 @@ const SURVEILLANCE_PEOPLE: Person[] = [
     'Sina Tuilagi',
     'Admin',
     'Ministry of Health of Samoa',
-    seeing('country', [], { countries: ['WS'] }),
+    seeing('country', [], {
+      countries: ['WS'],
+      passwordDueAt: new Date(Date.now() + 9 * 86_400_000).toISOString(),
+    }),
   ],
 ];
 

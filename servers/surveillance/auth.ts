@@ -18,7 +18,7 @@ import { checkPassword, endOwnSession, noteDevice, ownSessions, tellOwner } from
 import { lastingly } from '#servers/kit/table';
 import { SAMPLE_PIN } from '#servers/sample/people';
 import { ministryUserOf } from '#servers/shared/surveillance/person';
-import { needsCode, policyOf } from '#servers/shared/surveillance/policy';
+import { needsCode, passwordDueAt, policyOf } from '#servers/shared/surveillance/policy';
 import { logAct, surveillance } from '#servers/shared/surveillance/routes';
 
 const DAY = 86_400_000;
@@ -141,11 +141,15 @@ export default surveillance(serve => {
   );
   serve(
     'resetPassword',
-    ({ world, body }) => {
+    call => {
+      const { world, body } = call;
       const password = checkPassword(body.newPassword);
       const account = findAccount(world, 'surveillance', body.email);
       const { _id } = useCode(world, 'surveillance password', body.code, account?._id ?? 'nobody');
-      accountsOf(world).update(_id, { passwordHash: hashPassword(password) });
+      accountsOf(world).update(_id, {
+        passwordHash: hashPassword(password),
+        passwordDueAt: passwordDueAt(call),
+      });
       endOtherSignIns(world, _id);
       return answer({ success: true });
     },
@@ -187,7 +191,7 @@ export default surveillance(serve => {
     if (body.confirm_password !== body.new_password) refuse(400, 'Passwords do not match');
     accountsOf(world).update(user._id, {
       passwordHash: hashPassword(checkPassword(body.new_password)),
-      passwordDueAt: undefined,
+      passwordDueAt: passwordDueAt(call),
     });
     endOtherSignIns(world, user._id, call.session?.signIn);
     tell(call, 'Your password was changed');

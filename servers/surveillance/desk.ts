@@ -1,10 +1,11 @@
-import { answer, refuse } from '#servers/kit/answers';
+import { Answer, answer, refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { AlertRow } from '#servers/sample/surveillance/alerts';
 import type { SurveillancePatient } from '#servers/sample/surveillance/people';
 import { addressOf } from '#servers/shared/storage';
 import { newsFor, newsOf } from '#servers/shared/surveillance/heard';
+import { passwordReminder } from '#servers/shared/surveillance/policy';
 import { programmesOf } from '#servers/shared/surveillance/programmes';
 import { surveillance } from '#servers/shared/surveillance/routes';
 import { countryOf, facilitiesOf, maySeeAlert } from '#servers/shared/surveillance/scope';
@@ -23,10 +24,9 @@ export default surveillance(serve => {
       .filter(alert => alert.countryCode === country && maySeeAlert(call, alert));
   };
   serve('getNotifications', call => {
-    if (call.user.notificationsEnabled === false)
-      return answer({ success: true, data: [], meta: { unreadCount: 0 } });
     const read = call.table<Read>('notifications-read').get(call.user._id)?.ids ?? [];
-    const data = newsFor(call, openAlerts(call)).map(alert => ({
+    const news = call.user.notificationsEnabled === false ? [] : newsFor(call, openAlerts(call));
+    const data = news.map(alert => ({
       // Read as it was, an outbreak that has doubled is unread again.
       id: newsOf(alert),
       title: alert.title,
@@ -34,7 +34,8 @@ export default surveillance(serve => {
       createdAt: alert.createdAt,
       isRead: read.includes(newsOf(alert)),
     }));
-    return answer({ success: true, data, meta: { unreadCount: data.filter(each => !each.isRead).length } });
+    const unreadCount = data.filter(each => !each.isRead).length;
+    return new Answer({ success: true, data, meta: { unreadCount } }, 200, passwordReminder(call));
   });
   serve('markNotificationsRead', call => {
     const table = call.table<Read>('notifications-read');

@@ -84,6 +84,23 @@ test('who signs in on another device hears of it, and a failed try stands in the
   );
 });
 
+test('who has to change their password soon is reminded until they have', async () => {
+  const { token } = await world.signIn('samoa', 'surveillance');
+  const send = (call: SurveillanceCall, body?: object) =>
+    fetch(world.settings.surveillanceApiBaseUrl + routeOf(call).path, {
+      method: routeOf(call).method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+  const isReminded = async () =>
+    (await send('getNotifications')).headers.get('x-password-rotation-required') === 'true';
+  expect(await isReminded()).toBe(true);
+  const password = 'Kumul-Nest-2031!';
+  const words = { old_password: SAMPLE_PASSWORD, new_password: password, confirm_password: password };
+  expect((await send('changePassword', words)).status).toBe(200);
+  expect(await isReminded()).toBe(false);
+});
+
 test('of an earlier day coverage tells who had reported by then', async () => {
   const day = new Date(Date.now() - 12 * 86_400_000).toISOString().slice(0, 10);
   const coverageOn = async (date: string) => {

@@ -8,6 +8,7 @@ import { createAccount } from '#servers/kit/signIn';
 import { lastingly } from '#servers/kit/table';
 import { SAMPLE_INVITATION } from '#servers/sample/people';
 import { type Invitation, INVITATIONS as TABLE } from '#servers/shared/surveillance/invitations';
+import { passwordDueAt } from '#servers/shared/surveillance/policy';
 import { surveillance } from '#servers/shared/surveillance/routes';
 
 const LIFETIME_MS = 600_000;
@@ -92,6 +93,7 @@ export default surveillance((serve, server) => {
         countries: found.countries ?? ['PG'],
         geoLevel: found.geoLevel ?? 'country',
         geoCodes: found.geoCodes ?? [],
+        passwordDueAt: passwordDueAt(call),
       });
       call.table(TABLE).remove(found._id);
       return answer({ success: true }, 201);

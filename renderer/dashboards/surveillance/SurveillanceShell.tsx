@@ -152,7 +152,7 @@ export function SurveillanceShell({
         </>
       }
     >
-      <RotationBanner onChange={() => open('settings')} />
+      <RotationBanner onChange={() => open('settings', { tab: 'account' })} />
       {/* Of another country nothing may stay on a screen. */}
       <PageErrorBoundary
         key={countryCode}

@@ -17,6 +17,8 @@ import { MinistryUsersTab } from './users/MinistryUsersTab';
 
 interface SurveillanceSettingsPageProps extends Pick<ShellContext, 'user' | 'onLogout' | 'onUserUpdate'> {
   onNavigate: (section: SectionId) => void;
+  /** Where somebody is led who has something to do there. */
+  firstTab?: string;
 }
 
 /** These look after the server and the people of the authority, not after whoever is signed in. */
@@ -28,7 +30,7 @@ const FOR_ADMINISTRATORS: readonly SettingsTabId[] = [
 ];
 
 /** The own account, who gets reports, and, for administrators, people and server. */
-export function SurveillanceSettingsPage({ user, onUserUpdate }: SurveillanceSettingsPageProps) {
+export function SurveillanceSettingsPage({ user, firstTab, onUserUpdate }: SurveillanceSettingsPageProps) {
   const profile = useLoaded({
     load: async signal => ownProfileOf(await surveillanceApiClient.getProfile({ signal }), user),
   });
@@ -46,6 +48,8 @@ export function SurveillanceSettingsPage({ user, onUserUpdate }: SurveillanceSet
     <>
       <PageHeader title="Settings" />
       <SettingsTabs
+        key={firstTab}
+        initialTab={firstTab}
         tabs={SETTINGS_TABS.map(({ id, label }) => ({
           id,
           label,

@@ -1,8 +1,16 @@
+import { asText } from '#core/kit/answers';
 import { lazily, type Sections, section } from '../shared/sections';
 
 export const sections: Sections = {
   settings: section(
     lazily(() => import('./SurveillanceSettingsPage').then(m => m.SurveillanceSettingsPage)),
-    ({ user, open, onLogout, onUserUpdate }) => ({ user, onNavigate: open, onLogout, onUserUpdate }),
+    ({ user, options, open, onLogout, onUserUpdate }) => ({
+      user,
+      firstTab: asText(options.tab) || undefined,
+      onNavigate: open,
+      onLogout,
+      onUserUpdate,
+    }),
+    { asksOnce: true },
   ),
 };
