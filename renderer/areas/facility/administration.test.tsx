@@ -170,6 +170,8 @@ test('a day that nobody can read does not make an exception stay for good', asyn
   await page.getByLabelText('Until (optional)').fill('31032099');
   await button('Apply').click();
   await expect.poll(writes).toBe(1);
+  // Whoever looks at it in a year asks why.
+  await expect.element(page.getByText('A paediatrician works here until March')).toBeVisible();
 });
 
 test('days of sharing that nobody can read are not saved as none', async () => {

@@ -511,6 +511,8 @@ const departmentOverride = recordReader('override', {
   override: code('override'),
   /** Empty where it has no end. */
   expiresAt: text('expiresAt'),
+  /** Why the platform has decided so. */
+  reason: text('reason'),
 });
 
 /** What one facility runs, might run, and was allowed or denied. */

@@ -150,6 +150,7 @@ function Levelled({ facility, view, onSaved, onOpen, setError, setNotice }: Leve
             <CellLines>
               {DEPARTMENT_OVERRIDES.label(own.override)}
               {own.expiresAt && <small>until {formatDay(own.expiresAt)}</small>}
+              {own.reason && <small>{own.reason}</small>}
             </CellLines>
           );
         },

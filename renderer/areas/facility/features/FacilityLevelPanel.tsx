@@ -197,6 +197,7 @@ export function FacilityLevelPanel(props: FacilityLevelPanelProps) {
               id: 'change',
               title: 'Level change',
               value: row => row.toLevel,
+              align: 'left',
               cell: row => (
                 <CellLines>
                   {row.fromScheme ? nameOf(row.fromScheme, row.fromLevel) : 'No level'} →{' '}
