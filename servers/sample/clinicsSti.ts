@@ -164,3 +164,20 @@ function story(sample: Sample) {
 
 export const stiEpisodes = (sample: Sample): StiEpisodeRow[] => story(sample).episodes;
 export const stiVisits = (sample: Sample): StiVisitRow[] => story(sample).visits;
+
+/** Who is being treated is expected for the review that their visit has planned. */
+export const stiReviews = (sample: Sample): object[] =>
+  stiVisits(sample).flatMap(({ _id: visitId, enrolmentId, reviewDate }) =>
+    reviewDate
+      ? {
+          _id: sampleId('sti review', enrolmentId),
+          enrolmentId,
+          departmentId: departmentNamed('Sexual Health Clinic')._id,
+          dueAt: new Date(`${reviewDate}T09:00:00`).toISOString(),
+          type: 'visit',
+          notes: 'STI review visit',
+          visitId,
+          status: 'due',
+        }
+      : [],
+  );

@@ -2,6 +2,7 @@ import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { StoredEnrolment } from '../shared/enrolments';
 import type { RecordedFactor } from '../shared/riskFactors';
 import { artTreatments, withArtAppointments } from './clinicsHiv';
+import { stiReviews } from './clinicsSti';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import { isNewborn, type Patient, withinLife, yearsOf } from './patients';
@@ -143,7 +144,7 @@ export function followUps(sample: Sample): object[] {
     const before = dice.chance(0.4) ? [add('before', -dice.int(3, 200), past())] : [];
     return due === null ? before : [...before, add('next', due, 'due')];
   });
-  return withArtAppointments(sample, planned);
+  return [...withArtAppointments(sample, planned), ...stiReviews(sample)];
 }
 
 /** Of those who did not come, half were called. */
