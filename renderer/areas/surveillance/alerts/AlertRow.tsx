@@ -74,8 +74,8 @@ export function AlertRow({ alert, programme, place, onStepped, reload }: AlertRo
       </span>
       <span className="sal-state">
         {alertStatus.has(status) ? <alertStatus.Badge of={status} /> : <Tag>{capitals(status) || '—'}</Tag>}
-        <small>{alertTime(alert)}</small>
         {alert.handledBy && <small>by {alert.handledBy}</small>}
+        <small>{alertTime(alert)}</small>
         <SyncPendingBadge item={alert} />
       </span>
       <span className="sal-steps">
