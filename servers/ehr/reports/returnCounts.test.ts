@@ -12,7 +12,7 @@ const tables = new Map<string, Fields[]>();
 
 const TABLES =
   'encounters patients deaths orders immunization births hct-records sti-visits tumours department-enrolments ' +
-  'eye-exams eye-surgery family-support-cases blood-bank/units';
+  'eye-exams eye-surgery family-support-cases blood-bank/units theatre-bookings operating-theatres';
 
 beforeAll(async () => {
   ({ world } = await startWork('admin'));
@@ -38,6 +38,19 @@ function rows(table: string): Fields[] {
 }
 const count = (table: string, field: string, fits: (row: Fields) => unknown = () => true) =>
   rows(table).filter(row => isThen(row[field]) && fits(row)).length;
+/** Of the clinic's list, and of theatres for eyes. */
+const eyeOperations = () => {
+  const eye = tables.get('operating-theatres')!.filter(({ category }) => category === 'eye');
+  const ids = eye.map(({ _id }) => _id);
+  return (
+    count('eye-surgery', 'doneOn') +
+    count(
+      'theatre-bookings',
+      'actualEndTime',
+      row => row.status === 'completed' && ids.includes(row.theatreId),
+    )
+  );
+};
 const visits = (type: string, fits?: (row: Fields) => unknown) =>
   count('encounters', 'startedAt', row => row.type === type && (fits?.(row) ?? true));
 const ill = (codes: RegExp) => count('encounters', 'startedAt', ({ icdCode }) => codes.test(String(icdCode)));
@@ -99,12 +112,33 @@ const RETURNS: Record<GovernmentFormId, [figure: string, recount: () => number]>
     'deliveries.totalBirths',
     () => rows('births').filter(row => isThen(row.dateOfBirth ?? row.dateOfDelivery)).length,
   ],
-  'ophthalmology-quarterly': [
-    'totals.totalCases',
-    () => count('eye-exams', 'examinedOn') + count('eye-surgery', 'doneOn'),
-  ],
-  'ophthalmology-annual': ['totals.totalSurgeries', () => count('eye-surgery', 'doneOn')],
+  'ophthalmology-quarterly': ['totals.totalCases', () => count('eye-exams', 'examinedOn') + eyeOperations()],
+  'ophthalmology-annual': ['totals.totalSurgeries', eyeOperations],
 };
+
+test('operations of an eye theatre are in the return, once where the clinic has them too', async () => {
+  const total = async () =>
+    ((await readGovernmentForm('ophthalmology-annual', days)).totals as Fields).cataractSurgeries;
+  const before = Number(await total());
+  expect(before).toBeGreaterThan(0);
+  const theatre = tables.get('operating-theatres')!.find(({ category }) => category === 'eye')!;
+  const done = rows('theatre-bookings').find(
+    ({ theatreId, status, actualEndTime, procedureNameSnapshot }) =>
+      theatreId === theatre._id &&
+      status === 'completed' &&
+      isThen(actualEndTime) &&
+      /cataract/i.test(String(procedureNameSnapshot)),
+  )!;
+  const enrolment = rows('department-enrolments')[0]!;
+  const written = { enrolmentId: enrolment._id, patientId: done.patientId, procedure: 'Cataract' };
+  const [operation] = await world.put('ehr', 'eye-surgery', [
+    { ...written, doneOn: dayOf(done.actualEndTime) },
+  ]);
+  expect(await total()).toBe(before);
+  await world.put('ehr', 'eye-surgery', [{ _id: operation!._id, patientId: 'somebody else' }]);
+  expect(await total()).toBe(before + 1);
+  await world.put('ehr', 'eye-surgery', [{ _id: operation!._id, doneOn: '' }]);
+});
 
 test('each return says what the records hold', async () => {
   const ids = Object.keys(RETURNS) as GovernmentFormId[];

@@ -13,6 +13,7 @@ import type { Pregnancy } from '../maternity';
 import { pharmacyOf } from '../pharmacyShelves';
 import { groupsOf, type ReportDays } from '../reports/days';
 import { rowsIn } from '../reports/tables/people';
+import { bookingsOf, theatresOf } from '../theatre';
 import { byAge, bySex, personAt, ranked, uniquePatients } from './people';
 
 const HANDED_OUT = ['dispensed', 'collected', 'completed', 'returned'];
@@ -173,24 +174,44 @@ interface EyeExam extends EyeRow {
   examinedOn: string;
   impairment?: string;
 }
-interface EyeOperation extends EyeRow {
+interface EyeOperation {
+  patientId: string;
+  enrolmentId?: string;
   procedure: string;
   doneOn?: string;
-  eye?: string;
 }
 
-function eyeWork(call: Call, { isIn }: ReportDays) {
-  const isHere = ({ enrolmentId }: EyeRow) =>
-    enrolmentsOf(call).get(enrolmentId)?.facilityId === call.facilityId;
+const isOfEnrolmentHere = (call: Call, { enrolmentId }: { enrolmentId?: string }) =>
+  enrolmentsOf(call).get(enrolmentId)?.facilityId === call.facilityId;
+
+/** The clinic's own list of operations, and what was done in an eye theatre and stands on no such list. */
+export function eyeOperations(call: Call, { isIn, dayOf }: ReportDays): EyeOperation[] {
+  const recorded = call
+    .table<EyeOperation & { _id: string }>('ehr:eye-surgery')
+    .all()
+    .filter(operation => isOfEnrolmentHere(call, operation) && isIn(operation.doneOn));
+  const known = new Set(recorded.map(({ patientId, doneOn }) => `${patientId} ${doneOn?.slice(0, 10)}`));
+  const inTheatre = bookingsOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(
+      ({ status, theatreId }) =>
+        status === 'completed' && theatresOf(call).get(theatreId)?.category === 'eye',
+    )
+    .map(({ patientId, procedureNameSnapshot, actualEndTime, scheduledStart }) => ({
+      patientId,
+      procedure: procedureNameSnapshot,
+      doneOn: dayOf(actualEndTime ?? scheduledStart),
+    }))
+    .filter(({ patientId, doneOn }) => isIn(doneOn) && !known.has(`${patientId} ${doneOn}`));
+  return [...recorded, ...inTheatre];
+}
+
+function eyeWork(call: Call, days: ReportDays) {
   const exams = call
     .table<EyeExam & { _id: string }>('ehr:eye-exams')
     .all()
-    .filter(exam => isHere(exam) && isIn(exam.examinedOn));
-  const operations = call
-    .table<EyeOperation & { _id: string }>('ehr:eye-surgery')
-    .all()
-    .filter(operation => isHere(operation) && isIn(operation.doneOn));
-  return { exams, operations };
+    .filter(exam => isOfEnrolmentHere(call, exam) && days.isIn(exam.examinedOn));
+  return { exams, operations: eyeOperations(call, days) };
 }
 
 export function eyeQuarter(call: Call, days: ReportDays): Fields {

@@ -9,6 +9,7 @@ import { lastSeenOf } from '../departmentPatients';
 import { enrolmentsOf } from '../enrolments';
 import { requestsOf } from '../laboratory';
 import { groupsOf, mean, minutesBetween, type ReportDays } from '../reports/days';
+import { eyeOperations } from './careReturns';
 import { byAge, personAt, ranked, sexOf, uniquePatients } from './people';
 import { visitsFor } from './visitReturns';
 
@@ -85,13 +86,11 @@ export function dentalMonth(call: Call, days: ReportDays): Fields {
 
 export function eyeActivity(call: Call, days: ReportDays): Fields {
   const own = departmentsAsked(call, 'ophthalmology');
-  const operations = call
-    .table<{ _id: string; enrolmentId: string; procedure: string; doneOn?: string }>('ehr:eye-surgery')
-    .all()
-    .filter(
-      ({ enrolmentId, doneOn }) =>
-        days.isIn(doneOn) && own.includes(enrolmentsOf(call).get(enrolmentId)?.departmentId ?? ''),
-    );
+  // What was done in a theatre is of no clinic.
+  const operations = eyeOperations(call, days).filter(
+    ({ enrolmentId }) =>
+      !enrolmentId || own.includes(enrolmentsOf(call).get(enrolmentId)?.departmentId ?? ''),
+  );
   const procedures = ranked(operations, ({ procedure }) => procedure, 'procedure');
   return { ...clinicVisits(call, days, 'ophthalmology'), topDiagnoses: [], procedures };
 }
