@@ -1,12 +1,13 @@
 import { useWindowEvent } from '@mantine/hooks';
 import { IconCheck, IconClockExclamation, IconRefresh, IconWifiOff } from '@tabler/icons-react';
-import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { apiClient } from '#core/http/apiClient';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncSource } from '#core/offline/store';
 import { recordSyncTimestamp } from '#core/offline/syncEngine';
+import { followRows } from '../data/onRows';
 import { clockTime } from './ageTexts';
 import { useAppEvent } from './useAppEvent';
 import { useLastSync } from './useLastSync';
@@ -73,17 +74,31 @@ const MARKS = { amber: IconRefresh, green: IconCheck, red: IconWifiOff };
 
 const UnderBar = createContext(false);
 
-/** A whole page below a bar across the top of the window; without one the page has all the room. */
+/**
+ * A whole page below a bar across the top of the window; without one the page has all the room. While somebody points at rows, the
+ * bar lies over the head of the page, and no row moves.
+ */
 export function PageUnderBar({ bar, children }: { bar: Bar | null; children: ReactNode }) {
   const Mark = bar && (bar.Mark ?? MARKS[bar.colour]);
+  const room = useRef<HTMLDivElement>(null);
+  // A line comes and goes at any moment, also right before somebody presses a button in a row.
+  useEffect(
+    () =>
+      followRows(rows => {
+        if (room.current) room.current.style.height = rows ? `${room.current.offsetHeight}px` : '';
+      }),
+    [],
+  );
   return (
     <UnderBar value={true}>
       <div className="sh-page">
-        {Mark && (
-          <div className="sh-bar" data-colour={bar.colour} role="status">
-            <Mark size={16} aria-hidden /> {bar.text}
-          </div>
-        )}
+        <div ref={room} className="sh-bar-room">
+          {Mark && (
+            <div className="sh-bar" data-colour={bar.colour} role="status">
+              <Mark size={16} aria-hidden /> {bar.text}
+            </div>
+          )}
+        </div>
         {children}
       </div>
     </UnderBar>

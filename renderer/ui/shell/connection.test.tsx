@@ -131,6 +131,29 @@ test('a bar above the page follows the machine’s link and sends what waits whe
   await expect.element(page.getByText(/Last synced at/)).not.toBeInTheDocument();
 });
 
+test('a lost line moves no row under the pointer', async () => {
+  await render(
+    <VeltoProvider>
+      <NurseOfflineBanner>
+        <h1>Ward 3</h1>
+        <ul data-rows>
+          <li>Grace Tamba</li>
+        </ul>
+      </NurseOfflineBanner>
+    </VeltoProvider>,
+  );
+  const patient = page.getByText('Grace Tamba');
+  const top = () => patient.element().getBoundingClientRect().top;
+  const before = top();
+  await patient.hover();
+  window.dispatchEvent(new Event('offline'));
+  await expect.element(page.getByText(/You are offline/)).toBeVisible();
+  expect(top()).toBe(before);
+  await page.getByRole('heading').hover({ position: { x: 5, y: 25 } });
+  await expect.poll(top).toBeGreaterThan(before);
+  window.dispatchEvent(new Event('online'));
+});
+
 test('a link without a server behind it is no connection: nothing is "back online"', async () => {
   await world.fail({ server: 'ehr', mode: 'down' });
   await register('Ada');
