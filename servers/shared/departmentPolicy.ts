@@ -305,7 +305,7 @@ export function enableDepartment(
   reason: string,
   state = 'enabled',
 ) {
-  const { code, name, careSetting, specialtyModule } = template;
+  const { code, name, careSetting, specialtyModule, defaultIntakeForms } = template;
   const department =
     departmentsHere(call).find(({ templateCode }) => templateCode === code) ??
     call.table<Department>('ehr:departments').add({
@@ -313,6 +313,8 @@ export function enableDepartment(
       careSetting,
       code,
       specialtyModule,
+      // Whoever asks it for a consultation fills these in.
+      defaultIntakeForms,
       templateCode: code,
       status: 'active',
       state: '',

@@ -167,6 +167,22 @@ test('what was planned for a facility takes effect on its day, unless its level 
   expect(after?.status).toBe('applied');
 });
 
+test('a department begins with the forms of its template', async () => {
+  const { global, world } = await authority();
+  const template = { code: 'TRAVEL', name: 'Travel Clinic', category: 'Medical', careSetting: 'Outpatient' };
+  const reason = 'Ships call here';
+  await global.ask('POST', '/department-catalog/templates', {
+    ...template,
+    defaultIntakeForms: ['travel_history'],
+    tiers: { clinic: '-------', hospital: 'OOOOOOO' },
+    reason,
+  });
+  const override = { override: 'force_enable', reason };
+  await global.ask('PUT', `/level-authority/facilities/${hilltop._id}/departments/TRAVEL`, override);
+  const made = (await world.records('ehr', 'departments')).find(each => each.templateCode === 'TRAVEL');
+  expect(made).toMatchObject({ name: 'Travel Clinic', defaultIntakeForms: ['travel_history'] });
+});
+
 test('an exception ends with its day, and what was allowed by it ends too', async () => {
   const { global, world } = await authority();
   const paediatrics = `/level-authority/facilities/${clinic._id}/departments/PAED`;
