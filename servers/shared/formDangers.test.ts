@@ -210,3 +210,23 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   await world.put('ehr', 'patients', [{ _id: 'twin', fullName: 'Baby Vagi', ...born(4.5) }]);
   expect(await told()).toEqual(['SpO₂ 71 %']);
 });
+
+test('an allergy that a form alone knows of is told until somebody has put it on the list', async () => {
+  const fields = [{ code: 'allergies', label: 'Allergies', type: 'textarea', section: 'history' }];
+  const sections = [{ key: 'history', title: 'History' }];
+  const form = { formCode: 'CF_ADMISSION', version: 1 };
+  await world.put('ehr', 'custom-forms', [
+    { _id: 'form', formCode: form.formCode, versions: [{ version: 1, sections, fields }] },
+  ]);
+  const entry = { ...form, patientId: _id, facilityId, submittedAt: hoursAgo(90) };
+  await world.put('ehr', 'custom-form-entries', [
+    { ...entry, _id: 'entry', data: { allergies: 'Penicillin (rash), latex' } },
+  ]);
+  const texts = async () => (await patientService.getById(_id)).warnings?.map(({ text }) => text);
+  expect(await texts()).toEqual(['In a form, not on the list: allergic to Penicillin (rash), latex']);
+  await world.put('ehr', 'allergies', [
+    { _id: 'a1', patientId: _id, allergen: 'Penicillins', status: 'resolved' },
+  ]);
+  await world.put('ehr', 'patients', [{ _id, allergies: ['Latex'] }]);
+  expect(await texts()).toEqual([]);
+});

@@ -1,5 +1,6 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
 import { readColumnBindings } from '#areas/forms/services/formRules';
+import { asksForAllergies } from '#core/clinical/allergiesInForms';
 import { asksForConsciousness, isComaScore, isOfBefore } from '#core/clinical/consciousness';
 import { asksForBloodLoss, asksForFetalHeart, asksForLossInAll } from '#core/clinical/pregnancy';
 import { asksForSelfHarm } from '#core/clinical/selfHarm';
@@ -20,6 +21,7 @@ const ASKS = {
   consciousness: (field: FormField, _: readonly FormField[], section = '') =>
     asksForConsciousness(field) && !isOfBefore(section),
   vitals: (field: FormField, _: readonly FormField[], section = '') => asksForVital(field, section),
+  allergies: asksForAllergies,
   selfHarm: (field: FormField, _: readonly FormField[], section = '') => asksForSelfHarm(field, section),
 } as const;
 type Asked = keyof typeof ASKS;

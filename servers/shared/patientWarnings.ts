@@ -1,3 +1,5 @@
+import { allergiesIn } from '#core/clinical/allergiesInForms';
+import { isSameAllergen } from '#core/clinical/allergyState';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { placeAmongSiblings } from '#core/display/babies';
@@ -13,11 +15,12 @@ import { bloodLossDanger } from './bloodLoss';
 import { isCarer } from './carers';
 import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
+import { answersInForms } from './formNumbers';
 import { isolationNow } from './isolation';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { birthDayOf, bornAlike, namesakesOfAnyAge, notEndedHere, recordsOfSameNumber } from './namesakes';
 import { isPatientHere } from './patientHere';
-import { allergyEntriesOf, babiesBeside } from './patientNow';
+import { allergenOf, allergyEntriesOf, babiesBeside } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
 import { treatmentTrialsOf } from './research/unit';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
@@ -69,6 +72,33 @@ const newbornsBeside: Tell = (call, patientId) =>
       ? [{ kind: 'newborn', text: `${baby}: ${found.join(', ')}`, isUrgent: true }]
       : [];
   });
+
+/** What somebody has written into a form is compared with no medicine until it stands on the list. */
+const allergiesInForms: Tell = (call, patientId) => {
+  const patient = call.table<Patient>('ehr:patients').get(patientId);
+  if (!patient) return [];
+  // One that was ended there has been looked into.
+  const listed = [
+    ...(patient.allergies ?? []),
+    ...call
+      .table('ehr:allergies')
+      .by('patientId' as '_id', patientId)
+      .map(allergenOf),
+  ];
+  const told = answersInForms(call, patientId, { asked: 'allergies', read: allergiesIn })
+    .flatMap(({ answers }) => answers.flat())
+    .filter((name, at, all) => all.findIndex(other => isSameAllergen(other, name)) === at)
+    .filter(name => !listed.some(known => isSameAllergen(known, name)));
+  return told.length > 0
+    ? [
+        {
+          kind: 'allergy',
+          text: `In a form, not on the list: allergic to ${told.join(', ')}`,
+          isUrgent: false,
+        },
+      ]
+    : [];
+};
 
 const isolation: Tell = (call, patientId) => {
   const text = isolationNow(call, patientId);
@@ -204,6 +234,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'what was noted': notedResults,
   'the bedside': measuredAtBed,
   'beside their mother': newbornsBeside,
+  forms: allergiesInForms,
   'Mental Health': suicide,
   'emergencies in theatre': waitingTheatre,
   'before operations': beforeOperation,

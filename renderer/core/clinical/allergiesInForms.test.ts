@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { allergiesIn, asksForAllergies } from './allergiesInForms';
+
+test.each([
+  ['Penicillin (rash), peanuts', ['Penicillin (rash)', 'peanuts']],
+  ['NKDA', undefined],
+  ['No', undefined],
+  ['none known', undefined],
+  ['', undefined],
+])('"%s" under "Allergies"', (answer, names) => {
+  const field = { label: 'Allergies', type: 'text' };
+  expect(asksForAllergies(field)).toBe(true);
+  expect(allergiesIn(answer, field)).toEqual(names);
+});
+
+test('what is chosen counts, and "Which" below the question', () => {
+  const any = {
+    code: 'any',
+    label: 'Any drug allergy?',
+    type: 'radio',
+    options: [{ value: 'y', label: 'Yes' }],
+  };
+  const which = { code: 'which', label: 'Which', type: 'text', conditional: { field: 'any' } };
+  const penicillin = {
+    label: 'Allergic to',
+    type: 'multiselect',
+    options: [{ value: 'p', label: 'Penicillin' }],
+  };
+  expect(allergiesIn('y', any)).toBeUndefined();
+  expect(asksForAllergies(which, [any, which])).toBe(true);
+  expect(asksForAllergies(which, [which])).toBe(false);
+  expect(allergiesIn(['p'], penicillin)).toEqual(['Penicillin']);
+  for (const label of ['Allergies in the family', 'Allergies checked by', 'Allergy wristband'])
+    expect(asksForAllergies({ label, type: 'text' }), label).toBe(false);
+});
