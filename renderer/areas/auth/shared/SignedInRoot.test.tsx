@@ -153,8 +153,8 @@ test('what somebody has confirmed when their session ends is sent once they are 
 test('the sign-in form alone says that it was undone', async () => {
   const goOn = await confirmTooLate({ text: 'Discharged', noOffline: true });
   raise('velto:session-expired', { message: '' });
-  await expect.element(page.getByRole('alert')).toBeVisible();
+  await expect.element(page.getByText(/^Your session has expired/)).toBeVisible();
   goOn();
   await expect.element(page.getByText(/what you confirmed .* was not done/)).toBeVisible();
-  expect(page.getByRole('alert').elements()).toHaveLength(1);
+  expect(page.getByText('Unauthorized').elements()).toEqual([]);
 });
