@@ -30,6 +30,10 @@ export interface DoseTime {
   at: number;
 }
 
+/** When the dose of a slot was due, also once its order plans others. */
+export const momentOfSlot = (slotId = ''): number | undefined =>
+  Number(/\.(\d+)$/.exec(slotId)?.[1] ?? 0) * 60_000 || undefined;
+
 /** The one slot of a single dose: it stays the same when its order gets another start. */
 export const onceSlotOf = ({ _id }: Pick<Planned, '_id'>): string => `${_id}.once`;
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { Fields } from '#servers/kit/table';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { shiftAround } from '#servers/shared/doseTimes';
 
@@ -295,18 +296,21 @@ test('a patch of every three days is due three days after the last one, and not 
   const [row] = await world.records('ehr', 'orders');
   const patch = { medicationName: 'fentanyl', route: 'transdermal', frequency: 'every 72 hours' };
   await world.put('ehr', 'orders', [{ ...row, ...patch, createdAt: minutesAgo(30 * 24 * 60) }]);
-  const states = async () => {
+  const slots = async () => {
     const { data } = await ask('/medications/patients/mary/mar');
-    const { medications } = data as {
-      medications: { isPlanned: boolean; doseSlots: { status: string }[] }[];
-    };
-    return medications.map(each => [each.isPlanned, ...each.doseSlots.map(({ status }) => status)]);
+    const { medications } = data as { medications: { isPlanned: boolean; doseSlots: Fields[] }[] };
+    expect(medications).toMatchObject([{ isPlanned: false }]);
+    return medications[0]!.doseSlots;
   };
-  expect(await states()).toEqual([[false]]);
+  expect(await slots()).toEqual([]);
   expect((await give(5 * 24 * 60)).status).toBe(201);
-  expect(await states()).toEqual([[false, 'overdue']]);
+  const [late, ...more] = await slots();
+  expect([late?.status, more]).toEqual(['overdue', []]);
   expect((await give(2 * 24 * 60)).status).toBe(201);
-  expect(await states()).toEqual([[false]]);
+  expect(await slots()).toEqual([]);
+  // Once it was given it is still read when it was due.
+  expect((await give(0, { slotId: late?.slotId })).status).toBe(201);
+  expect(await slots()).toMatchObject([{ status: 'administered', scheduledTime: late?.scheduledTime }]);
 });
 
 test('a single dose stands in the round until it was given, and then its order is over', async () => {

@@ -38,8 +38,8 @@ function afterLastDose(call: Call, order: Row): DoseTime[] {
     .by('medicationOrderId', order._id)
     .map(each => Date.parse(String(each.actualTime)));
   if (!hours || last.length === 0) return [];
-  const at = Math.max(...last) + hours * HOUR;
-  return [{ slotId: `${order._id}.${Math.round(at / 60_000)}`, at }];
+  const minute = Math.round((Math.max(...last) + hours * HOUR) / 60_000);
+  return [{ slotId: `${order._id}.${minute}`, at: minute * 60_000 }];
 }
 
 /** All that an order plans between two moments. */

@@ -25,7 +25,7 @@ import { medicationAdministrations } from '#servers/sample/wardMedicines';
 import { isCarer } from '#servers/shared/carers';
 import { lowPressureOf } from '#servers/shared/criticalVitals';
 import { givenInTheatre } from '#servers/shared/dosesInTheatre';
-import { type DoseTime, isPlanned, onceSlotOf, shiftAround } from '#servers/shared/doseTimes';
+import { type DoseTime, isPlanned, momentOfSlot, onceSlotOf, shiftAround } from '#servers/shared/doseTimes';
 import { interactionsAtDose } from '#servers/shared/interactionsAtDose';
 import { orStandIns } from '#servers/shared/laboratoryCriticals';
 import { isDispensed, isEnded } from '#servers/shared/medicines';
@@ -139,7 +139,15 @@ function shiftView(call: Call<'patientId'>) {
     const unplanned = first
       .filter(each => !planned.has(each.slotId) && Date.parse(each.actualTime) >= from)
       .map(each =>
-        slotOf({ slotId: each.slotId ?? each._id, at: Date.parse(each.actualTime) }, each, now, own),
+        slotOf(
+          {
+            slotId: each.slotId ?? each._id,
+            at: momentOfSlot(each.slotId) ?? Date.parse(each.actualTime),
+          },
+          each,
+          now,
+          own,
+        ),
       );
     const dosesOfDay = own
       .filter(each => each.status === 'given' && Date.parse(each.actualTime) > now - DAY)

@@ -57,15 +57,17 @@ const isTooEarly = ({ nextFrom }: MarDose, now: number) => (parseMoment(nextFrom
 
 function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
   const { scheduledTime, nextFrom, row, state } = dose;
-  if (dose.isUnplanned)
+  if (dose.isUnplanned) {
+    const from = !dose.isGapUsual && momentText(nextFrom);
     return (
       <div>
         <div className="mr-time">
-          {isTooEarly(dose, now) && !dose.isGapUsual ? `From ${momentText(nextFrom)}` : 'No times'}
+          {from ? `${isTooEarly(dose, now) ? 'From' : 'Due'} ${from}` : 'No times'}
         </div>
         <div className="mr-state">By the order</div>
       </div>
     );
+  }
   if (row.isAsNeeded && !scheduledTime && dose.isGapUsual) {
     const last = dose.isSoonAfterOther ? dose.elsewhere?.at : dose.lastGivenAt;
     return (
