@@ -1,11 +1,14 @@
 import { Button, Chip, CloseButton, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { getCurrencySymbol } from '#core/display/money';
 import { asNumber } from '#core/kit/answers';
 import { NumberField } from '#ui/inputs/NumberField';
 import type { CustomTest } from './labMenu';
 
 interface DepartmentMenuProps {
   name: string;
+  /** Of the prices. */
+  currency: string;
   equipment: readonly string[];
   tests: readonly string[];
   chosenEquipment: string[];
@@ -18,7 +21,7 @@ interface DepartmentMenuProps {
 
 /** One department's card: its equipment, its tests, and tests that nobody else offers. */
 export function DepartmentMenu(props: DepartmentMenuProps) {
-  const { name, addedTests, onAddedTests } = props;
+  const { name, currency, addedTests, onAddedTests } = props;
   const [testName, setTestName] = useState('');
   const [price, setPrice] = useState<number | string>('');
   const typed = testName.trim();
@@ -54,7 +57,7 @@ export function DepartmentMenu(props: DepartmentMenuProps) {
           {addedTests.map(test => (
             <li key={test.name}>
               {test.name}
-              {test.price !== undefined && ` ($${test.price})`}
+              {test.price !== undefined && ` (${getCurrencySymbol(currency)}${test.price})`}
               <CloseButton
                 size="xs"
                 aria-label={`Remove ${test.name}`}

@@ -14,6 +14,7 @@ import './laboratory.css';
 interface LabEquipmentStepProps {
   /** What was chosen before. */
   initial?: LabEquipmentSelection;
+  currency: string;
   /** The set-up is running. */
   loading: boolean;
   error: string;
@@ -24,6 +25,7 @@ interface LabEquipmentStepProps {
 /** What the laboratory has and does, department by department. */
 export function LabEquipmentStep({
   initial = noSelection,
+  currency,
   loading,
   error,
   onNext,
@@ -57,6 +59,7 @@ export function LabEquipmentStep({
           <DepartmentMenu
             key={name}
             name={name}
+            currency={currency}
             equipment={offer.data?.equipment[name] ?? []}
             tests={offer.data?.tests[name] ?? []}
             chosenEquipment={selection.selectedEquipment[name] ?? []}

@@ -1,3 +1,4 @@
+import { asText } from '#core/kit/answers';
 import { LabAdminStep } from './LabAdminStep';
 import { LabEquipmentStep } from './LabEquipmentStep';
 import { LabFacilityStep } from './LabFacilityStep';
@@ -49,6 +50,7 @@ export function LabSetupSteps({ setup, step, goTo, ...ways }: LabSetupStepsProps
       return (
         <LabEquipmentStep
           initial={equipment}
+          currency={asText(facilityInfo.currency) || 'USD'}
           loading={setup.busy}
           error={setup.error}
           onNext={selection => void setup.run(selection)}
