@@ -10,7 +10,7 @@ import { notify } from '#servers/shared/notifications';
 import { isGranted, stateOfSharing } from '#servers/shared/recordRows';
 import { casesOf, now } from '#servers/shared/referrals/cases';
 import { placeOf, placesOf, shownLevel } from '#servers/shared/referrals/directory';
-import { checkSensitive, settingsOf } from '#servers/shared/referrals/history';
+import { checkScope, settingsOf } from '#servers/shared/referrals/history';
 import type { Scope } from '#servers/shared/referrals/scope';
 
 type Sharing = StoredSharing & Row;
@@ -270,7 +270,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.patch('/data-sharing/requests/:id/approve', call => {
     const row = decidable(call, 'owner', ['requested']);
     const grantedScope = (call.body.scope as Scope | undefined) ?? row.requestedScope;
-    checkSensitive(call, grantedScope, call.body.sensitiveConsent, row.requestedScope as Scope | undefined);
+    checkScope(call, grantedScope, call.body.sensitiveConsent, row.requestedScope as Scope | undefined);
     return decide(call, row, 'approved', { grantedScope, expiresAt: inHours(USUAL_HOURS) });
   });
   const end = (name: string, status: string, states: readonly string[]) =>

@@ -16,12 +16,13 @@ import {
   CLOSED,
   caseOf,
   casesOf,
+  eventsOf,
   now,
   sidesOf,
   tell,
 } from '#servers/shared/referrals/cases';
 import {
-  checkSensitive,
+  checkScope,
   issuePacket,
   isTakenBack,
   needsApproval,
@@ -29,6 +30,7 @@ import {
   reshare,
   scopeIn,
   settingsAnswer,
+  settingsOf,
   snapshotOf,
 } from '#servers/shared/referrals/history';
 import { tellDeciders, tellReferrer } from '#servers/shared/referrals/news';
@@ -46,6 +48,19 @@ import {
   transfersOf,
 } from '#servers/shared/referrals/transfers';
 
+/** Those who took the patient over learn of new results a while longer: as long as the sending facility says. */
+const TAKEN_OVER = ['completed', 'discharged', 'closed'];
+function isStillShared(call: Call, { _id, status, referredFromFacility }: Case): boolean {
+  if (!CLOSED.includes(status)) return true;
+  const [ended] = eventsOf(call)
+    .by('referralId', _id)
+    .filter(({ toStatus = '' }) => TAKEN_OVER.includes(toStatus))
+    .map(({ createdAt }) => Date.parse(createdAt))
+    .sort((a, b) => a - b);
+  const { liveShareDaysAfterClose: days } = settingsOf(call, referredFromFacility);
+  return TAKEN_OVER.includes(status) && ended !== undefined && Date.now() < ended + days * 86_400_000;
+}
+
 /** The shared history as this facility sees it: the receiver gets what was sent, and new results while it is live. */
 function historyOf(call: Call, row: Case): Fields | null {
   const requestedScope = row.requestedScope as Scope | undefined;
@@ -57,7 +72,7 @@ function historyOf(call: Call, row: Case): Fields | null {
   const { sends } = sidesOf(call, row);
   if ((!packet && !requestedScope) || (!sends && isTakenBack(call, row._id))) return null;
   const follows = packet?.scope.liveUpdates !== undefined && row.channel !== 'external';
-  const isLive = follows && packet.scope.liveUpdates === true && !CLOSED.includes(row.status);
+  const isLive = follows && packet.scope.liveUpdates === true && isStillShared(call, row);
   return {
     packet: packet && {
       ...packet,
@@ -78,7 +93,7 @@ function changeScope(call: Call<'id'>): Fields | null {
   // Whoever only changes how much is shared leaves the other agreements as they are.
   const { liveUpdates, onwardSharing } = (row.requestedScope ?? {}) as Partial<Scope>;
   const scope: Scope = { liveUpdates, onwardSharing, ...asked };
-  checkSensitive(call, scope, call.body.sensitiveConsent, row.requestedScope as Scope | undefined);
+  checkScope(call, scope, call.body.sensitiveConsent, row.requestedScope as Scope | undefined);
   const isWaiting = row.status === 'pending_share_approval';
   if (!isWaiting && needsApproval(call, scope, row.priority)) {
     lastingly(() => {

@@ -162,6 +162,53 @@ test('what clinicians share more of a referral that is on its way waits for an A
   expect(await problems()).not.toContain('Gout');
 });
 
+test('new results go on to whoever took a patient over as long as the sender’s hospital has it, and no longer', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { facilityId } = await world.signIn('doctor');
+  const { token } = await world.signIn('doctor2');
+  const patients = await world.records<Row>('ehr', 'patients');
+  const { _id: patientId } = patients.find(each => each.facilityId === facilityId && !each.isDeceased)!;
+  const ago = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+  await world.put('ehr', 'referral-settings', [{ _id: facilityId, liveShareDaysAfterClose: 10 }]);
+  const ended = { week: 7, month: 30 };
+  const referral = {
+    patientId,
+    referredFromFacility: facilityId,
+    referredToFacility: hilltop._id,
+    requestedScope: { preset: 'episode', liveUpdates: true },
+    status: 'completed',
+    sentAt: ago(40),
+    createdAt: ago(40),
+  };
+  const rows = Object.entries(ended);
+  await world.put(
+    'ehr',
+    'referrals',
+    rows.map(([_id]) => ({ ...referral, _id, referralNumber: _id })),
+  );
+  await world.put(
+    'ehr',
+    'referral-events',
+    rows.map(([referralId, days]) => ({
+      _id: `end of ${referralId}`,
+      referralId,
+      action: 'complete',
+      toStatus: 'completed',
+      createdAt: ago(days),
+    })),
+  );
+  const live = async (id: string) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/referrals/${id}/history`, {
+      headers: { authorization: `Bearer ${token}` },
+    });
+    return (await response.json()).data.liveShare;
+  };
+  expect([await live('week'), await live('month')]).toEqual([{ active: true }, { active: false }]);
+});
+
 test('the other side hears what was decided about its request, and that nobody comes', async () => {
   const world = await openWorld({ sample: true });
   onTestFinished(async () => {

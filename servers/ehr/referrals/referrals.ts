@@ -33,7 +33,7 @@ import {
 } from '#servers/shared/referrals/cases';
 import { departmentsOf, placeOf, placesOf, routeTo } from '#servers/shared/referrals/directory';
 import {
-  checkSensitive,
+  checkScope,
   issuePacket,
   isTakenBack,
   needsApproval,
@@ -202,7 +202,7 @@ function create(call: Call): Fields {
   const target = isOutside ? outsideTarget(call, body) : networkTarget(call, body);
   const consent = (body.patientConsent ?? {}) as Fields;
   const scope = consent.history === false ? undefined : scopeIn(body);
-  checkSensitive(call, scope, consent.sensitive);
+  checkScope(call, scope, consent.sensitive);
   const waits = needsApproval(call, scope, body.priority);
   const staff = call.table<StaffMember>('staff');
   const status = waits ? 'pending_share_approval' : 'sent';

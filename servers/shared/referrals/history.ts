@@ -312,13 +312,18 @@ export const isTakenBack = (call: Call, referralId: string): boolean =>
     .by('referralId', referralId)
     .some(each => each.route === 'referral' && each.status === 'revoked');
 
-/** Sensitive information goes out only with the patient's word, and where the facility allows it. */
-export function checkSensitive(
+/**
+ * Sensitive information goes out only with the patient's word, and where the facility allows it; so does the right to pass
+ * the records on, which its Admins give.
+ */
+export function checkScope(
   call: Call,
   scope: Scope | undefined,
   consent: unknown,
-  { includeSensitive: former = [] }: Partial<Scope> = {},
+  { includeSensitive: former = [], onwardSharing }: Partial<Scope> = {},
 ): void {
+  if (scope?.onwardSharing && !onwardSharing && !(settingsOf(call).allowOnwardSharing && isAdmin(call.user)))
+    refuse(403, 'This facility’s records may not be passed on to others', { code: 'NO_RIGHT' });
   if (!scope?.includeSensitive?.length) return;
   const added = scope.includeSensitive.filter(category => !former.includes(category));
   if (categoriesFor(call, added).length < added.length)
