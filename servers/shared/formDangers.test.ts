@@ -223,7 +223,7 @@ test('an allergy that a form alone knows of is told until somebody has put it on
     { ...entry, _id: 'entry', data: { allergies: 'Penicillin (rash), latex' } },
   ]);
   const texts = async () => (await patientService.getById(_id)).warnings?.map(({ text }) => text);
-  expect(await texts()).toEqual(['In a form, not on the list: allergic to Penicillin (rash), latex']);
+  expect(await texts()).toEqual(['Allergy in a form only: Penicillin (rash), latex']);
   await world.put('ehr', 'allergies', [
     { _id: 'a1', patientId: _id, allergen: 'Penicillins', status: 'resolved' },
   ]);

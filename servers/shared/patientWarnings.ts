@@ -93,7 +93,7 @@ const allergiesInForms: Tell = (call, patientId) => {
     ? [
         {
           kind: 'allergy',
-          text: `In a form, not on the list: allergic to ${told.join(', ')}`,
+          text: `Allergy in a form only: ${told.join(', ')}`,
           isUrgent: false,
         },
       ]
