@@ -220,34 +220,43 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
         ['Cancelled because', isClosed(request) && asText(request.cancelReason), true],
       ]}
     />
-    {!isClosed(request) && <MatchingUnits request={request} reload={reload} />}
-    {request.crossmatches && request.crossmatches.length > 0 && <Crossmatches of={request.crossmatches} />}
+    {/* Nobody tests the next unit without having read why the last one did not match. */}
+    {isPending(request) && <Crossmatches of={request.crossmatches} />}
+    {!isClosed(request) && (
+      <section>
+        <h3>Matching units</h3>
+        <MatchingUnits request={request} reload={reload} />
+      </section>
+    )}
+    {!isPending(request) && <Crossmatches of={request.crossmatches} />}
   </SidePanel>
 );
 
+const isPending = (request: TransfusionRequest) => requestStatus(request) === 'pending';
 const newestFirst = (a: Crossmatch, b: Crossmatch) => asText(b.createdAt).localeCompare(asText(a.createdAt));
 
 /** What was found with each unit, and what was noted: whoever goes on with the request tests no unit in vain. */
-const Crossmatches = ({ of }: { of: readonly Crossmatch[] }) => (
-  <section>
-    <h3>Crossmatches</h3>
-    <Rows label="Crossmatches" rows={of.toSorted(newestFirst)} pageSize={6}>
-      {({ _id, unitNumber, method, result, notes, performedByName, createdAt }) => (
-        <Row
-          key={_id}
-          title={unitNumber || '—'}
-          detail={
-            <>
-              {[fromCrossmatchMethodCode(method), formatDateTime(createdAt), performedByName]
-                .filter(Boolean)
-                .join(' · ')}
-              {notes && <div>{notes}</div>}
-            </>
-          }
-        >
-          <CROSSMATCH_RESULTS.Badge of={result} />
-        </Row>
-      )}
-    </Rows>
-  </section>
-);
+const Crossmatches = ({ of = [] }: { of?: readonly Crossmatch[] }) =>
+  of.length > 0 && (
+    <section>
+      <h3>Crossmatches</h3>
+      <Rows label="Crossmatches" rows={of.toSorted(newestFirst)} pageSize={3}>
+        {({ _id, unitNumber, method, result, notes, performedByName, createdAt }) => (
+          <Row
+            key={_id}
+            title={unitNumber || '—'}
+            detail={
+              <>
+                {[fromCrossmatchMethodCode(method), formatDateTime(createdAt), performedByName]
+                  .filter(Boolean)
+                  .join(' · ')}
+                {notes && <div>{notes}</div>}
+              </>
+            }
+          >
+            <CROSSMATCH_RESULTS.Badge of={result} />
+          </Row>
+        )}
+      </Rows>
+    </section>
+  );
