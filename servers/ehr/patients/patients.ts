@@ -181,6 +181,17 @@ function changeDeath(call: Call, patientId: string, isDeceased: boolean, at: unk
   else takeBackDeath(call, patientId);
 }
 
+/** Whom to call about a child for whom nobody else was named. */
+function motherToCall(call: Call, { emergencyContactName, linkedMotherId }: Patient): Fields {
+  const mother = emergencyContactName ? undefined : patientsOf(call).get(linkedMotherId ?? '');
+  if (!mother || mother.isDeceased) return {};
+  return {
+    emergencyContactName: mother.fullName,
+    emergencyContactRelationship: 'Mother',
+    emergencyContactPhone: mother.phoneNumber,
+  };
+}
+
 /** The record with where the patient is now and who cares for them. */
 function shown(call: Call, patient: Patient): Fields {
   const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
@@ -190,6 +201,7 @@ function shown(call: Call, patient: Patient): Fields {
   const [stay, last] = [present, latest].map(each => each && visitAsRead(call, each));
   return {
     ...patient,
+    ...motherToCall(call, patient),
     allergies: allergiesOf(call, patient),
     currentFacilities: facilitiesOf(patient).map(id => call.table('facilities').get(id)?.name),
     type: stay?.type,

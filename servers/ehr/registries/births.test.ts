@@ -46,9 +46,9 @@ test('both twins get a record of their own, the same one twice does not', async 
   expect([first.status, second.status, again.status]).toEqual([201, 201, 409]);
   expect(again.code).toBe('DUPLICATE_BIRTH');
   const babies = (await world.records('ehr', 'patients')).filter(each => each.linkedMotherId === 'mother');
-  expect(babies.map(each => [each.fullName, each.birthOrderInSet, each.emergencyContactName])).toEqual([
-    ['Baby of Mere Vuli, 1st twin', 1, 'Mere Vuli'],
-    ['Baby of Mere Vuli, 2nd twin', 2, 'Mere Vuli'],
+  expect(babies.map(each => [each.fullName, each.birthOrderInSet])).toEqual([
+    ['Baby of Mere Vuli, 1st twin', 1],
+    ['Baby of Mere Vuli, 2nd twin', 2],
   ]);
   expect(await world.records('ehr', 'growth-patient-vitals')).toMatchObject([
     { weight: 2.31 },
@@ -163,6 +163,9 @@ test('a newborn keeps its name and follows its mother, until somebody names it',
   await post(at, { childLastName: 'Kila' }, 'PATCH');
   await post('/patients/other', { lastName: 'Tamate' }, 'PATCH');
   expect(await child()).toMatchObject({ fullName: 'Baby of Ana Tamate', lastName: 'Tamate' });
+  const toCall = { emergencyContactName: 'Ana Tamate', emergencyContactRelationship: 'Mother' };
+  const { data: read } = await post(`/patients/${birth.childPatientId}`, undefined, 'GET');
+  expect(read).toMatchObject(toCall);
   expect((await post(at, undefined, 'GET')).data).toMatchObject({ childLastName: 'Tamate' });
   await post(`/patients/${birth.childPatientId}`, { firstName: 'Sione' }, 'PATCH');
   await post(at, { childLastName: 'Tau' }, 'PATCH');

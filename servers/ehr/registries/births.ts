@@ -198,11 +198,6 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
     dateOfBirth: `${dayThere(call, moment)}T00:00:00.000Z`,
     bornAt: moment,
     linkedMotherId: mother._id,
-    ...(!mother.isDeceased && {
-      emergencyContactName: mother.fullName,
-      emergencyContactRelationship: 'mother',
-      emergencyContactPhone: mother.phoneNumber,
-    }),
     birthOrderInSet,
     numberOfBirths,
     bornInFacility: true,
