@@ -1,9 +1,10 @@
 import { Button, Group, Text, Textarea, TextInput } from '@mantine/core';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { allergyBeside } from '#areas/pharmacy/services/medicineChecks';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { isKnownAllergen } from '#core/clinical/allergyComparison';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { formatTime, timeNow } from '#core/kit/dates';
+import { facilityNow } from '#core/display/facilityTime';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useMinute } from '#ui/data/useMinute';
@@ -49,7 +50,8 @@ function AgentStrip({
   onOpen?: (id: string) => void;
 }) {
   const now = useMinute();
-  const { rows, events } = stripOf(agents, booking, booking.status === 'in_progress' ? now : undefined);
+  const zone = useRosterZone();
+  const { rows, events } = stripOf(agents, booking, booking.status === 'in_progress' ? now : undefined, zone);
   return <DoseStrip label="Agents" rows={rows} events={events} clock={clockOfMinutes} onOpen={onOpen} />;
 }
 
@@ -66,12 +68,13 @@ function AgentWarnings({
   booking: TheatreBooking;
 }) {
   const now = useMinute();
+  const zone = useRosterZone();
   const found = agents.flatMap(agent =>
     [
       allergyBeside({ drug: agent.drug }, allergies),
       doseProblem(agent.dose),
       // One without a time stands in the strip as such.
-      agent.time && timeProblem(agent, booking, now, { isKept: true }),
+      agent.time && timeProblem(agent, booking, now, { isKept: true, zone }),
     ].flatMap(each => (each ? `${agent.drug.trim()} – ${each}` : [])),
   );
   const names = new Set(agents.map(({ drug }) => drug.trim()));
@@ -112,6 +115,7 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
   const name = useRef<HTMLInputElement>(null);
   const { allergies } = useBookingPatient(booking);
   const now = useMinute();
+  const zone = useRosterZone();
   const { _id: bookingId } = booking;
   // As it was opened: a colleague may begin or change the record meanwhile.
   const [first] = useState(() => formOf(record));
@@ -227,14 +231,14 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
             <TimeInput
               label="Time"
               value={line.time}
-              error={timeProblem(line, booking, now)}
+              error={timeProblem(line, booking, now, { zone })}
               onChange={event => enter({ time: event.target.value })}
             />
           </fieldset>
           <Group justify="space-between" gap="xs">
             <p className="tbd-none">Press a dose in the strip to change or remove it.</p>
             <Group gap={4}>
-              <Button size="xs" variant="subtle" onClick={() => enter({ time: formatTime(timeNow()) })}>
+              <Button size="xs" variant="subtle" onClick={() => enter({ time: facilityNow(zone).time })}>
                 Time: now
               </Button>
               {open !== undefined && (

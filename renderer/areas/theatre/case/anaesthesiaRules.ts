@@ -1,4 +1,5 @@
 import { formatClock } from '#core/display/dates';
+import { momentAt, wallTimeOf } from '#core/display/facilityTime';
 import { parseMoment } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { StripRow } from '#ui/clinical/DoseStrip';
@@ -43,10 +44,9 @@ const minutesIn = (time: string): number | undefined => {
   return hours && minutes ? Number(hours) * 60 + Number(minutes) : undefined;
 };
 
-const minutesOf = (value: string) => {
-  const moment = parseMoment(value);
-  return moment && moment.getHours() * 60 + moment.getMinutes();
-};
+/** Agents hold the hour of the hospital's clock, as wards read it, whatever this computer is set to. */
+const hourOf = (moment: string | number | Date | undefined, zone?: string) =>
+  wallTimeOf(moment, zone)?.time ?? '';
 
 /** "09:05 AM" of minutes from midnight, also past the next one. */
 export const clockOfMinutes = (minutes: number): string => {
@@ -67,32 +67,37 @@ export function timeProblem(
   { drug, time }: AnaesthesiaAgent,
   booking: TheatreBooking,
   now: Date,
-  { isKept = false } = {},
+  { isKept = false, zone }: { isKept?: boolean; zone?: string } = {},
 ): string | undefined {
   if (!drug.trim()) return undefined;
-  const minutes = minutesIn(time);
-  if (minutes === undefined) return `When? It is ${formatClock(now)}`;
+  const clock = (moment: number | Date) => formatClock(hourOf(moment, zone));
+  if (minutesIn(time) === undefined) return `When? It is ${clock(now)}`;
   const [came, ended] = [
     booking.inTheatreTime || booking.anaesthesiaStartTime || booking.actualStartTime,
     booking.actualEndTime,
   ].map(moment => parseMoment(moment)?.getTime());
   const until = ended ? Math.min(now.getTime(), ended + 60 * MINUTE) : now.getTime() + 5 * MINUTE;
-  const that = new Date(until);
-  const onThatDay = that.setHours(Math.floor(minutes / 60), minutes % 60, 0, 0);
+  const onThatDay = Date.parse(momentAt(wallTimeOf(until, zone)?.day ?? '', time.slice(0, 5), zone));
   const at = onThatDay > until ? onThatDay - DAY : onThatDay;
   const earliest = came === undefined ? until - BEFORE_MS : came - (isKept ? BEFORE_MS : 15 * MINUTE);
   if (at >= earliest) return undefined;
   const isShortlyBefore = came !== undefined && came - at < 360 * MINUTE;
   const because = ended
-    ? `The operation ended at ${formatClock(new Date(ended))}`
+    ? `The operation ended at ${clock(ended)}`
     : isShortlyBefore
-      ? `The patient came at ${formatClock(new Date(came))}`
-      : `It is ${formatClock(now)}`;
+      ? `The patient came at ${clock(came)}`
+      : `It is ${clock(now)}`;
   return `${formatClock(time)}? ${because}`;
 }
 
 /** The agents by name and route, and what the timeline says beside them, also past midnight. */
-export function stripOf(agents: readonly AnaesthesiaAgent[], booking: TheatreBooking, now?: Date) {
+export function stripOf(
+  agents: readonly AnaesthesiaAgent[],
+  booking: TheatreBooking,
+  now?: Date,
+  zone?: string,
+) {
+  const minutesOf = (moment: string | Date | undefined) => minutesIn(hourOf(moment, zone));
   const begun =
     minutesOf(booking.anaesthesiaStartTime || booking.actualStartTime || booking.scheduledStart) ?? 0;
   const earliest = begun - 240;
@@ -111,7 +116,7 @@ export function stripOf(agents: readonly AnaesthesiaAgent[], booking: TheatreBoo
   const events = [
     { label: 'Anaesthesia start', time: minutesOf(booking.anaesthesiaStartTime) },
     { label: 'Knife to skin', time: minutesOf(booking.incisionTime) },
-    { label: 'Now', time: now && now.getHours() * 60 + now.getMinutes(), isNow: true },
+    { label: 'Now', time: minutesOf(now), isNow: true },
   ].flatMap(({ label, time, isNow }) => {
     const at = sinceStart(time);
     return at === undefined ? [] : [{ at, label, isNow }];

@@ -233,6 +233,21 @@ test.each<[string, string, object, string | undefined]>([
   expect(timeProblem(agent, booking, new Date(at('23:08')))).toBe(problem);
 });
 
+test('a dose has the hour of the hospital, whatever this computer is set to', () => {
+  const zone = 'Pacific/Port_Moresby';
+  const booking = theatreBookingOf({ anaesthesiaStartTime: '2026-03-05T13:40:00Z' });
+  const now = new Date('2026-03-05T14:30:00Z');
+  const doses = ['00:20', '14:20'].map(time => ({ drug: 'propofol', dose: '30 mg', route: 'IV', time }));
+  expect(doses.map(dose => timeProblem(dose, booking, now, { zone }))).toEqual([
+    undefined,
+    '02:20 PM? It is 12:30 AM',
+  ]);
+  expect(stripOf([doses[0]!], booking, now, zone)).toMatchObject({
+    rows: [{ doses: [{ at: 24 * 60 + 20 }] }],
+    events: [{ at: 23 * 60 + 40 }, { at: 24 * 60 + 30 }],
+  });
+});
+
 test('in a record a premedication is no mistake, and an evening that became a morning is', () => {
   const booking = theatreBookingOf({ anaesthesiaStartTime: at('22:40') });
   const problemOf = (time: string) => {

@@ -27,6 +27,7 @@ test.each([
   ['', undefined],
   // Mistyped: at half past midnight it is still to come.
   ['08:20', undefined],
+  ['24:10', undefined],
 ])('a dose of %s has the day of its operation', (time, moment) => {
   const booking = theatreBookingOf({ anaesthesiaStartTime: '2026-03-05T23:10:00' });
   const at = momentOfDose(time, booking, undefined, new Date('2026-03-06T00:30:00'));

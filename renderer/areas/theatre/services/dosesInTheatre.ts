@@ -43,7 +43,8 @@ export function momentOfDose(
   const earliest = new Date(begun.getTime() - 4 * HOUR);
   const first = hourOfDay(earliest, hour, zone);
   const at = first < earliest ? hourOfDay(new Date(earliest.getTime() + 24 * HOUR), hour, zone) : first;
-  return at.getTime() > now.getTime() + AHEAD_MS ? undefined : at;
+  // An hour that no clock shows, "24:10", is no moment either.
+  return at.getTime() <= now.getTime() + AHEAD_MS ? at : undefined;
 }
 
 export function recentOperations(
