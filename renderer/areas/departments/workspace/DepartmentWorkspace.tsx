@@ -294,7 +294,7 @@ function Figures({ departmentId, list, support, onShowList }: FiguresProps) {
   };
   const missing = forms.data?.enrolments ? forms.data.withMissing : undefined;
   const tiles: StatTile[] = [
-    { label: 'Active patients', value: figure(data?.activePatients) },
+    { label: 'Active patients', value: figure(data?.activePatients), ...filter({}) },
     {
       label: 'New (30 days)',
       value: figure(data?.newThisPeriod),
