@@ -5,6 +5,7 @@ import { clockThere, hourOf, todayOf, zoneOf } from '../kit/wallClock';
 import type { Encounter } from '../sample/encounters';
 import { type Notification, notify } from './notifications';
 import { nursesOfWard } from './patientNow';
+import { hospitalClock } from './roster/hospitalClock';
 
 interface Task {
   title: string;
@@ -38,8 +39,9 @@ const VISITED_BY = 12;
 export function planWardVisits(call: Call): void {
   const { facilityId } = call;
   if (!call.table('ehr:facilities').get(facilityId)?.autoWardRoundTasks) return;
-  const day = todayOf(call);
-  const due = hourOf(day, VISITED_BY, zoneOf(call));
+  const there = hospitalClock(call);
+  const day = todayOf(there);
+  const due = hourOf(day, VISITED_BY, zoneOf(there));
   if (due <= Date.now()) return;
   const tasks = call.table<Task>('ehr:clinical-tasks');
   const stays = call

@@ -233,15 +233,12 @@ test('whoever lies in a ward is visited once a day by their doctor, where the ho
   const { token, facilityId } = await world.signIn('admin');
   // Somewhere it is early in the morning.
   const hours = ((3 - new Date().getUTCHours() + 24 + 9) % 24) - 9;
-  const zone = `Etc/GMT${hours > 0 ? '-' : '+'}${Math.abs(hours)}`;
+  const timezone = `Etc/GMT${hours > 0 ? '-' : '+'}${Math.abs(hours)}`;
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
   const call = (method: string, path: string, body?: object) =>
     fetch(`${world.settings.apiBaseUrl}${path}`, {
       method,
-      headers: {
-        authorization: `Bearer ${token}`,
-        'content-type': 'application/json',
-        'x-timezone': zone,
-      },
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
       body: body && JSON.stringify(body),
     });
   const visits = async () =>
