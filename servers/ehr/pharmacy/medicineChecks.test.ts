@@ -354,7 +354,7 @@ test('a pharmacy is asked about dangerous results of the hospital that it serves
   await expect(pharmacyService.refillPrescription(id)).rejects.toThrow('Potassium 6.9 mmol/L');
 });
 
-test('what is sold against a danger names why', async () => {
+test('what is sold against a danger names why, also in the audit trail', async () => {
   await taken(order('Warfarin'));
   await workAs(world, 'pharmacist');
   const stock = (await world.records('ehr', 'pharmacy-stock')).find(
@@ -365,6 +365,10 @@ test('what is sold against a danger names why', async () => {
     pharmacyService.billingCheckout({ patientId, paymentMethod: 'cash', notes });
   await expect(sell('Pays on Friday')).rejects.toThrow('Ibuprofen strengthens warfarin');
   await sell(`${SOLD_DESPITE}one tablet only`);
+  const { rows: trail } = await pharmacyService.getReportsAuditTrail({ page: 1, limit: 5 });
+  expect(trail).toContainEqual(
+    expect.objectContaining({ eventType: 'override', detail: 'one tablet only', actorName: 'Joseph Mek' }),
+  );
 });
 
 test('chemotherapy, which has no orders, meets other medicines and open results', async () => {

@@ -18,6 +18,7 @@ import { ordersHere, pharmacyOfOrder, prescriptionsOf } from '#servers/shared/pr
 import { groupsOf, percentile, share } from '#servers/shared/reports/days';
 import { antimicrobialFigures } from './antimicrobials';
 import { classes, products, usage } from './replenishment';
+import { salesOf, soldDespite } from './sales';
 
 /** The rows of a table that belong to this pharmacy and lie in the period that is asked for. */
 function inPeriod(call: Call, table: string, moment = 'createdAt'): Row[] {
@@ -243,7 +244,7 @@ function chart(call: Call) {
     points.set(name, { prescribed: known.prescribed + prescribed, revenue: sum([known.revenue, revenue]) });
   };
   for (const row of call.table('dispensings').by('facilityId', pharmacyOf(call))) add(row.dispensedAt, 1, 0);
-  for (const sale of call.table<Sale>('pharmacy-sales').by('facilityId', pharmacyOf(call)))
+  for (const sale of salesOf(call).by('facilityId', pharmacyOf(call)))
     if (isBill(sale)) add(sale.createdAt, 0, sale.totalAmount);
   return [...points].sort(([a], [b]) => a.localeCompare(b)).map(([name, sums]) => ({ name, ...sums }));
 }
@@ -314,6 +315,23 @@ function auditTrail(call: Call) {
       actorName: row.dispensedByName,
       actorRole: 'Pharmacist',
     }));
+  const soldAgainst = salesOf(call)
+    .by('facilityId', pharmacyOf(call))
+    .filter(soldDespite)
+    .map(sale => {
+      const names = sale.lineItems.map(({ description }) => description).join(', ');
+      return {
+        ...patientIn(call, sale.patientId),
+        ...overriding(names, undefined, soldDespite(sale)),
+        alertType: undefined,
+        id: `s ${sale._id}`,
+        timestamp: sale.createdAt,
+        drugName: names,
+        orderNumber: sale.orderNumber,
+        actorName: sale.soldByName,
+        actorRole: 'Pharmacist',
+      };
+    });
   const noted = call
     .table('override-notes')
     .all()
@@ -347,7 +365,14 @@ function auditTrail(call: Call) {
       }`,
       detail: count.notes,
     }));
-  const all: Fields[] = [...dispensed, ...overridden, ...despiteAllergy, ...noted, ...counted];
+  const all: Fields[] = [
+    ...dispensed,
+    ...overridden,
+    ...despiteAllergy,
+    ...soldAgainst,
+    ...noted,
+    ...counted,
+  ];
   return paged(
     all.sort((a, b) => String(b.timestamp).localeCompare(String(a.timestamp))),
     call.query,
