@@ -206,6 +206,13 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   await write([{ Pulse: 92 }, { Pulse: 34 }]);
   expect(await told()).toEqual(['SpO₂ 71 %', 'Heart rate 34 bpm', 'Her newborn: Temperature 33.8 °C']);
   await write([{ Pulse: 92 }, { Pulse: 84 }]);
+  // What a form asks of the newborn is not its mother's.
+  await write([{ "Newborn's pulse": 152, Pulse: 84 }], 0, { formName: 'Mother and child' });
+  await write([{ Pulse: 152 }], 0, { formName: 'Newborn examination' });
+  expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Temperature 33.8 °C']);
+  await write([{ Pulse: 34 }], 0, { formName: 'Newborn examination', patientId: 'baby' });
+  expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Heart rate 34 bpm, Temperature 33.8 °C']);
+  await write([{ Pulse: 84 }]);
   // Of twins nobody knows whose it was.
   await world.put('ehr', 'patients', [{ _id: 'twin', fullName: 'Baby Vagi', ...born(4.5) }]);
   expect(await told()).toEqual(['SpO₂ 71 %']);
@@ -228,5 +235,9 @@ test('an allergy that a form alone knows of is told until somebody has put it on
     { _id: 'a1', patientId: _id, allergen: 'Penicillins', status: 'resolved' },
   ]);
   await world.put('ehr', 'patients', [{ _id, allergies: ['Latex'] }]);
+  expect(await texts()).toEqual([]);
+  await world.put('ehr', 'custom-form-entries', [{ _id: 'entry', data: { allergies: 'Septrin' } }]);
+  expect(await texts()).toEqual(['Allergy in a form only: Septrin']);
+  await world.put('ehr', 'patients', [{ _id, allergies: ['Co-trimoxazole'] }]);
   expect(await texts()).toEqual([]);
 });

@@ -2,14 +2,17 @@ import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/fo
 import { readColumnBindings } from '#areas/forms/services/formRules';
 import { asksForAllergies } from '#core/clinical/allergiesInForms';
 import { asksForConsciousness, isComaScore, isOfBefore } from '#core/clinical/consciousness';
+import { isOfOther } from '#core/clinical/motherAndChild';
 import { asksForBloodLoss, asksForFetalHeart, asksForLossInAll } from '#core/clinical/pregnancy';
 import { asksForSelfHarm } from '#core/clinical/selfHarm';
 import { asksForVital } from '#core/clinical/vitalsInForms';
-import { asNumber, type Fields, inside, recordsIn } from '#core/kit/answers';
+import { asNumber, asText, type Fields, inside, recordsIn } from '#core/kit/answers';
+import { ageOf } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import { BUILT_IN_FORMS } from '../sample/formsBuiltIn';
 import type { OwnForm } from '../sample/formsOwn';
+import type { Patient } from '../sample/patients';
 import { observedIn, versionsOfEntry } from './formMoments';
 
 const ASKS = {
@@ -26,9 +29,15 @@ const ASKS = {
 } as const;
 type Asked = keyof typeof ASKS;
 
+const ADULT = 18;
+/** No newborn has them: they are its mother's, wherever she is asked. */
+const OF_MOTHERS: readonly Asked[] = ['bloodLoss', 'lossInAll', 'fetalHeart', 'selfHarm'];
+
 interface Question {
   field: FormField;
   asked: Asked;
+  /** The title of the section, and of the table, in which it stands. */
+  part: string;
   /** The repeating section, or the table, whose rows hold its answers. */
   rowsIn?: string;
 }
@@ -43,7 +52,7 @@ function questionsIn(definition: ClinicalFormDefinition): readonly Question[] {
     fields.flatMap(field =>
       (Object.keys(ASKS) as Asked[])
         .filter(asked => ASKS[asked](field, fields, title))
-        .map(asked => ({ field, asked, ...(rowsIn && { rowsIn }) })),
+        .map(asked => ({ field, asked, part: title, ...(rowsIn && { rowsIn }) })),
     );
   const found = [...new Set(definition.fields.map(({ section }) => section))].flatMap(part => {
     const { title = '', repeating } = definition.sections.find(({ key }) => key === part) ?? {};
@@ -88,6 +97,14 @@ function inBuiltIn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answe
   return [{ id: entry._id, ...moments(observedIn(call, entry), entry), answers }];
 }
 
+/** On the record of a mother stands how her newborn is as well, and the other way round. */
+function isOfPatient(call: Call, entry: Row, { asked, field, part }: Question): boolean {
+  const years = ageOf(call.table<Patient>('ehr:patients').get(entry.patientId)?.dateOfBirth) ?? ADULT;
+  if (years >= 12 && OF_MOTHERS.includes(asked)) return true;
+  const told = [field.label, part, asText(entry.formName)].map(name => isOfOther(name, years));
+  return !told.find(each => each !== undefined);
+}
+
 /**
  * A hospital's own forms keep the lines of a sheet in one entry, the newest last. A correction is an entry of its own: what stood
  * there before keeps its name, so that nobody hears of it anew, and a line that it adds is as old as the correction.
@@ -95,7 +112,9 @@ function inBuiltIn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answe
 function inOwn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>): FoundInForm<Answer>[] {
   const form = call.table<OwnForm>('ehr:custom-forms').first('formCode', String(entry.formCode));
   const definition = form?.versions.find(({ version }) => version === entry.version);
-  const questions = definition ? questionsIn(definition).filter(each => each.asked === asked) : [];
+  const questions = (definition ? questionsIn(definition) : []).filter(
+    each => each.asked === asked && isOfPatient(call, entry, each),
+  );
   if (questions.length === 0) return [];
   const data = inside(entry.data);
   const versions = versionsOfEntry(call, entry).reverse();

@@ -1,4 +1,5 @@
 import { allergiesIn } from '#core/clinical/allergiesInForms';
+import { holdSameSubstance } from '#core/clinical/allergyComparison';
 import { isSameAllergen } from '#core/clinical/allergyState';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
@@ -73,6 +74,10 @@ const newbornsBeside: Tell = (call, patientId) =>
       : [];
   });
 
+/** "Septrin" is co-trimoxazole, whatever it does. */
+const isSameAllergy = (one: string, other: string) =>
+  isSameAllergen(one, other) || holdSameSubstance(one, other);
+
 /** What somebody has written into a form is compared with no medicine until it stands on the list. */
 const allergiesInForms: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
@@ -87,8 +92,8 @@ const allergiesInForms: Tell = (call, patientId) => {
   ];
   const told = answersInForms(call, patientId, { asked: 'allergies', read: allergiesIn })
     .flatMap(({ answers }) => answers.flat())
-    .filter((name, at, all) => all.findIndex(other => isSameAllergen(other, name)) === at)
-    .filter(name => !listed.some(known => isSameAllergen(known, name)));
+    .filter((name, at, all) => all.findIndex(other => isSameAllergy(other, name)) === at)
+    .filter(name => !listed.some(known => isSameAllergy(known, name)));
   return told.length > 0
     ? [
         {

@@ -1,4 +1,4 @@
-import { isOfNewborn, vitalsIn } from '#core/clinical/vitalsInForms';
+import { vitalsIn } from '#core/clinical/vitalsInForms';
 import { typedNumber } from '#core/kit/typedNumber';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
@@ -267,9 +267,6 @@ const OF_ITSELF: Names = Object.fromEntries(
 const ofOwnForms = (call: Call, patientId: string): Reading[] =>
   answersInOwnForms(call, patientId, { asked: 'vitals', read: vitalsIn }).flatMap(({ id, at, answers }) => {
     const entry = call.table('ehr:custom-form-entries').need(id.split(' ')[0]);
-    const age = at - Date.parse(String(call.table<Patient>('ehr:patients').get(patientId)?.dateOfBirth));
-    // On its mother's record it is not hers.
-    if (isOfNewborn(String(entry.formName)) && !(age < 365 * DAY)) return [];
     const about = {
       patientId,
       encounterId: entry.encounterId,

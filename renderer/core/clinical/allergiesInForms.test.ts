@@ -7,6 +7,11 @@ test.each([
   ['No', undefined],
   ['none known', undefined],
   ['', undefined],
+  ['Nil of note', undefined],
+  ['Patient denies allergies', undefined],
+  ['As per chart', undefined],
+  ['Yes - penicillin and sulfa', ['penicillin', 'sulfa']],
+  ['No known drug allergy but allergic to shellfish', ['shellfish']],
 ])('"%s" under "Allergies"', (answer, names) => {
   const field = { label: 'Allergies', type: 'text' };
   expect(asksForAllergies(field)).toBe(true);
@@ -27,6 +32,7 @@ test('what is chosen counts, and "Which" below the question', () => {
     options: [{ value: 'p', label: 'Penicillin' }],
   };
   expect(allergiesIn('y', any)).toBeUndefined();
+  expect(allergiesIn('y', { ...any, label: 'Latex allergy?' })).toEqual(['Latex']);
   expect(asksForAllergies(which, [any, which])).toBe(true);
   expect(asksForAllergies(which, [which])).toBe(false);
   expect(allergiesIn(['p'], penicillin)).toEqual(['Penicillin']);

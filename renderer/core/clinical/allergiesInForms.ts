@@ -1,4 +1,5 @@
 import { asText, inside } from '#core/kit/answers';
+import { isKnownAllergen } from './allergyComparison';
 import { listedAllergies, namesNoAllergy } from './allergyState';
 import { namesSomething } from './allergyWords';
 
@@ -16,14 +17,23 @@ const CHOSEN = ['radio', 'select', 'checkbox', 'multiselect'];
 const NAMES_ALLERGIES = /allerg/i;
 /** Of the family, what was done about them, or a cold in spring. */
 const OF_SOMETHING_ELSE =
-  /famil|relative|mother|father|checked|asked|confirm|verif|wrist|band|reaction|rhinit|conjunctiv|dermat|since|when/i;
+  /famil|relative|mother|father|check|asked|confirm|review|verif|wrist|band|allerg\w* reaction|^\W*reaction|rhinit|conjunctiv|dermat|since|when|test|treat|taken|severity/i;
 
 const isAboutAllergies = ({ label }: Asked) =>
   NAMES_ALLERGIES.test(asText(label)) && !OF_SOMETHING_ELSE.test(asText(label));
 
+/** "Latex allergy": a yes names it. */
+const namedBy = ({ label }: Asked): string | undefined => {
+  const name = asText(label)
+    .replace(/\b(?:any|known|is|has|the|patient|an?|allerg\w*|to)\b|\W+/gi, ' ')
+    .trim();
+  return isKnownAllergen(name) ? name : undefined;
+};
+
 /** Whether a question wants the names of allergies; "Which" may stand below "Any allergies?". */
 export function asksForAllergies(field: Asked, beside: readonly Asked[] = [], part = ''): boolean {
   if (/famil/i.test(part)) return false;
+  if (field.type === 'boolean') return isAboutAllergies(field) && namedBy(field) !== undefined;
   if (CHOSEN.includes(field.type)) return isAboutAllergies(field);
   const above = beside.find(({ code }) => code && code === inside(field.conditional).field);
   return (
@@ -35,13 +45,25 @@ export function asksForAllergies(field: Asked, beside: readonly Asked[] = [], pa
   );
 }
 
+/** "Yes: penicillin", "No known drug allergy but latex" */
+const BEFORE_NAME =
+  /^\W*(?:(?:yes|allergic to)\b\W*|(?:no|nil|none)\b.*?\b(?:but|except(?: for)?|apart from)\s+(?:(?:is )?allergic to\s+)?)+/i;
+/** "None documented", "See chart", "Drugs": nothing to compare a medicine with. */
+const NAMES_NOTHING =
+  /^\W*(?:(?:yes|no|not|none|nil|nope|nothing|den(?:y|ies|ied)|patient den\w+|negative|present|absent|confirmed|active|inactive|known|unable|other|see|as|tbc|ok|normal)\b|(?:(?:drugs?|foods?|medic\w+|environment\w*|allerg\w+|[nxy])\W*)+$)/i;
+const SEVERAL = /\s*(?:\band\b|[&+/])\s*(?![^(]*\))/i;
+
 /** The names that were given; nothing of "none known" or a mere "yes". */
-export function allergiesIn(answer: unknown, { type, options = [] }: Asked): string[] | undefined {
+export function allergiesIn(answer: unknown, field: Asked): string[] | undefined {
+  const { type, options = [] } = field;
+  const chosen = [answer].flat();
   const told = TYPED.includes(type)
-    ? listedAllergies(asText(answer))
-    : options.filter(({ value }) => [answer].flat().includes(value)).map(({ label }) => label);
-  const named = told.filter(
-    name => !namesNoAllergy(name) && !/^\W*(?:yes|no|other|not)\b/i.test(name) && namesSomething(name),
-  );
+    ? listedAllergies(asText(answer).replace(BEFORE_NAME, ''))
+    : options.filter(({ value }) => chosen.includes(value)).map(({ label }) => label);
+  const isYes = answer === true || told.some(label => /^\W*yes\b/i.test(label));
+  const named = (isYes ? [namedBy(field) ?? ''] : told)
+    .filter(name => !namesNoAllergy(name))
+    .flatMap(name => (NAMES_NOTHING.test(name) ? [] : name.split(SEVERAL)))
+    .filter(name => !NAMES_NOTHING.test(name) && namesSomething(name));
   return named.length > 0 ? named : undefined;
 }

@@ -18,8 +18,21 @@ test.each([
   ['Suicidal thoughts', 'Yes, No, Not asked', ['Not asked'], undefined],
   ['Behaviour', 'Calm, Restless, Harming herself', ['Restless', 'Harming herself'], 'thoughts'],
   ['Behaviour', 'Calm, Restless, Harming herself', ['Restless'], undefined],
+  ['Wish to be dead', 'In the past, In the past month', ['In the past'], undefined],
+  ['Wish to be dead', 'In the past, In the past month', ['In the past month'], 'thoughts'],
 ])('%s (%s): %j tells %s', (label, options, answer, told) => {
   const field = { code: 'q', label, type: 'multiselect', options: optionsOf(options) };
+  expect(asksForSelfHarm(field)).toBe(true);
+  expect(selfHarmIn(answer, field)).toBe(told);
+});
+
+test.each([
+  ['Yes, wants to hang himself', 'thoughts'],
+  ['thoughts, no plan', 'thoughts'],
+  ['Denies any thoughts', undefined],
+  ['see notes', undefined],
+])('"%s", typed, tells %s', (answer, told) => {
+  const field = { label: 'Suicidal ideation', type: 'textarea' };
   expect(asksForSelfHarm(field)).toBe(true);
   expect(selfHarmIn(answer, field)).toBe(told);
 });
@@ -30,6 +43,8 @@ test('what was long ago, in the family or done about it is no risk of now', () =
     'Family history of suicide',
     'Suicide risk assessed',
     'Suicide precautions',
+    'No suicidal thoughts',
+    'Safe from self-harm?',
     'Mood',
   ];
   for (const label of labels) expect(asksForSelfHarm({ label, type: 'boolean' }), label).toBe(false);

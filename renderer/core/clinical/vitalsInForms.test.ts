@@ -3,14 +3,15 @@ import { asksForVital, vitalsIn } from './vitalsInForms';
 
 test.each([
   ['Pulse (bpm)', 152, { 'heart-rate': 152 }],
-  ['Heart rate', '48', { 'heart-rate': 48 }],
+  ['HR, bpm', '48', { 'heart-rate': 48 }],
   ['SpO2 %', 82, { 'oxygen-saturation': 82 }],
-  ['SpO₂', 82, { 'oxygen-saturation': 82 }],
+  ['SpO₂ on room air', 82, { 'oxygen-saturation': 82 }],
   ['Oxygen saturation', 0, undefined],
   ['Temp. °C', 34.2, { temperature: 34.2 }],
   ['Temperature', 104, { temperature: 40 }],
-  ['Respiratory rate', 38, { 'respiratory-rate': 38 }],
+  ['Resp. rate /min', 38, { 'respiratory-rate': 38 }],
   ['Systolic BP', 70, { systolic: 70 }],
+  ['Blood pressure (systolic)', 70, { systolic: 70 }],
 ])('a number for "%s"', (label, answer, found) => {
   const field = { label, type: 'number' };
   expect(asksForVital(field, 'Observations')).toBe(true);
@@ -24,9 +25,20 @@ test('a pressure is typed as it is said, and what asks for something else is non
     { systolic: 84, diastolic: 50 },
     undefined,
   ]);
-  for (const label of ['Fetal heart rate', 'Pulse deficit', 'Fridge temperature', 'Highest temperature'])
+  for (const label of [
+    'Fetal heart rate',
+    'Pulse (target)',
+    'Fridge temperature',
+    'Highest temperature',
+    'Sat',
+  ])
     expect(asksForVital({ label, type: 'number' }), label).toBe(false);
-  const pulse = { label: 'Pulse', type: 'number' };
-  expect(asksForVital(pulse, 'Newborn')).toBe(false);
-  expect(asksForVital(pulse, 'At the scene')).toBe(false);
+  const pulse = { label: 'Pulse', type: 'text' };
+  expect(['82 regular', '60-100', 'good'].map(answer => vitalsIn(answer, pulse))).toEqual([
+    { 'heart-rate': 82 },
+    undefined,
+    undefined,
+  ]);
+  for (const part of ['At the scene', 'Call the doctor if', 'Ventilator settings', 'Targets'])
+    expect(asksForVital(pulse, part), part).toBe(false);
 });

@@ -1,4 +1,5 @@
-import { asNumber, asText } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
+import { typedNumber } from '#core/kit/typedNumber';
 import { isOfBefore } from './consciousness';
 
 interface Asked {
@@ -6,45 +7,64 @@ interface Asked {
   type: string;
 }
 
+/** "Oxygen saturation (SpO₂)" names it twice. */
+const named = (names: string) =>
+  new RegExp(`^(?:(?:${names})(?: rate| bp| blood pressure| pressure)?(?: |$))+$`);
+
 /** How hospitals name what they measure, and what somebody can have; whatever says more may ask for something else. */
 const VITALS: readonly [kind: string, label: RegExp, least: number, most: number][] = [
-  ['heart-rate', /^(?:pulse|heart)(?: rate)?$/, 15, 300],
-  ['respiratory-rate', /^(?:respirat(?:ory|ion) rate|respirations?|breathing(?: rate)?|breaths|rr)$/, 2, 150],
-  ['oxygen-saturation', /^(?:sp?[ao]o?[2₂]|(?:o[2₂] |oxygen )?sat(?:uration|s)?)$/, 30, 100],
-  ['temperature', /^(?:body )?temp(?:erature)?$/, 25, 45],
-  ['systolic', /^systolic(?: bp| blood pressure| pressure)?$|^(?:bp|blood pressure),? systolic$/, 30, 300],
-  ['diastolic', /^diastolic(?: bp| blood pressure| pressure)?$|^(?:bp|blood pressure),? diastolic$/, 10, 200],
+  ['heart-rate', named('pulse|heart rate|hr'), 15, 300],
+  [
+    'respiratory-rate',
+    named('resp(?:irat(?:ory|ion))? rate|resp(?:iration)?s?|breathing|breaths|rr'),
+    2,
+    150,
+  ],
+  ['oxygen-saturation', named('sp?[ao]o?2|(?:o2|oxygen) sat(?:uration|s)?|saturation|sats'), 30, 100],
+  ['temperature', named('temp(?:erature)?'), 25, 45],
+  ['systolic', named('sbp|systolic|(?:bp|blood pressure) systolic'), 30, 300],
+  ['diastolic', named('dbp|diastolic|(?:bp|blood pressure) diastolic'), 10, 200],
 ];
 const PRESSURE = /^(?:bp|blood pressure)$/;
 
-/** "Pulse (bpm)", "Temp. °C" */
+/** In which unit, where and how it is measured: "Pulse (bpm)", "Axillary temperature, °C", "SpO₂ on room air". */
+const BESIDE =
+  /\b(?:in|per minute|bpm|beats|mm ?hg|degrees|celsius|fahrenheit|[cf]|body|axillary|axilla|oral|rectal|tympanic|(?:on |in )?(?:room )?air|on oxygen|sitting|lying|(?:left|right) arm)\b/g;
+
 const nameOf = ({ label }: Asked) =>
   asText(label)
     .toLowerCase()
-    .replace(/\(.*?\)|[*:.%]|°?\b[cf]$/g, '')
+    .replace(/₂/g, '2')
+    .replace(/\bb[./]p\b/g, 'bp')
+    .replace(/(?:\/|per) ?min\b/g, ' per minute')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .replace(BESIDE, ' ')
+    .replace(/ +/g, ' ')
     .trim();
 
-/** A mother's form may ask for her child's pulse. */
-export const isOfNewborn = (name: string): boolean => /newborn|neonat|baby|babies|infant/i.test(name);
-
 const kindOf = (field: Asked) => VITALS.find(([, label]) => label.test(nameOf(field)));
+
+/** What a doctor wants to be called for, or what a machine is told to do, nobody has measured. */
+const IS_NO_READING =
+  /target|goal|limit|settings?\b|average|\bmean\b|highest|maximum|normal|expected|\b(?:notify|inform|call|if)\b|\blast\b|donor/i;
 
 /** Whether a hospital's own question is for a vital sign of now. */
 export const asksForVital = (field: Asked, part = ''): boolean =>
   !isOfBefore(part) &&
-  !isOfNewborn(part) &&
-  !/fo?etal|child/i.test(part) &&
-  ((field.type === 'number' && kindOf(field) !== undefined) ||
-    (field.type === 'text' && PRESSURE.test(nameOf(field))));
+  !IS_NO_READING.test(part) &&
+  ['number', 'text'].includes(field.type) &&
+  (kindOf(field) !== undefined || (field.type === 'text' && PRESSURE.test(nameOf(field))));
 
 /** What was measured, by its kind: `{ 'heart-rate': 88 }`, `{ systolic: 120, diastolic: 80 }`. */
 export function vitalsIn(answer: unknown, field: Asked): Readonly<Record<string, number>> | undefined {
-  if (field.type === 'text') {
+  const [kind, , least = 0, most = 0] = kindOf(field) ?? [];
+  if (!kind) {
     const [, systolic, diastolic] = /^\s*(\d{2,3})\s*\/\s*(\d{2,3})\b/.exec(asText(answer)) ?? [];
     return systolic ? { systolic: Number(systolic), diastolic: Number(diastolic) } : undefined;
   }
-  const [kind = '', , least = 0, most = 0] = kindOf(field) ?? [];
-  const typed = asNumber(answer) ?? Number.NaN;
+  // "82 % on air", but not "60-100".
+  const written = /^\s*(\d+(?:[.,]\d+)?)(?!\s*[\d.,/–-]*\d)/.exec(asText(answer))?.[1];
+  const typed = (written && typedNumber(written)) || Number.NaN;
   // Some wards measure in Fahrenheit.
   const value = kind === 'temperature' && typed > 50 ? Math.round(((typed - 32) * 50) / 9) / 10 : typed;
   return value >= least && value <= most ? { [kind]: value } : undefined;
