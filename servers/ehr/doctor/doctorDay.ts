@@ -40,7 +40,7 @@ function trendOf(call: Call, doctorId: string, type: Encounter['type']): number 
     .table<Encounter>('encounters')
     .by('doctorId', doctorId)
     .filter(stay => stay.type === type);
-  const came = stays.filter(stay => stay.startedAt >= from).length;
+  const came = stays.filter(stay => stay.startedAt >= from && stay.status === 'active').length;
   const left = stays.filter(stay => stay.startedAt < from && String(stay.endedAt ?? '') >= from).length;
   return came - left;
 }

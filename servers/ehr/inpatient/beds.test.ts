@@ -206,6 +206,8 @@ test('whoever asked for an admission hears of each decision and treats the patie
     await ask('PATCH', `/inpatient/transfers/${asked.data._id}/${decision}`, body);
   };
   await decide('reject');
+  // Seen in the emergency department, where the doctor's own consultation stands beside the visit.
+  await ask('POST', '/emergency', { patientId, chiefComplaint: 'Fever' });
   await decide('approve', { toBedId: bed!._id });
   const news = (await world.records('ehr', 'notifications')).filter(
     each => each.recipientUserId === doctor.id && each.type === 'transfer',
@@ -214,7 +216,12 @@ test('whoever asked for an admission hears of each decision and treats the patie
   const stay = (await world.records('ehr', 'encounters')).find(
     each => each.patientId === patientId && each.type === 'IPD' && each.status === 'active',
   );
-  expect(stay).toMatchObject({ doctorId: doctor.id, bedId: bed!._id, patientNotes: why.notes });
+  expect(stay).toMatchObject({
+    doctorId: doctor.id,
+    bedId: bed!._id,
+    patientNotes: why.notes,
+    admissionType: 'emergency',
+  });
 
   const order = { _id: 'given', kind: 'medication', status: 'dispensed', patientId };
   await world.put('ehr', 'orders', [order]);

@@ -150,9 +150,8 @@ function approve(call: Call<'id'>) {
   // Whoever waited for a bed may be worse than when it was asked for.
   const judged = meta.condition ? { conditionAt: requestedAt } : {};
   const whose = { patientId, chiefComplaint, notes: withoutBedWishes(transfer.notes) };
-  const visit = staysOf(call)
-    .by('patientId', transfer.patientId)
-    .find(each => each.status === 'active' && each.facilityId === call.facilityId);
+  // Whoever was seen in the emergency department has a consultation beside that visit.
+  const visit = presentEncounter(call, transfer.patientId);
   const stay = transfer.admissionId
     ? stayOf(call, transfer.admissionId)
     : // Somebody may have admitted the patient meanwhile.

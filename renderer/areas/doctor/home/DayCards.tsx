@@ -205,7 +205,7 @@ export function ReferralsCard({
                         .filter(Boolean)
                         .join(' · '),
                     )}
-                    {UNDECIDED.includes(row.status) && (
+                    {UNDECIDED.includes(row.status) ? (
                       <span className="dr-actions">
                         {row.mayAccept && (
                           <Button
@@ -226,6 +226,8 @@ export function ReferralsCard({
                           </Button>
                         )}
                       </span>
+                    ) : (
+                      <div>{wordsOf(row.status)}</div>
                     )}
                   </>
                 }

@@ -14,6 +14,8 @@ const KINDS: Record<VisitKind, [label: string, color: string]> = {
   opd: ['Outpatient', 'neutral'],
   ipd: ['Inpatient', 'info'],
 };
+/** Counted among the outpatients, and named as what it was. */
+const EMERGENCY = ['Emergency', 'neutral'] as const;
 
 interface VisitHistoryListProps {
   /** Newest first. */
@@ -69,7 +71,7 @@ export function VisitHistoryList({ rows, onOpen }: VisitHistoryListProps) {
 }
 
 function VisitButton({ row, onOpen }: { row: VisitRow; onOpen: () => void }) {
-  const [kind, color] = KINDS[row.kind];
+  const [kind, color] = row.visit.type === 'ED' ? EMERGENCY : KINDS[row.kind];
   return (
     <button type="button" className="pdv-card" title="See everything from this visit" onClick={onOpen}>
       <span className="pdv-place">
