@@ -218,6 +218,32 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   expect(await told()).toEqual(['SpO₂ 71 %']);
 });
 
+test('thoughts of suicide that were assessed are not told anew by the next line of their sheet', async () => {
+  const options = ['No', 'Yes'].map(label => ({ value: label, label }));
+  const fields = [{ code: 'q', label: 'Suicidal thoughts', type: 'radio', options, section: 'rows' }];
+  const sections = [{ key: 'rows', title: 'Each shift', repeating: true }];
+  const form = { formCode: 'CF_SHEET', version: 1 };
+  await world.put('ehr', 'custom-forms', [
+    { _id: 'form', formCode: form.formCode, versions: [{ version: 1, sections, fields }] },
+  ]);
+  const after = async (hours: number, ...answers: string[]) => {
+    const _id = `${answers.length}`;
+    const before = answers.length > 1 && { replaces: `${answers.length - 1}`, amendedAt: hoursAgo(hours) };
+    if (before) await world.put('ehr', 'custom-form-entries', [{ _id: before.replaces, current: false }]);
+    const entry = { ...form, patientId: 'p1', facilityId, submittedAt: hoursAgo(30), ...before };
+    await world.put('ehr', 'custom-form-entries', [
+      { ...entry, _id, data: { rows: answers.map(q => ({ q })) } },
+    ]);
+    return told();
+  };
+  const alarm = ['Thoughts of suicide, not assessed yet'];
+  expect(await after(30, 'Yes')).toEqual(alarm);
+  const assessed = { patientId: _id, createdAt: hoursAgo(26), assessedOn: toIsoDay(new Date(hoursAgo(26))) };
+  await world.put('ehr', 'psych-risk-assessments', [{ ...assessed, _id: 'r', riskToSelf: 'low' }]);
+  expect(await after(2, 'Yes', 'No')).toEqual([]);
+  expect(await after(1, 'Yes', 'No', 'Yes')).toEqual(alarm);
+});
+
 test('an allergy that a form alone knows of is told until somebody has put it on the list', async () => {
   const fields = [{ code: 'allergies', label: 'Allergies', type: 'textarea', section: 'history' }];
   const sections = [{ key: 'history', title: 'History' }];

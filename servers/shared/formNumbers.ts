@@ -70,7 +70,7 @@ export interface FoundInForm<Answer> {
   id: string;
   at: number;
   /** Whoever asks again later may correct the same form. */
-  writtenAt: number;
+  writtenAt: () => number;
   /** Of twins each has its own. */
   answers: readonly Answer[];
 }
@@ -85,8 +85,6 @@ interface Search<Answer> {
 const answersTo = <Answer>(questions: readonly Question[], given: Fields, read: Read<Answer>): Answer[] =>
   questions.flatMap(({ field }) => read(given[field.code], field) ?? []);
 
-const moments = (at: number, { amendedAt }: Row) => ({ at, writtenAt: Date.parse(String(amendedAt)) || at });
-
 /** The built-in sheets keep a record for each line. */
 function inBuiltIn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>): FoundInForm<Answer>[] {
   const form = BUILT_IN_FORMS.find(({ formCode }) => formCode === entry.formCode);
@@ -94,7 +92,8 @@ function inBuiltIn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answe
   if (questions.length === 0) return [];
   const given = { ...inside(entry.data), ...readColumnBindings(form, entry) };
   const answers = answersTo(questions, given, read);
-  return [{ id: entry._id, ...moments(observedIn(call, entry), entry), answers }];
+  const at = observedIn(call, entry);
+  return [{ id: entry._id, at, writtenAt: () => Date.parse(String(entry.amendedAt)) || at, answers }];
 }
 
 /** On the record of a mother stands how her newborn is as well, and the other way round. */
@@ -119,25 +118,31 @@ function inOwn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>):
   const data = inside(entry.data);
   const versions = versionsOfEntry(call, entry).reverse();
   const { _id: id, submittedAt } = versions[0]!;
+  /** A correction of something else, or another line, repeats the answers that stood there. */
+  const said = (at: number, answersIn: (given: Fields) => Answer[]) => {
+    const writtenAt = () => {
+      const all = versions.map(each => JSON.stringify(answersIn(inside(each.data))));
+      const { amendedAt } = versions[all.findLastIndex((each, place) => each !== all[place - 1])]!;
+      return Date.parse(String(amendedAt)) || at;
+    };
+    return { at, writtenAt, answers: answersIn(data) };
+  };
   const alone = questions.filter(({ rowsIn }) => !rowsIn);
   const sheets = new Set(questions.flatMap(({ rowsIn }) => rowsIn ?? []));
   return [
-    { id, ...moments(Date.parse(String(submittedAt)), entry), answers: answersTo(alone, data, read) },
-    ...[...sheets].flatMap(key =>
-      recordsIn(data[key]).map((row, place) => {
-        const written = versions.find(each => recordsIn(inside(each.data)[key]).length > place);
+    { id, ...said(Date.parse(String(submittedAt)), given => answersTo(alone, given, read)) },
+    ...[...sheets].flatMap(key => {
+      const lines = versions.map(each => recordsIn(inside(each.data)[key]).length);
+      const columns = questions.filter(({ rowsIn }) => rowsIn === key);
+      return recordsIn(data[key]).map((_, place) => {
+        const written = versions[lines.findIndex(count => count > place)];
         const at = Date.parse(String(written?.amendedAt ?? submittedAt)) + place;
         return {
           id: `${id} ${key} ${place}`,
-          ...moments(at, entry),
-          answers: answersTo(
-            questions.filter(({ rowsIn }) => rowsIn === key),
-            row,
-            read,
-          ),
+          ...said(at, given => answersTo(columns, inside(recordsIn(given[key])[place]), read)),
         };
-      }),
-    ),
+      });
+    }),
   ];
 }
 

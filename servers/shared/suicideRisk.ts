@@ -64,7 +64,7 @@ function toldInForm(call: Call, patientId: string, latest?: RiskAssessment): str
         !answers.includes('plan') &&
         dayThere(call, at) === latest.assessedOn));
   return answersInForms(call, patientId, { asked: 'selfHarm', read: selfHarmIn })
-    .map(({ writtenAt, answers }) => ({ at: new Date(writtenAt).toISOString(), answers }))
+    .map(({ writtenAt, answers }) => ({ at: new Date(writtenAt()).toISOString(), answers }))
     .filter(({ at, answers }) => !isAssessed(at, answers))
     .map(({ at }) => at)
     .sort()
