@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
+import { TESTS } from './laboratoryTests';
 import type { Patient } from './patients';
 
 type Finding = [test: string, value: string, unit: string, range: string, request: string];
@@ -18,7 +19,9 @@ const HOUR = 3_600_000;
  * What the laboratory found in the last hours and nobody has taken note of: two for each doctor in the wards. The first of all
  * patients, with whom people try things, has none.
  */
-export function criticalResults(sample: Sample): object[] {
+export const criticalResults = (sample: Sample): object[] => [...ofWards(sample), ...ofLaboratory(sample)];
+
+function ofWards(sample: Sample): object[] {
   const first = sample.rows<Patient>('ehr/patients')[0]?._id;
   const stays = sample
     .rows<Encounter>('ehr/encounters')
@@ -50,6 +53,44 @@ export function criticalResults(sample: Sample): object[] {
       createdAt: resultedAt,
     };
   });
+}
+
+interface Found {
+  requestId: string;
+  testCode: string;
+  testName: string;
+  values?: Record<string, number>;
+  isCritical?: boolean;
+  resultedAt: string;
+}
+
+/** What stands in the laboratory's own list, where somebody has yet to ring the ward. */
+function ofLaboratory(sample: Sample): object[] {
+  const requests = new Map(sample.rows('lis/requests').map(each => [each._id, each]));
+  return sample
+    .rows<Found>('lis/results')
+    .filter(({ isCritical }) => isCritical)
+    .map(({ _id, requestId, testCode, testName, values = {}, resultedAt }) => {
+      const { patientId, doctorId, requestNumber, ...request } = requests.get(requestId)!;
+      const { fieldName, unit, referenceRange: usual } = TESTS.get(testCode)!.fields[0]!;
+      const value = values[fieldName];
+      const referenceRange = usual && `${usual.low} - ${usual.high}`;
+      return {
+        _id,
+        id: _id,
+        testName,
+        value: `${value} ${unit}`,
+        fields: [{ name: testName, value, unit, referenceRange, flag: 'critical' }],
+        panel: testName,
+        patientId,
+        doctorId,
+        orderedBy: request.requestingClinicianName,
+        requestNumber,
+        resultedAt,
+        facilityId: request.requestingFacilityId,
+        createdAt: resultedAt,
+      };
+    });
 }
 
 /** The same from outside providers: one for the first doctor who has a patient there. */
@@ -95,7 +136,7 @@ interface Critical {
 
 /** Both kinds as they stand in the patient's record: whoever opens it after the alarm finds the value there. */
 export const recordedCriticals = (sample: Sample): object[] =>
-  [...sample.rows<Critical>('ehr/critical-results'), ...sample.rows<Critical>('ehr/external-criticals')].map(
+  [...(ofWards(sample) as Critical[]), ...sample.rows<Critical>('ehr/external-criticals')].map(
     ({ _id, testName, name, fields, value, unit, ...result }) => ({
       _id,
       id: _id,
