@@ -231,6 +231,17 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       births: [{ _id: 'b', motherId: _id, dateOfBirth: new Date().toISOString() }],
     },
   ],
+  // A cycle of weeks ago may have left somebody without defence; one of last summer has not.
+  ...[11, 60].map((days): [string[], Record<string, object[]>] => [
+    days === 11 ? [`Chemotherapy ${formatDay(ago(11), 'short')} (Paclitaxel)`] : [],
+    {
+      'treatment-courses': [{ ...own, _id: 'course', regimen: 'Paclitaxel' }],
+      'treatment-cycles': [
+        { ...own, _id: 'given', courseId: 'course', givenDate: ago(days) },
+        { ...own, _id: 'next', courseId: 'course', scheduledDate: ago(-10) },
+      ],
+    },
+  ]),
   // Who has withdrawn, or is only asked questions, gets nothing that could harm beside another medicine.
   [
     ['In trial HT-04'],

@@ -14,6 +14,7 @@ import type { Patient } from '../sample/patients';
 import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
 import { isCarer } from './carers';
+import { chemotherapyLately } from './chemotherapy';
 import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { answersInForms } from './formNumbers';
@@ -30,6 +31,9 @@ import { triageSignsOf } from './triageSigns';
 import { isStillOn } from './whereNow';
 
 type Tell = (call: Call, patientId: string) => readonly PatientWarning[];
+
+const isTreating = ({ user }: Call) =>
+  isCarer(user) || user.roles.some(role => /pharmac/.test(roleName(role)));
 
 const seenAtTriage: Tell = (call, patientId) =>
   triageSignsOf(call, patientId).map(text => ({ kind: 'triage', text, isUrgent: true }));
@@ -183,9 +187,14 @@ const pregnancy: Tell = (call, patientId) => {
   return now ? [{ kind: 'pregnancy', text: pregnancyText(now), isUrgent: false }] : [];
 };
 
+const cancerTreatment: Tell = (call, patientId) => {
+  const text = isTreating(call) ? chemotherapyLately(call, patientId) : undefined;
+  return text ? [{ kind: 'chemotherapy', text, isUrgent: false }] : [];
+};
+
 /** A trial's medicine stands in no order: whoever treats or dispenses asks its study team what may go with it. */
 const trials: Tell = (call, patientId) =>
-  isCarer(call.user) || call.user.roles.some(role => /pharmac/.test(roleName(role)))
+  isTreating(call)
     ? treatmentTrialsOf(call, patientId).map(({ protocolNumber }) => ({
         kind: 'trial',
         text: `In trial ${protocolNumber}`,
@@ -247,6 +256,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'blood bank': transfusionReactions,
   wards: isolation,
   maternity: pregnancy,
+  oncology: cancerTreatment,
   research: trials,
   registration: otherRecords,
 };
