@@ -203,6 +203,18 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   await observe('POST_DELIVERY_OBSERVATION', { pulse: 88 });
   await observe('RESPIRATORY_ASSESSMENT', { data: { saturation: 71 } });
   expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Temperature 33.8 °C']);
+  // What waited on a device is as old as it is, and whoever examines again days later corrects the same form.
+  const examined = { patientId: _id, data: { saturation: 70 }, entryDate: hoursAgo(50) };
+  const { data } = await apiClient.post<{ data: { id: string } }>(
+    '/clinical-forms/RESPIRATORY_ASSESSMENT/instances',
+    examined,
+  );
+  expect(await told()).toContain('SpO₂ 71 %');
+  const examine = (saturation: number) =>
+    apiClient.patch(`/clinical-forms/RESPIRATORY_ASSESSMENT/instances/${data.id}`, { data: { saturation } });
+  await examine(72);
+  expect(await told()).toContain('SpO₂ 72 %');
+  await examine(71);
   await write([{ Pulse: 92 }, { Pulse: 34 }]);
   expect(await told()).toEqual(['SpO₂ 71 %', 'Heart rate 34 bpm', 'Her newborn: Temperature 33.8 °C']);
   await write([{ Pulse: 92 }, { Pulse: 84 }]);

@@ -85,14 +85,26 @@ interface Search<Answer> {
 const answersTo = <Answer>(questions: readonly Question[], given: Fields, read: Read<Answer>): Answer[] =>
   questions.flatMap(({ field }) => read(given[field.code], field) ?? []);
 
+/** What an entry of a built-in form answers, by the questions' codes. */
+export const answersOfBuiltIn = (entry: Row): Fields => ({
+  ...inside(entry.data),
+  ...readColumnBindings(
+    BUILT_IN_FORMS.find(({ formCode }) => formCode === entry.formCode),
+    entry,
+  ),
+});
+
 /** The built-in sheets keep a record for each line. */
 function inBuiltIn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>): FoundInForm<Answer>[] {
   const form = BUILT_IN_FORMS.find(({ formCode }) => formCode === entry.formCode);
   const questions = form ? questionsIn(form).filter(each => each.asked === asked) : [];
   if (questions.length === 0) return [];
-  const given = { ...inside(entry.data), ...readColumnBindings(form, entry) };
-  const answers = answersTo(questions, given, read);
-  const at = observedIn(call, entry);
+  const answers = answersTo(questions, answersOfBuiltIn(entry), read);
+  const at = observedIn(
+    call,
+    entry,
+    questions.map(({ field }) => field.code),
+  );
   return [{ id: entry._id, at, writtenAt: () => Date.parse(String(entry.amendedAt)) || at, answers }];
 }
 

@@ -239,7 +239,7 @@ function ofForms(call: Call, id: string): Reading[] {
   return [...own, ...sheetsOnMother(call, patient)].flatMap(row => {
     const names = MEASURING_FORMS[String(row.formCode)];
     if (!names) return [];
-    const at = observedIn(call, row);
+    const at = observedIn(call, row, Object.values(names).flat().map(String));
     const age = at - Date.parse(patient.dateOfBirth);
     // The day of birth may be known without its hour.
     if (row.formCode === OF_NEWBORN && !(age > -DAY && age < NEWBORN)) return [];

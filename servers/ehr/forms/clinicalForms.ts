@@ -12,6 +12,8 @@ import { labourRecords } from '#servers/sample/labour';
 import { hoursAfter } from '#servers/sample/soFar';
 import { needReadable, withUnread } from '#servers/shared/asRead';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
+import { doneAt, noteChanges } from '#servers/shared/formMoments';
+import { answersOfBuiltIn } from '#servers/shared/formNumbers';
 import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { nameWithDoubt } from '#servers/shared/laboratoryControls';
 import { patientHere } from '#servers/shared/patientHere';
@@ -70,13 +72,6 @@ function withLetterhead(call: Call, code: string, context: ClinicalFormContext):
       localFormNumber: text(own.localFormNumber),
     },
   };
-}
-
-/** What was written without a connection comes later than it was written. */
-function writtenAt({ body }: Call): string {
-  const now = new Date().toISOString();
-  const told = typeof body.entryDate === 'string' ? body.entryDate : now;
-  return told < now ? told : now;
 }
 
 const author = ({ user }: Call) => ({
@@ -214,7 +209,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const patientId = patientHere(call, call.body.patientId)._id;
     if (formCode === CONTINUATION && (!call.body.content || !call.body.authorDesignation))
       refuse(400, 'An entry needs its text and the designation of its author');
-    const place = { formCode, facilityId: call.facilityId, entryDate: writtenAt(call), isSigned: false };
+    const place = {
+      formCode,
+      facilityId: call.facilityId,
+      entryDate: doneAt(call.body.entryDate),
+      isSigned: false,
+    };
     const entry = tellingOfSelfHarm(call, patientId, () =>
       records(call).add({ ...call.body, patientId, ...place, ...author(call) }),
     );
@@ -245,6 +245,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       const changed = tellingOfSelfHarm(call, entry.patientId, () =>
         records(call).update(entry._id, { ...Object.fromEntries(merged), amendedAt }),
       );
+      noteChanges(call, [entry, changed].map(answersOfBuiltIn), entry._id);
       tellOfDanger(call, entry.patientId);
       return changed;
     }
@@ -257,7 +258,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       parentEntryId: entry._id,
       isAddendum: true,
       isSigned: true,
-      entryDate: writtenAt(call),
+      entryDate: doneAt(call.body.entryDate),
       facilityId: entry.facilityId,
       ...author(call),
     });

@@ -20,7 +20,7 @@ import {
   withdrawRequests,
 } from '#servers/shared/formFollowUps';
 import { formLimitsOf } from '#servers/shared/formGovernance';
-import { versionsOfEntry } from '#servers/shared/formMoments';
+import { doneAt, versionsOfEntry } from '#servers/shared/formMoments';
 import {
   checkAnswers,
   formFacts,
@@ -65,12 +65,6 @@ const formOf = (call: Call<'code'>): OwnForm =>
   refuse(404, 'There is no such form');
 
 const now = () => new Date().toISOString();
-
-/** When somebody did it: what waited for a connection tells, and nobody acts in the future. */
-function doneAt(told: unknown): string {
-  const present = now();
-  return typeof told === 'string' && told < present ? told : present;
-}
 
 /** What the record fills in, of patients whose record is open here. */
 const factsAsked = (call: Call) =>

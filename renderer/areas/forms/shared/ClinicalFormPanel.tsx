@@ -2,6 +2,7 @@ import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ComponentType, useState } from 'react';
 import { asText, type Fields, isEmptyValue } from '#core/kit/answers';
+import { timeNow } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { ActionError } from '#ui/data/ActionError';
@@ -169,7 +170,8 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
     const body = { patientId, ...(admissionId && { admissionId }), ...stored };
     const id = known?.id ?? entry?.id;
     if (id) return clinicalFormsService.amendEntry(formCode, id, body);
-    return clinicalFormsService.addEntry(formCode, body);
+    // Without a connection it may reach the server hours later.
+    return clinicalFormsService.addEntry(formCode, { ...body, entryDate: timeNow().toISOString() });
   };
   return (
     <section aria-label={definition.formName}>
