@@ -71,7 +71,13 @@ const unfit = {
   _id: 'f1',
   patientId: _id,
   formCode: 'PRE_OPERATIVE_ASSESSMENT',
-  data: { fit: 'no', anaesthetics: true, anaesthetics_detail: 'high fever, her brother died' },
+  data: {
+    fit: 'no',
+    anaesthetics: true,
+    anaesthetics_detail: 'high fever, her brother died',
+    blood_thinners: true,
+    blood_thinners_detail: 'warfarin, yesterday',
+  },
   get facilityId() {
     return facilityId;
   },
@@ -281,6 +287,7 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     [
       `Not fit for an operation, ${formatDay(today, 'short')}`,
       'Trouble with an anaesthetic: high fever, her brother died',
+      `Takes blood thinners (asked ${formatDay(today, 'short')}): warfarin, yesterday`,
     ],
     {
       'theatre-bookings': [{ _id: 'b1', patientId: _id, status: 'scheduled' }],

@@ -148,17 +148,23 @@ const beforeOperation: Tell = (call, patientId) => {
         .table('ehr:clinical-form-entries')
         .by('patientId', patientId)
         .filter(each => each.formCode === 'PRE_OPERATIVE_ASSESSMENT' && each.facilityId === call.facilityId)
-        .map(({ data, amendedAt, createdAt }) => ({ data, at: String(amendedAt ?? createdAt) }))
+        .map(({ data, amendedAt, entryDate, createdAt }) => ({
+          data,
+          at: String(amendedAt ?? entryDate ?? createdAt),
+        }))
         .sort((a, b) => a.at.localeCompare(b.at))
         .at(-1)
     : undefined;
   if (!last) return [];
   const { fit, ...answers } = inside(last.data);
   const unfit = UNFIT[String(fit)];
+  const day = formatDay(dayThere(call, last.at), 'short');
   return [
-    unfit && `${unfit}, ${formatDay(dayThere(call, last.at), 'short')}`,
+    unfit && `${unfit}, ${day}`,
     answers.anaesthetics === true && `Trouble with an anaesthetic: ${asText(answers.anaesthetics_detail)}`,
-    answers.blood_thinners === true && `Takes blood thinners: ${asText(answers.blood_thinners_detail)}`,
+    // "Warfarin, yesterday"
+    answers.blood_thinners === true &&
+      `Takes blood thinners (asked ${day}): ${asText(answers.blood_thinners_detail)}`,
   ].flatMap(text => (text ? { kind: 'operation', text, isUrgent: false } : []));
 };
 
