@@ -306,6 +306,8 @@ test('a patch of every three days is due three days after the last one, and not 
   expect((await give(5 * 24 * 60)).status).toBe(201);
   const [late, ...more] = await slots();
   expect([late?.status, more]).toEqual(['overdue', []]);
+  expect((await give(30 * 60, { status: 'held', reasonCode: 'fasting' })).status).toBe(201);
+  expect(await slots()).toMatchObject([{ status: 'overdue' }]);
   expect((await give(2 * 24 * 60)).status).toBe(201);
   expect(await slots()).toEqual([]);
   // Once it was given it is still read when it was due.

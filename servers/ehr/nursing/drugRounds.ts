@@ -30,15 +30,18 @@ function isToGive(call: Call, order: Row): (at: number) => boolean {
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
-/** "Every 72 hours" names no moment: it follows from the last dose when the next one is due. */
+/**
+ * "Every 72 hours" names no moment: it follows from the last dose when the next one is due. What was held comes back a day
+ * later, or a patient would go without for as long again.
+ */
 function afterLastDose(call: Call, order: Row): DoseTime[] {
   const hours = hoursBetween(order as Fields);
-  const last = call
-    .table('medication-administrations')
-    .by('medicationOrderId', order._id)
-    .map(each => Date.parse(String(each.actualTime)));
-  if (!hours || last.length === 0) return [];
-  const minute = Math.round((Math.max(...last) + hours * HOUR) / 60_000);
+  const known = call.table('medication-administrations').by('medicationOrderId', order._id);
+  if (!hours || known.length === 0) return [];
+  const next = known.map(
+    ({ status, actualTime }) => Date.parse(String(actualTime)) + (status === 'given' ? hours * HOUR : DAY),
+  );
+  const minute = Math.round(Math.max(...next) / 60_000);
   return [{ slotId: `${order._id}.${minute}`, at: minute * 60_000 }];
 }
 
