@@ -257,7 +257,8 @@ test('thoughts of suicide that were assessed are not told anew by the next line 
 });
 
 test('an allergy that a form alone knows of is told until somebody has put it on the list', async () => {
-  const fields = [{ code: 'allergies', label: 'Allergies', type: 'textarea', section: 'history' }];
+  const asked = { code: 'allergies', label: 'Allergies', type: 'textarea', section: 'history' };
+  const fields = [asked, { ...asked, code: 'told', sensitive: true }];
   const sections = [{ key: 'history', title: 'History' }];
   const form = { formCode: 'CF_ADMISSION', version: 1 };
   await world.put('ehr', 'custom-forms', [
@@ -265,7 +266,7 @@ test('an allergy that a form alone knows of is told until somebody has put it on
   ]);
   const entry = { ...form, patientId: _id, facilityId, submittedAt: hoursAgo(90) };
   await world.put('ehr', 'custom-form-entries', [
-    { ...entry, _id: 'entry', data: { allergies: 'Penicillin (rash), latex' } },
+    { ...entry, _id: 'entry', data: { allergies: 'Penicillin (rash), latex', told: 'Nevirapine' } },
   ]);
   const texts = async () => (await patientService.getById(_id)).warnings?.map(({ text }) => text);
   expect(await texts()).toEqual(['Allergy in a form only: Penicillin (rash), latex']);

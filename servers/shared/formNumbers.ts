@@ -24,7 +24,9 @@ const ASKS = {
   consciousness: (field: FormField, _: readonly FormField[], section = '') =>
     asksForConsciousness(field) && !isOfBefore(section),
   vitals: (field: FormField, _: readonly FormField[], section = '') => asksForVital(field, section),
-  allergies: asksForAllergies,
+  /** They are told in the words of the answer, also to those who may not read a sensitive one. */
+  allergies: (field: FormField, beside: readonly FormField[], section = '') =>
+    !field.sensitive && asksForAllergies(field, beside, section),
   selfHarm: (field: FormField, _: readonly FormField[], section = '') => asksForSelfHarm(field, section),
 } as const;
 type Asked = keyof typeof ASKS;
