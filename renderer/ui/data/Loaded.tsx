@@ -104,7 +104,7 @@ export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unkno
     return (
       <Group
         role="status"
-        className="ui-only-own"
+        className="ui-oldness ui-only-own"
         gap="xs"
         px="md"
         py={6}
@@ -120,7 +120,17 @@ export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unkno
   }
   if (from.error) {
     return (
-      <Group role="status" gap="xs" px="md" py={6} bg="yellow.0" c="yellow.8" fz="xs" wrap="nowrap">
+      <Group
+        role="status"
+        className="ui-oldness"
+        gap="xs"
+        px="md"
+        py={6}
+        bg="yellow.0"
+        c="yellow.8"
+        fz="xs"
+        wrap="nowrap"
+      >
         <IconAlertTriangle size={14} style={{ flex: 'none' }} />
         <span>
           Could not be refreshed.
@@ -144,7 +154,7 @@ export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unkno
   return (
     <Group
       role="status"
-      className="ui-copy"
+      className="ui-oldness ui-copy"
       gap="xs"
       px="md"
       py={6}

@@ -7,10 +7,12 @@ import { keepRowsStill } from './keepRowsStill';
 
 test('what becomes overdue, or is done by others, above a list moves none of its rows from under the pointer', async () => {
   const end = keepRowsStill();
+  let notice = '';
   const view = (...overdue: string[]) => (
     <VeltoProvider>
       <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
         <h1>Tasks</h1>
+        {notice && <p className="ui-oldness">{notice}</p>}
         <Rows label="Overdue" rows={overdue}>
           {name => <Row key={name} title={name} />}
         </Rows>
@@ -37,6 +39,18 @@ test('what becomes overdue, or is done by others, above a list moves none of its
   expect(top()).toBe(before);
   await page.getByRole('heading').hover();
   await expect.poll(top).toBeLessThan(before);
+
+  await task.hover();
+  const still = top();
+  notice = 'No connection';
+  await rerender(view('Sugar'));
+  await expect.element(page.getByText('No connection')).toBeInTheDocument();
+  await expect.poll(top).toBe(still);
+  notice = '';
+  await rerender(view('Sugar'));
+  await expect.element(page.getByText('No connection')).not.toBeInTheDocument();
+  await expect.poll(top).toBe(still);
+  await page.getByRole('heading').hover();
 
   await task.hover();
   await rerender(view('Sugar', 'Pulse', 'Bed rails'));

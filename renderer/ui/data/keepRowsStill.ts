@@ -1,8 +1,11 @@
 import { followRows } from './onRows';
 import { mainPart } from './scrolled';
 
+/** What comes and goes by itself right above rows: others' work, and that they are a copy. */
+const ABOVE = '[data-rows], .ui-oldness';
+
 /**
- * Lists above the one in which somebody works push none of its rows away from under the pointer when others change them: one
+ * What stands above the list in which somebody works pushes none of its rows away from under the pointer when it changes: a list
  * that shrinks keeps its room, and the page scrolls by as much as one grows. Once the pointer has left or lies still, it scrolls
  * back to its top: an alarm that came there would stay out of sight. Ends with what it returns.
  */
@@ -15,19 +18,34 @@ export function keepRowsStill(): () => void {
   const look = () => {
     if (own) top = own.getBoundingClientRect().top;
   };
-  const sizes = new ResizeObserver(() => {
+  const keepStill = () => {
     const page = mainPart();
     if (!page || !own?.isConnected) return;
     const grown = keepRoom(page);
     // A list in the column beside it pushes nothing.
     const pushed = own.getBoundingClientRect().top - top;
     if (grown > 0 && pushed > 0) page.scrollTop += Math.min(grown, pushed);
+    if (forgetGone() && pushed < 0) pushBack(page, -pushed);
     look();
-  });
+  };
+  const sizes = new ResizeObserver(keepStill);
+  // What stands directly in the page makes nothing around the rows any higher.
+  const pieces = new MutationObserver(keepStill);
+  function forgetGone(): boolean {
+    const gone = [...above.keys()].filter(list => !list.isConnected);
+    for (const list of gone) above.delete(list);
+    return gone.length > 0;
+  }
+  function pushBack(page: HTMLElement, by: number): void {
+    const scrolled = Math.min(by, page.scrollTop);
+    page.scrollTop -= scrolled;
+    if (by > scrolled)
+      page.style.paddingTop = `${Number.parseFloat(getComputedStyle(page).paddingTop) + by - scrolled}px`;
+  }
   /** By how much the lists above have grown; one that was not there before has its heading, too. */
   function keepRoom(page: Element): number {
     let grown = 0;
-    for (const list of page.querySelectorAll<HTMLElement>('[data-rows]')) {
+    for (const list of page.querySelectorAll<HTMLElement>(ABOVE)) {
       const { bottom, height } = list.getBoundingClientRect();
       const before = above.get(list);
       if (list === own || bottom > own!.getBoundingClientRect().top || height === before) continue;
@@ -40,9 +58,12 @@ export function keepRowsStill(): () => void {
   }
   const letGo = () => {
     sizes.disconnect();
+    pieces.disconnect();
     for (const list of above.keys()) list.style.minHeight = '';
     above.clear();
-    if (beganAtTop) mainPart()?.scrollTo({ top: 0 });
+    const page = mainPart();
+    if (page) page.style.paddingTop = '';
+    if (beganAtTop) page?.scrollTo({ top: 0 });
     beganAtTop = false;
   };
   const end = followRows(rows => {
@@ -55,6 +76,7 @@ export function keepRowsStill(): () => void {
     keepRoom(page);
     look();
     for (let part = own.parentElement; part && part !== page; part = part.parentElement) sizes.observe(part);
+    pieces.observe(page, { childList: true });
   });
   const onScroll = () => {
     const before = top;

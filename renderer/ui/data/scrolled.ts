@@ -18,4 +18,4 @@ export function scrollBack(element: Element | null, top: number): void {
 }
 
 /** The part of a page that scrolls beside its sidebar. */
-export const mainPart = () => document.querySelector('[data-shell-main]');
+export const mainPart = () => document.querySelector<HTMLElement>('[data-shell-main]');

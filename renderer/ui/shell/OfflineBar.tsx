@@ -85,7 +85,9 @@ export function PageUnderBar({ bar, children }: { bar: Bar | null; children: Rea
   useEffect(
     () =>
       followRows(rows => {
-        if (room.current) room.current.style.height = rows ? `${room.current.offsetHeight}px` : '';
+        const height = room.current?.offsetHeight;
+        room.current?.toggleAttribute('data-over', rows !== undefined && height === 0);
+        if (room.current) room.current.style.height = rows ? `${height}px` : '';
       }),
     [],
   );

@@ -25,6 +25,8 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   const nurse = { myShifts: {}, rosterBoard: {} };
   expect(notifiedView({ type: 'shift' }, nurse)).toBe('myShifts');
   expect(notifiedView({ type: 'staffing' }, nurse)).toBe('rosterBoard');
+  const beds = { type: 'staffing', data: { subtype: 'beds' } };
+  expect(notifiedView(beds, { commandCentre: {}, wardStaffing: {} })).toBe('wardStaffing');
   const leave = { type: 'staffing', data: { subtype: 'leave' } };
   expect(notifiedView(leave, { staff: {}, rosterBoard: {} })).toBe('staff');
   expect(notifiedView({ type: 'alert' }, nurse)).toBeUndefined();

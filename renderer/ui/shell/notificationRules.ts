@@ -69,6 +69,8 @@ const VIEWS: Readonly<Record<string, readonly string[]>> = {
   'catering kitchen': ['requests'],
   staffing: ['commandCentre', 'rosterBoard'],
   'staffing leave': ['commandCentre', 'staff'],
+  'staffing beds': ['wardStaffing'],
+  'staffing theatre': ['theatrePreparation'],
   meals: ['wardMeals', 'today'],
   maintenance: ['facility-requests', 'departmentWorkspace'],
   'maintenance workshop': ['requests'],
