@@ -115,3 +115,27 @@ test('a patient whose dose the server has not confirmed is not done', async () =
   await screen.getByRole('button', { name: 'Record as missed' }).click();
   await expect.element(stop).toHaveTextContent('1 not confirmed');
 });
+
+test('a patient whose only medicine is a patch asks nobody before its day', async () => {
+  const { beds } = await loadActiveShift(user.id);
+  const { patientId, patientName } = beds.find(bed => bed.patientId)!;
+  const [first, ...others] = (await world.records('ehr', 'orders')).filter(
+    order => order.patientId === patientId && order.kind === 'medication',
+  );
+  const patch = { medicationName: 'fentanyl', frequency: 'every 72 hours', status: 'dispensed' };
+  const ended = { status: 'discontinued', discontinuedAt: '2020-01-01T00:00:00Z' };
+  await world.put('ehr', 'orders', [
+    { ...first!, ...patch, _id: 'patch' },
+    ...[first!, ...others].map(({ _id }) => ({ _id, ...ended })),
+  ]);
+  const screen = await open();
+  const stop = screen
+    .getByRole('navigation', { name: 'Medicine round' })
+    .getByRole('button', { name: patientName });
+  await expect.element(stop).toHaveTextContent('times not planned');
+  const given = { _id: 'given', medicationOrderId: 'patch', patientId, status: 'given' };
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString();
+  await world.put('ehr', 'medication-administrations', [{ ...given, actualTime: yesterday }]);
+  emitDataChanged('medication-administrations', 'create');
+  await expect.element(stop).toHaveTextContent(/nothing in this shift|all recorded/);
+});

@@ -22,13 +22,16 @@ const unsureDoses = ({ recorded }: PatientDoses) =>
 /** Two nurses may have given the same dose, one of them without a line. */
 const isEnteredTwice = ({ recorded }: PatientDoses) => recorded.some(({ record }) => record?.other);
 
+/** Whether any may be due now, as only its order tells. A patch whose day is to come asks nobody. */
+const hasUnplanned = ({ unplanned }: PatientDoses, now: number) =>
+  unplanned.some(({ isGapUsual, nextFrom = '' }) => isGapUsual || !(Date.parse(nextFrom) > now));
+
 /** Whether somebody waits for a medicine, got all of them, or has none at this hour. */
-function stateOf(doses: PatientDoses | undefined): StopState {
+function stateOf(doses: PatientDoses | undefined, now: number): StopState {
   if (!doses) return 'unknown';
   if (doses.toGive.length > 0) return 'open';
   if (unsureDoses(doses) > 0) return 'unsure';
-  // Whether those are due only their orders tell.
-  if (doses.unplanned.length > 0) return 'quiet';
+  if (hasUnplanned(doses, now)) return 'quiet';
   return doses.recorded.length > 0 ? 'done' : 'quiet';
 }
 
@@ -41,8 +44,8 @@ interface StopProps {
 
 function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   const { patient, bed } = stop;
-  const { loaded, doses } = usePatientMedicines(patient._id);
-  const state = stateOf(doses);
+  const { loaded, doses, now } = usePatientMedicines(patient._id);
+  const state = stateOf(doses, now);
   useEffect(() => onState(patient._id, state), [onState, patient._id, state]);
   // Asked for before anybody opens them, they are known at the bedside when the line is lost there.
   const isLoaded = doses !== undefined;
@@ -65,7 +68,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
     done: next ? `done, next ${momentText(next.scheduledTime)}` : 'all recorded',
     quiet: next
       ? `next at ${momentText(next.scheduledTime)}`
-      : doses?.unplanned.length
+      : doses && hasUnplanned(doses, now)
         ? 'times not planned'
         : 'nothing in this shift',
   };
