@@ -13,6 +13,8 @@ export interface Grant {
 export interface ScreenTask extends Grant {
   key: string;
   label: string;
+  /** Given by itself: whoever gets the screen does not get it along. */
+  isAlone?: boolean;
 }
 
 export interface ScreenRule {
@@ -147,7 +149,7 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
   theatrePreparation: {
     label: 'Theatre Preparation',
     view: read('patient'),
-    tasks: operations,
+    tasks: operations.map(each => ({ ...each, isAlone: true })),
     feature: 'operating_theatres',
   },
   theatreBookings: {

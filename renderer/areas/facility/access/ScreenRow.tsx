@@ -17,6 +17,7 @@ import {
   lackingRights,
   operationDefault,
   operationKey,
+  rightsGiven,
   rightsOfRow,
   unprovisioned,
 } from './accessRules';
@@ -213,13 +214,16 @@ export function ScreenRow({ row, access }: RowProps) {
   const isChanged = viewPerm !== undefined && viewPerm in access.edits.permissions;
 
   const change = (wanted: boolean) => {
+    const ids = wanted ? rightsGiven(row, saved.permissions) : rightsOfRow(row);
     setEdits(now => ({
       ...now,
-      permissions: editRights(saved.permissions, now.permissions, rightsOfRow(row), wanted),
+      permissions: editRights(saved.permissions, now.permissions, ids, wanted),
     }));
-    const along = tasks.length === 1 ? 'its task' : `its ${tasks.length} tasks`;
+    const moved = tasks.filter(({ perm }) => !perm || ids.includes(perm)).length;
+    const all = tasks.length === 1 ? 'its task' : `its ${tasks.length} tasks`;
+    const along = moved === tasks.length ? all : `${moved} of ${all}`;
     setNote(
-      tasks.length === 0
+      moved === 0
         ? ''
         : wanted
           ? `Turning the screen on gave ${along} along with it.`

@@ -14,6 +14,7 @@ import {
   operationsOfPerson,
   permissionsOfPerson,
   rebase,
+  rightsGiven,
   rightsOfRow,
 } from './accessRules';
 
@@ -38,7 +39,9 @@ const row = (id: string) => rows.find(({ navIds }) => navIds.includes(id))!;
 const ofNurse = new Set(
   ROLE_SCREENS.nurse!.flatMap(id => {
     const { view, tasks = [] } = SCREEN_ACCESS_RULES[id]!;
-    return [...(view ? [view] : []), ...tasks].map(each => `${each.resource}:${each.action}`);
+    return [...(view ? [view] : []), ...tasks.filter(({ isAlone }) => !isAlone)].map(
+      each => `${each.resource}:${each.action}`,
+    );
   }),
 );
 const nurse = { decided: {}, ofRole: ofNurse };
@@ -59,6 +62,14 @@ test('a screen takes its tasks along, and comes back without a trace', () => {
   expect(changed.map(each => [each.title, each.more])).toEqual([
     ['Open Appointments', 'Nor book appointments, change appointments, cancel appointments'],
   ]);
+});
+
+test('whoever gets her patients back does not run operations', () => {
+  const off = { ...nurse, decided: { 'patient:read': false, 'patient:update': false } };
+  const edits = editRights(off, {}, rightsGiven(row('patients'), off), true);
+  expect(applyEdits(off.decided, edits)).toEqual({});
+  const assists = { ...nurse, decided: { 'procedure:update': true } };
+  expect(rightsGiven(row('patients'), assists)).toContain('procedure:update');
 });
 
 test('going back to the role drops what was decided, and leaves alone what nobody touched', () => {

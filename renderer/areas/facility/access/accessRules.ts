@@ -132,6 +132,12 @@ export const rightsOfRow = ({ viewPerm, tasks }: EditorRow): string[] => [
   ...new Set([viewPerm, ...tasks.map(({ perm }) => perm)].filter(id => id !== undefined)),
 ];
 
+/** The same without what nobody gets with a screen alone: their role has to bring it, or they have it. */
+export function rightsGiven(row: EditorRow, saved: PersonRights): string[] {
+  const alone = row.tasks.filter(({ isAlone }) => isAlone).map(({ perm }) => perm);
+  return rightsOfRow(row).filter(id => !alone.includes(id) || saved.ofRole.has(id) || isOn(saved, id));
+}
+
 /** Screens that the same switch opens or closes, or whose tasks it gives and takes. */
 export function alsoAffected(row: EditorRow, rows: readonly EditorRow[]): string[] {
   const ids = rightsOfRow(row);
