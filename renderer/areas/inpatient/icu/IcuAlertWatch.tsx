@@ -3,6 +3,7 @@ import { IconBellOff } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import type { AboveViewsProps } from '#ui/shell/areaViews';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
 import { offerStay } from './alertToasts';
@@ -39,10 +40,21 @@ export function IcuAlertWatch({ user, onNavigate }: AboveViewsProps) {
     when: covers,
     isLate: wasUnknown,
   });
-  if (!isDeaf) return null;
   return (
-    <Alert role="alert" color="critical" mb="md" p="xs" className="icu-deaf" icon={<IconBellOff size={18} />}>
-      Critical values from intensive care do not arrive here: the server can't be reached. Watch the monitors.
-    </Alert>
+    <NoticeRoom name="deaf to intensive care" awaited={false}>
+      {isDeaf && (
+        <Alert
+          role="alert"
+          color="critical"
+          mb="md"
+          p="xs"
+          className="icu-deaf"
+          icon={<IconBellOff size={18} />}
+        >
+          Critical values from intensive care do not arrive here: the server can't be reached. Watch the
+          monitors.
+        </Alert>
+      )}
+    </NoticeRoom>
   );
 }
