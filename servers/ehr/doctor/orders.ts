@@ -4,14 +4,18 @@ import { paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
+import { todayOf } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { receiveOrder } from '#servers/shared/laboratory';
-import { needAlive, presentEncounter } from '#servers/shared/patientNow';
+import { medicineLine } from '#servers/shared/medicines';
+import { notify } from '#servers/shared/notifications';
+import { needAlive, nursesOrCarers, patientNow, presentEncounter } from '#servers/shared/patientNow';
 import { withPharmacyTold } from '#servers/shared/pharmacyShelves';
 import { newOrderIn } from '#servers/shared/prescriptions';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { needRight } from '#servers/shared/rights';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { isFor } from '#servers/shared/whoMay';
 import { productIn, refuseDangers, stockOf } from '../pharmacy/prescribing';
 
@@ -86,6 +90,23 @@ function orderFor(call: Call, patientId: unknown): Patient & Row {
   return needAlive(call, patientId);
 }
 
+/** Among the doses of the day nobody would see that one can't wait for the next round. */
+function tellOfDoseNow(call: Call, order: Row): void {
+  const isNow = order.priority === 'stat' && !(String(order.startDate ?? '') > todayOf(hospitalClock(call)));
+  if (!isNow || !['IPD', 'ED'].includes(String(order.visitType))) return;
+  const { patientName, ward, bedNumber } = patientNow(call, order.patientId);
+  const who = [patientName, ward, bedNumber].filter(Boolean).join(' · ');
+  for (const userId of nursesOrCarers(call, order.patientId))
+    if (userId !== call.user._id)
+      notify(call, userId, {
+        title: 'Medicine to give at once',
+        message: `${who}: ${medicineLine(order)}, ordered by ${String(order.doctorName)}`,
+        type: 'medication',
+        priority: 'urgent',
+        patientId: order.patientId,
+      });
+}
+
 function prescribe(call: Call) {
   const { body, user, facilityId } = call;
   const patient = orderFor(call, body.patientId);
@@ -115,6 +136,7 @@ function prescribe(call: Call) {
     prescribedAt: now,
     stockAvailability,
   });
+  tellOfDoseNow(call, order);
   return answer({ success: true, data: order }, 201);
 }
 

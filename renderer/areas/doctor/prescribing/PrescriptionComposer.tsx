@@ -128,8 +128,14 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       guard.saved();
       forget();
       if (found.length === 0) close();
-      const late = getIsNetworkAvailable() ? '' : '. The record will show the time at which it is sent.';
-      return `${counted(signed.length, 'medicine')} prescribed for ${name}${late}`;
+      const isDueNow = signed.some(({ line }) => line.data.fhirPriority === 'stat');
+      return [
+        `${counted(signed.length, 'medicine')} prescribed for ${name}`,
+        !getIsNetworkAvailable() && 'The record will show the time at which it is sent',
+        isDueNow && visitLink?.encounterType !== 'outpatient' && 'Tell the nurse as well: it is due at once',
+      ]
+        .filter(Boolean)
+        .join('. ');
     },
     { done: said => said, failed: 'Failed to prescribe medication. Please try again.' },
   );
