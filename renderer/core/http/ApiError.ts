@@ -41,6 +41,20 @@ export function isOfflineError(error: unknown): error is ApiError {
   return error instanceof Error && (error as ApiError).isOffline === true;
 }
 
+const SIGNED_OUT = 'SIGNED_OUT';
+
+/** A call that was not sent, because its user has gone since it was asked for. */
+export const userGone = (): ApiError =>
+  new ApiError('Your session has ended. Please sign in again.', {
+    isOffline: true,
+    code: SIGNED_OUT,
+    originalMessage: 'Its user is no longer signed in',
+  });
+
+/** Its session had ended, before it left or by its server's word: nothing was done. */
+export const isSignedOut = (error: unknown): boolean =>
+  statusOf(error) === 401 || (error instanceof ApiError && error.code === SIGNED_OUT);
+
 /** What follows the sentence about a failed write, where nobody can say that nothing was saved. */
 export const unheardNote = (error: unknown): string =>
   error instanceof ApiError && error.mayHaveArrived

@@ -85,6 +85,17 @@ test('a write that waits for its turn goes to the facility it was made in', asyn
   expect(facilities).toEqual([nurse.facilityId, nurse.facilityId]);
 });
 
+test('what cannot wait and had not left when its author did is told as not sent', async () => {
+  const discharge = page.apiClient.post(`/patients/${id}/notes`, { note: 'Home' }, { noOffline: true });
+  page.signIn(undefined);
+  const failure = await discharge.catch(error => error);
+  expect(failure).toMatchObject({
+    code: 'SIGNED_OUT',
+    message: expect.stringContaining('session has ended'),
+  });
+  expect(await asked('POST')).toEqual([]);
+});
+
 test('what is saved as the session ends waits for its author; a renewed session goes on', async () => {
   await world.expireSessions();
   const note = { note: 'long, and typed once' };

@@ -2,17 +2,9 @@ import { noteCall } from '#core/offline/availability';
 import { getServerIdForLocalId } from '#core/offline/database';
 import { withServerIds } from '#core/offline/localIds';
 import { createUuid } from '#core/offline/offlineWrites';
-import { type ApiError, isOfflineError } from './ApiError';
+import { type ApiError, isOfflineError, userGone } from './ApiError';
 import { refusalIn } from './answerRefusal';
-import {
-  type Answer,
-  type ExchangeOptions,
-  exchange,
-  isWrite,
-  markOffline,
-  notReached,
-  refusalOf,
-} from './exchange';
+import { type Answer, type ExchangeOptions, exchange, isWrite, markOffline, refusalOf } from './exchange';
 import { getBrowserTz } from './timeZone';
 
 export interface RequestOptions extends Omit<RequestInit, 'headers' | 'signal'>, ExchangeOptions {
@@ -105,7 +97,7 @@ export function createRequest(server: ServerProfile): Request {
   ) {
     const { headers: _, user, timeoutMs, signal, ...init } = options;
     // Whatever was waited for until now, somebody else may have signed in meanwhile.
-    if (server.user() !== user) throw notReached('Its user is no longer signed in');
+    if (server.user() !== user) throw userGone();
     const method = (options.method ?? 'GET').toUpperCase();
     const token = server.token();
     const headers = headersOf(server, options, token);

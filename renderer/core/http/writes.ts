@@ -23,7 +23,7 @@ import { lookAhead, NOTHING_AHEAD, noteQueued, prepareIndex } from '#core/offlin
 import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { offlineSyncService, processSyncQueue, sendSoon } from '#core/offline/syncEngine';
 import { hasReason, timeFor } from '#core/offline/syncRules';
-import { ApiError, isOfflineError, isRefusal, statusOf, unheardNote } from './ApiError';
+import { ApiError, isOfflineError, isRefusal, isSignedOut, statusOf, unheardNote } from './ApiError';
 import { checkDecision, type DecidedOn, forgetSent, mayHaveArrived, newestDecision } from './decisions';
 import { earlierAttempt, forgetAttempt, forgetOvertaken, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
@@ -328,7 +328,10 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         });
         if (queued) return { queued };
       }
-      if (isLeftBehind) throw failure;
+      if (isSignedOut(failure)) {
+        await restoreOvertaken(overtook).catch(() => {});
+        throw failure;
+      }
       if (!hasLeft) {
         await restoreOvertaken(overtook).catch(() => {});
         throw new ApiError(NEEDS_CONNECTION, { isOffline: true });
