@@ -1,8 +1,7 @@
-import { Alert } from '@mantine/core';
 import { useState } from 'react';
 import { inOtherWords, isOfflineError } from '#core/http/ApiError';
 import { type DecidedOn, isChangedMeanwhile } from '#core/http/decisions';
-import { ActionErrors } from '#ui/data/ActionError';
+import { ActionError, ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { Toast } from '#ui/feedback/Toast';
@@ -248,11 +247,7 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
     notices: (
       <>
         <ActionErrors of={errors} />
-        {notice && (
-          <Alert role="alert" color="yellow" mb="md" withCloseButton onClose={() => setNotice('')}>
-            {notice}
-          </Alert>
-        )}
+        <ActionError of={{ error: notice, clearError: () => setNotice('') }} color="yellow" />
       </>
     ),
     dialogs: open && first && (
