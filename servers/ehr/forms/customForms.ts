@@ -184,6 +184,7 @@ function tellLeads(call: Call, departmentId: string | undefined, entry: Entry, r
         message: `${accountName(call.user)} opened “${String(entry.formName)}”: ${reason}`,
         type: 'security',
         priority: 'high',
+        patientId: entry.patientId,
       });
 }
 

@@ -122,7 +122,7 @@ function tellPlanner(call: Call, { doctorId, title, startTime }: ScheduleEvent):
       message: [`${accountName(call.user)} can't take this: ${what}`, call.body.reason]
         .filter(Boolean)
         .join('. '),
-      type: 'schedule',
+      type: 'appointment',
     });
 }
 
