@@ -378,13 +378,14 @@ test('an action runs once at a time, keeps its error in place and reloads after 
 });
 
 test('a refused act pushes no other row under the pointer, where somebody would try it again', async () => {
+  const server = slowServer();
   function Requests() {
-    const accept = useAction(async (name: string) => Promise.reject(new Error(`${name} was refused`)));
+    const accept = useAction((name: string) => server.load(name, AbortSignal.any([])));
     return (
       <>
         <ActionError of={accept} />
         <h1 style={{ height: 80 }}>Requests</h1>
-        <ul data-rows>
+        <ul data-rows inert={accept.busy}>
           {['Grace Tamba', 'Peter Kaupa'].map(name => (
             <li key={name}>
               <button type="button" onClick={() => accept.run(name)}>{`Accept ${name}`}</button>
@@ -399,7 +400,11 @@ test('a refused act pushes no other row under the pointer, where somebody would 
   const top = () => second.element().getBoundingClientRect().top;
   const before = top();
   await second.click();
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Peter Kaupa was refused');
+  // In a dialog the rows are switched off meanwhile, and a hand that trembles points at none of them.
+  await second.hover({ force: true, position: { x: 5, y: 5 } });
+  expect(document.querySelector('[data-rows]:hover')).toBeNull();
+  (await server.nth(0)).fail();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Server on fire');
   expect(top()).toBe(before);
   await page.getByRole('heading').hover({ position: { x: 5, y: 75 } });
   await expect.poll(top).toBeGreaterThan(before);

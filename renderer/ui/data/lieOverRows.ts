@@ -1,21 +1,38 @@
+/** Where the pointer is: rows that were switched off for the act still count as not pointed at right after it. */
+const pointer = { x: -1, y: -1 };
+for (const type of ['pointermove', 'pointerdown'] as const)
+  globalThis.document?.addEventListener(
+    type,
+    ({ clientX: x, clientY: y }) => {
+      Object.assign(pointer, { x, y });
+    },
+    { capture: true, passive: true },
+  );
+
+const rowsPointedAt = () =>
+  document
+    .elementsFromPoint(pointer.x, pointer.y)
+    .map(each => each.closest('[data-rows]'))
+    .find(rows => rows !== null);
+
 /**
  * A message above the rows that somebody points at lies over the head of their list until the pointer is elsewhere: it would push
  * them down, and whoever tries again at the same place would do it to another patient. Returns its undo.
  */
 export function lieOverRows(message: HTMLElement): (() => void) | undefined {
-  const rows = document.querySelector('[data-rows]:hover');
-  if (!rows || message.compareDocumentPosition(rows) !== Node.DOCUMENT_POSITION_FOLLOWING) return undefined;
   const { style } = message;
   const takeRoom = () => {
     Object.assign(style, { position: '', zIndex: '', width: '' });
     window.removeEventListener('pointermove', look);
   };
-  function look({ target }: Event) {
-    if (target instanceof Node && !rows!.contains(target) && !message.contains(target)) takeRoom();
-  }
   Object.assign(style, { width: `${message.offsetWidth}px`, position: 'absolute', zIndex: '4' });
-  window.addEventListener('pointermove', look);
+  const rows = rowsPointedAt();
+  function look({ target }: Event) {
+    if (target instanceof Node && !rows?.contains(target) && !message.contains(target)) takeRoom();
+  }
+  const isAbove = rows && message.compareDocumentPosition(rows) === Node.DOCUMENT_POSITION_FOLLOWING;
   // The first patient must not lie under it.
-  if (message.getBoundingClientRect().bottom > rows.getBoundingClientRect().top) takeRoom();
+  if (!isAbove || message.getBoundingClientRect().bottom > rows.getBoundingClientRect().top) takeRoom();
+  else window.addEventListener('pointermove', look);
   return takeRoom;
 }

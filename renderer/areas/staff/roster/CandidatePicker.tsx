@@ -2,6 +2,7 @@ import { Button, TextInput, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle, IconChevronDown, IconChevronRight, IconSearch } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
+import { SteadyList } from '#ui/table/SteadyList';
 import type { RosterViolation, SlotCandidate } from '../services/rosterService';
 import { isBroken } from '../vocabulary';
 import { brokenOf, candidateName, groupCandidates, mayBeOverruled } from './candidateRules';
@@ -23,7 +24,7 @@ function People({ label, people, says, children }: ListProps) {
   const more = people.length - count;
   return (
     <>
-      <ul aria-label={label}>
+      <SteadyList aria-label={label}>
         {people.slice(0, count).map(person => (
           <li key={person.nurseId}>
             <span>
@@ -39,7 +40,7 @@ function People({ label, people, says, children }: ListProps) {
             {children(person)}
           </li>
         ))}
-      </ul>
+      </SteadyList>
       {more > 0 && (
         <Button size="xs" variant="subtle" onClick={() => setCount(count + 5 * AT_FIRST)}>
           Show more ({more})
