@@ -107,6 +107,7 @@ function tellOfBedsLeft(call: Call, { name }: Person, left: readonly Cover[]): v
       call,
       'Beds without a nurse now',
       `${name} had ${beds} in this shift. Give them to somebody under Ward Staffing.`,
+      'beds',
     );
 }
 
@@ -136,6 +137,7 @@ function tellOfBeds(call: Call, person: Person, { startDate, endDate }: Days): v
       call,
       'Somebody on leave has beds now',
       `${person.name} is at work, with ${beds}. Give them to somebody under Ward Staffing as soon as ${person.name} goes.`,
+      'beds',
     );
 }
 

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { addDays, today } from '#core/kit/dates';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { shortDay } from '#servers/shared/roster/times';
 
 let world: TestWorld;
 const tokens: Record<string, string> = {};
@@ -288,7 +289,12 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
   const scheduledDate = new Date(`${day}T09:00`).toISOString();
   const booked = { providerId: doctor.userId, status: 'scheduled', scheduledDate };
   await world.put('ehr', 'appointments', [{ ...booked, _id: 'away', facilityId }]);
-  const operation = { surgeonId: doctor.userId, nursingStaff: [], scheduledStart: scheduledDate };
+  const operation = {
+    surgeonId: doctor.userId,
+    nursingStaff: [],
+    scheduledStart: scheduledDate,
+    procedureNameSnapshot: 'Hernia repair',
+  };
   await world.put('ehr', 'theatre-bookings', [
     { ...operation, _id: 'op', status: 'scheduled', facilityId, patientId: 'p' },
   ]);
@@ -317,7 +323,7 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({
       title: 'Operations need somebody',
-      message: `${doctor.name} is away, and was in 1 team(s)`,
+      message: `${doctor.name} is away: Hernia repair on ${shortDay(day)}`,
     }),
   );
 

@@ -195,6 +195,10 @@ export function uncoverWard(call: Call, place: PlaceRow): void {
   if (place.assignedNurseId) passBedsOn(call, place, place.assignedNurseId);
 }
 
+/** As many as a notice has room for. */
+const firstFew = (named: readonly string[]) =>
+  `${named.slice(0, 4).join(', ')}${named.length > 4 ? ' …' : ''}`;
+
 /** "Night of 7 Jan" */
 export const shiftWords = ({ shiftDate, shiftDefinition }: Place) =>
   `${shiftDefinition?.label ?? 'Shift'} of ${shortDay(shiftDate)}`;
@@ -374,6 +378,7 @@ function endOnCall(call: Call, person: Person & Row, absence: Absence): void {
 }
 
 interface Operation {
+  procedureNameSnapshot?: string;
   scheduledStart: string;
   status?: string;
   facilityId: string;
@@ -408,9 +413,16 @@ function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, 
     .filter(each => peopleOf(each).some(id => id === person.userId || id === person._id))
     .filter(each => !['cancelled', 'completed'].includes(each.status ?? '') && isThen(each));
   for (const each of own) team.remove(each._id);
-  const count = new Set([...own.map(({ bookingId }) => bookingId), ...named.map(({ _id }) => _id)]).size;
-  if (count > 0)
-    tellManagers(call, 'Operations need somebody', `${person.name} is away, and was in ${count} team(s)`);
+  const operations = [...new Set([...own.map(({ bookingId }) => bookings.need(bookingId)), ...named])];
+  const inWords = ({ procedureNameSnapshot, scheduledStart }: Operation) =>
+    `${procedureNameSnapshot ?? 'Operation'} on ${shortDay(dayThere(call, scheduledStart))}`;
+  if (operations.length > 0)
+    tellManagers(
+      call,
+      'Operations need somebody',
+      `${person.name} is away: ${firstFew(operations.map(inWords))}`,
+      'theatre',
+    );
 }
 
 /** Whoever has come to a shift keeps it. */
@@ -451,7 +463,7 @@ export function freeForAbsence(call: Call, person: Person & Row, absence: Absenc
     tellManagers(
       call,
       'Shifts need somebody',
-      `${person.name} is away: ${live.slice(0, 4).map(shiftWords).join(', ')}${live.length > 4 ? ' …' : ''}${reason ? `. “${reason}”` : ''}`,
+      `${person.name} is away: ${firstFew(live.map(shiftWords))}${reason ? `. “${reason}”` : ''}`,
     );
   // Shifts of a draft are nobody's yet: no ward misses them.
   return { slotsVacated: live.length };
