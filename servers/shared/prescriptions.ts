@@ -292,6 +292,14 @@ function departmentOf(call: Call, order: Row): unknown {
 export const markCollected = (call: Call, order: Row, collectedAt: string): Row =>
   changeOrder(call, order, { status: 'collected', collectedAt, department: departmentOf(call, order) });
 
+/** The most urgent first. */
+const URGENT = ['stat', 'asap', 'urgent'];
+export const isUrgent = ({ priority }: Fields): boolean => URGENT.includes(String(priority));
+
+/** What is needed at once does not wait because something else was ordered before it. */
+const priorityOf = (orders: readonly Row[]): unknown =>
+  URGENT.find(word => orders.some(({ priority }) => priority === word)) ?? orders[0]?.priority ?? 'routine';
+
 /** One entry for the orders that a prescriber wrote together. */
 function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
   const [first] = orders as [Row];
@@ -301,7 +309,8 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
   const overrideReason = overrideReasonOf(orders);
   const createdAt = String(first.prescribedAt ?? first.createdAt);
   const minutes = Math.max(0, Math.round((Date.now() - Date.parse(createdAt)) / 60_000));
-  const target = first.priority === 'urgent' || first.priority === 'stat' ? 10 : TURNAROUND;
+  const priority = priorityOf(orders);
+  const target = isUrgent({ priority }) ? 10 : TURNAROUND;
   return {
     _id: first._id,
     id: first._id,
@@ -318,7 +327,7 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
     patient: patient && shownPatient(patient),
     doctorName: first.doctorName,
     department: departmentOf(call, first),
-    priority: first.priority ?? 'routine',
+    priority,
     facilityId: first.facilityId,
     pharmacyId: pharmacyOf(call),
     isRefill: isRefill(first),
@@ -347,9 +356,6 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
 }
 
 const TOGETHER = 20 * 60_000;
-
-export const isUrgent = ({ priority }: Fields): boolean =>
-  ['urgent', 'stat', 'asap'].includes(String(priority));
 
 const isHeld = ({ status }: Fields) => status === 'on-hold';
 

@@ -46,7 +46,7 @@ export function found(call: Call, prescriptions: readonly Fields[]): Fields[] {
   const { search = '', cdsSeverity, priority, department } = call.query;
   return prescriptions
     .filter(each => !cdsSeverity || each.cdsSeverity === cdsSeverity)
-    .filter(each => !priority || each.priority === priority)
+    .filter(each => !priority || each.priority === priority || (priority === 'urgent' && isUrgent(each)))
     .filter(each => !department || each.department === department)
     .filter(each => {
       const { mrn, veltoId } = (each.patient ?? {}) as Fields;
