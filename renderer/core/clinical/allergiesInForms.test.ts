@@ -34,6 +34,7 @@ test('what is chosen counts, and "Which" below the question', () => {
   expect(allergiesIn('y', any)).toBeUndefined();
   expect(allergiesIn('y', { ...any, label: 'Latex allergy?' })).toEqual(['Latex']);
   expect(asksForAllergies(which, [any, which])).toBe(true);
+  expect(asksForAllergies({ ...which, conditional: { all: [{ field: 'any' }] } }, [any])).toBe(true);
   expect(asksForAllergies(which, [which])).toBe(false);
   expect(allergiesIn(['p'], penicillin)).toEqual(['Penicillin']);
   for (const label of ['Allergies in the family', 'Allergies checked by', 'Allergy wristband'])

@@ -1,4 +1,4 @@
-import { asText, inside } from '#core/kit/answers';
+import { asText, inside, recordsIn } from '#core/kit/answers';
 import { isKnownAllergen } from './allergyComparison';
 import { listedAllergies, namesNoAllergy } from './allergyState';
 import { namesSomething } from './allergyWords';
@@ -35,7 +35,9 @@ export function asksForAllergies(field: Asked, beside: readonly Asked[] = [], pa
   if (/famil/i.test(part)) return false;
   if (field.type === 'boolean') return isAboutAllergies(field) && namedBy(field) !== undefined;
   if (CHOSEN.includes(field.type)) return isAboutAllergies(field);
-  const above = beside.find(({ code }) => code && code === inside(field.conditional).field);
+  const rule = inside(field.conditional);
+  const dependsOn = [rule, ...recordsIn(rule.all), ...recordsIn(rule.any)].map(each => each.field);
+  const above = beside.find(({ code }) => code && dependsOn.includes(code));
   return (
     TYPED.includes(field.type) &&
     (isAboutAllergies(field) ||
