@@ -71,6 +71,16 @@ test('a notice about a referral opens it, where the dashboard has referrals', ()
   expect(opened).toEqual([['referrals', { referralId: 'r1' }], ['departmentWorkspace']]);
 });
 
+test('a notice about a consultation opens it in the patient’s record', () => {
+  const navigate = vi.fn<Navigate>();
+  const [notice] = bellItems(
+    [{ _id: 'n', type: 'consultation', patientId: 'p1', consultationId: 'asked' }],
+    [],
+  );
+  openNotified(notice!, { patientDetails: {} }, navigate);
+  expect(navigate).toHaveBeenCalledWith('patientDetails', { _id: 'p1', name: '', consultationId: 'asked' });
+});
+
 test('a notice about a form opens the request for it, or to publish it', () => {
   const navigate = vi.fn<Navigate>();
   const data = { subtype: 'form', requestId: 'wounds' };

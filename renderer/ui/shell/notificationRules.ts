@@ -41,11 +41,19 @@ export function unreadCount(items: readonly BellNotification[], serverCount?: nu
   return Math.max(here, serverCount - onlyReadHere);
 }
 
-/** Whom a notification is about, for opening their record. */
-export function notifiedPatient({ patientId, patientName, data }: Fields): Fields | undefined {
+/** Whom a notification is about, for opening their record, and there the consultation that was asked for or answered. */
+export function notifiedPatient({
+  patientId,
+  patientName,
+  consultationId,
+  data,
+}: Fields): Fields | undefined {
   const more = isRecord(data) ? data : {};
   const _id = asText(firstOf(patientId, more.patientId));
-  return _id ? { _id, name: asText(firstOf(patientName, more.patientName)) } : undefined;
+  const asked = asText(firstOf(consultationId, more.consultationId));
+  return _id
+    ? { _id, name: asText(firstOf(patientName, more.patientName)), ...(asked && { consultationId: asked }) }
+    : undefined;
 }
 
 /** The referral that a notice opens. */

@@ -10,7 +10,7 @@ import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { ReferralComposer } from '#areas/referrals/shared/referralDialogs';
 import { SharedRecordsBanner } from '#areas/referrals/shared/SharedRecordsBanner';
-import { type Fields, idOf } from '#core/kit/answers';
+import { asText, type Fields, idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -41,7 +41,7 @@ import { PatientAccess } from '../shared/PatientAccess';
 import { colleagueOf } from '../visit/colleague';
 
 interface DoctorPatientPageProps extends ScreenProps {
-  /** The row that was opened; with `openNewVisit` its consultation begins at once. */
+  /** The row that was opened; with `openNewVisit` its visit begins at once, with `consultationId` that request is open. */
   patient: Fields;
   backPage: ViewName;
 }
@@ -69,6 +69,12 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
     if (page) document.querySelector('[data-shell-main]')?.scrollTo(0, 0);
   }, [page]);
   const [consultation, showConsultation] = useState<ConsultationRequest>();
+  // A notice may lead to the patient whose page is open already.
+  const [opened, setOpened] = useState<Fields>();
+  if (opened !== row) {
+    setOpened(row);
+    if (row.consultationId) showConsultation({ _id: asText(row.consultationId) });
+  }
   const [request, open] = useState<'admission' | 'transfer' | 'referral' | 'appointment'>();
   const [order, setOrder] = useState<(typeof ORDERS)[number]>();
   const hasWards = useHasWards();

@@ -129,13 +129,12 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       forget();
       if (found.length === 0) close();
       const isDueNow = signed.some(({ line }) => line.data.fhirPriority === 'stat');
-      return [
-        `${counted(signed.length, 'medicine')} prescribed for ${name}`,
-        !getIsNetworkAvailable() && 'The record will show the time at which it is sent',
-        isDueNow && visitLink?.encounterType !== 'outpatient' && 'Tell the nurse as well: it is due at once',
-      ]
-        .filter(Boolean)
-        .join('. ');
+      const more = [
+        !getIsNetworkAvailable() && 'The record will show the time at which it is sent.',
+        isDueNow && visitLink?.encounterType !== 'outpatient' && 'Tell the nurse as well: it is due at once.',
+      ].filter(Boolean);
+      const said = `${counted(signed.length, 'medicine')} prescribed for ${name}`;
+      return more.length > 0 ? [`${said}.`, ...more].join(' ') : said;
     },
     { done: said => said, failed: 'Failed to prescribe medication. Please try again.' },
   );
