@@ -1,5 +1,5 @@
 import { isOneOf } from './medicineClasses';
-import { isOnceOnly, rhythmOf, wantedIn, wordedFrequency } from './medicineFacts';
+import { IN_FIGURES, isOnceOnly, rhythmOf, wantedIn, wordedFrequency } from './medicineFacts';
 
 /** The hours of the day at which a medicine is given. */
 const HOURS: Record<string, readonly number[]> = {
@@ -161,7 +161,7 @@ export function dosePlanOf(order: GivenOrder): { weekdays: number[]; hours: read
 }
 
 const UNITS: Readonly<Record<string, number>> = { hour: 1, day: 24, week: 7 * 24, month: 30 * 24 };
-const COUNTS: Readonly<Record<string, number>> = { other: 2, second: 2, two: 2, third: 3, three: 3, four: 4 };
+const COUNTS: Readonly<Record<string, number>> = { ...IN_FIGURES, other: 2, second: 2, third: 3 };
 const EACH =
   /^(?:once )?(?:every|each|a|per) (?:(\d+|[a-z]+)(?:(?<=\d)(?:nd|rd|th))? )?(hour|day|week|month)s?$/;
 const IN_A_WORD: Readonly<Record<string, string>> = {

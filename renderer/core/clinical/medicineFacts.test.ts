@@ -74,7 +74,10 @@ test('frequencies and routes are written out', () => {
     'once daily',
   ]);
   // As doctors write it where no code fits: the ward would have no hour for it.
-  expect(['eight hourly', 'q1h', '6-hourly (PRN)', 'thrice daily', '2x daily'].map(wordedFrequency)).toEqual([
+  expect(
+    ['eight hourly', 'every 8 h', 'q1h', '6-hourly (PRN)', 'thrice daily', '2x daily'].map(wordedFrequency),
+  ).toEqual([
+    'every 8 hours',
     'every 8 hours',
     'every hour',
     'every 6 hours, as needed',

@@ -130,8 +130,15 @@ const FREQUENCIES: Record<string, string> = {
 };
 
 /** "q8h", "every 8 hrs", "8 hourly" */
-const IN_HOURS = /^(?:q(\d{1,2}) ?h|every (\d{1,2}) ?(?:hours?|hrs?)|(\d{1,2})[ -]?(?:hourly|hrly))$/;
-const IN_FIGURES: Record<string, number> = { two: 2, three: 3, four: 4, six: 6, eight: 8, twelve: 12 };
+const IN_HOURS = /^(?:q(\d{1,2}) ?h|every (\d{1,2}) ?(?:hours?|hrs?|h)|(\d{1,2})[ -]?(?:hourly|hrly))$/;
+export const IN_FIGURES: Readonly<Record<string, number>> = {
+  two: 2,
+  three: 3,
+  four: 4,
+  six: 6,
+  eight: 8,
+  twelve: 12,
+};
 /** "Six hourly" and "every six hours". */
 const HOURS_IN_WORDS =
   /\b(two|three|four|six|eight|twelve)(?=[ -]hourly\b)|(?<=\bevery )(two|three|four|six|eight|twelve)(?= hours\b)/gi;

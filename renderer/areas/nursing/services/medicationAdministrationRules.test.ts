@@ -402,6 +402,7 @@ test.each([
   ['every 72 hours', 24, '2 d too early, by the order: every 72 hours'],
   ['weekly', 8 * 24, 'by the order: weekly'],
   ['every other day', 36, '12 h too early, by the order: every other day'],
+  ['every six weeks', 40 * 24, '2 d too early, by the order: every six weeks'],
   ['by the chart', 36, 'by the order: by the chart'],
 ])('a medicine given %s whose last dose was %i hours ago', (frequency, hours, asked) => {
   const view = { medicationOrderId: 'o1', isPlanned: false, lastAdministeredAt: at(-hours * 60) };
