@@ -73,6 +73,25 @@ test('a coma in a form alarms for a day, or until somebody has judged how the pa
   expect(await told()).toEqual(['GCS 7']);
 });
 
+test('a line of a sheet is of the time that stands in it, though all were written in the morning', async () => {
+  await write([{ Pulse: 34 }]);
+  const [form] = await world.records<{ versions: { fields: object[] }[] }>('ehr', 'custom-forms');
+  const [version] = form!.versions;
+  const time = { code: 'time', label: 'Time', type: 'datetime', section: 'rows' };
+  await world.put('ehr', 'custom-forms', [
+    { _id: 'form', versions: [{ ...version, fields: [time, ...version!.fields] }] },
+  ]);
+  const measured = (hours: number, value: number) => ({ time: hoursAgo(hours), Pulse: value });
+  const after = async (rows: object[]) => {
+    await world.put('ehr', 'custom-form-entries', [{ _id: 'entry', data: { rows } }]);
+    return told();
+  };
+  const ofWard = { patientId: _id, facilityId, kind: 'heart-rate', value: 88, recordedAt: hoursAgo(3) };
+  await world.put('ehr', 'patient-vitals', [{ ...ofWard, _id: 'v' }]);
+  expect(await after([measured(8, 90), measured(5, 34)])).toEqual([]);
+  expect(await after([measured(8, 90), measured(2, 34)])).toEqual(['Heart rate 34 bpm']);
+});
+
 test('a coma that a hospital asks for in words alarms, whatever stands beside it', async () => {
   const sections = [
     { key: 'now', title: 'Observation' },

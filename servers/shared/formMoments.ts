@@ -1,6 +1,8 @@
+import type { FormField } from '#areas/forms/services/formDefinition';
+import { asText } from '#core/kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
-import { momentThere } from '../kit/wallClock';
+import { dayThere, momentThere } from '../kit/wallClock';
 
 /** When somebody did it: what waited for a connection tells, and nobody acts in the future. */
 export function doneAt(told: unknown): string {
@@ -34,6 +36,24 @@ export function observedIn(call: Call, entry: Row, questions: readonly string[] 
     .map(code => Date.parse(String(changes(call).get(`${_id} ${code}`)?.updatedAt)))
     .filter(changed => changed > at + DAY);
   return Math.max(at, ...askedAgain);
+}
+
+const HOUR = DAY / 24;
+const NAMES_TIME =
+  /^\W*(?:date\W+(?:and )?)?(?:time|hour|when)(?: (?:of observation|taken|observed|measured))?\W*$|^\W*(?:observed|taken|measured)(?: at)?\W*$/i;
+
+/**
+ * Of what time a line of a hospital's own sheet is, in milliseconds: many write down in the morning what they have measured at
+ * night. "23:40" that was written at 00:10 is of yesterday.
+ */
+export function lineTime(call: Call, columns: readonly FormField[], line: Fields, written: number): number {
+  const asked = columns.find(({ type, label }) => /time$/.test(type) && NAMES_TIME.test(label));
+  const told = asked && asText(line[asked.code]);
+  if (!told || Number.isNaN(written)) return written;
+  const isOfDay = asked.type === 'time';
+  const at = momentThere(call, isOfDay ? `${dayThere(call, written)}T${told.slice(0, 5)}` : told);
+  if (Number.isNaN(at)) return written;
+  return isOfDay && at > written + HOUR ? at - DAY : Math.min(at, written);
 }
 
 interface Correctable extends Row {

@@ -13,7 +13,7 @@ import type { Row } from '../kit/table';
 import { BUILT_IN_FORMS } from '../sample/formsBuiltIn';
 import type { OwnForm } from '../sample/formsOwn';
 import type { Patient } from '../sample/patients';
-import { observedIn, versionsOfEntry } from './formMoments';
+import { lineTime, observedIn, versionsOfEntry } from './formMoments';
 
 const ASKS = {
   bloodLoss: asksForBloodLoss,
@@ -148,9 +148,12 @@ function inOwn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answer>):
     ...[...sheets].flatMap(key => {
       const lines = versions.map(each => recordsIn(inside(each.data)[key]).length);
       const columns = questions.filter(({ rowsIn }) => rowsIn === key);
-      return recordsIn(data[key]).map((_, place) => {
+      const { fields = [] } = definition ?? {};
+      const beside = fields.find(({ code }) => code === key)?.columns;
+      const all = beside ?? fields.filter(({ section }) => section === key);
+      return recordsIn(data[key]).map((line, place) => {
         const written = versions[lines.findIndex(count => count > place)];
-        const at = Date.parse(String(written?.amendedAt ?? submittedAt)) + place;
+        const at = lineTime(call, all, line, Date.parse(String(written?.amendedAt ?? submittedAt))) + place;
         return {
           id: `${id} ${key} ${place}`,
           ...said(at, given => answersTo(columns, inside(recordsIn(given[key])[place]), read)),
