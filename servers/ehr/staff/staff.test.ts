@@ -323,7 +323,7 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
   expect(await world.records('ehr', 'notifications')).toContainEqual(
     expect.objectContaining({
       title: 'Operations need somebody',
-      message: `${doctor.name} is away: Hernia repair on ${shortDay(day)}`,
+      message: `${doctor.name} is away: Hernia repair on ${shortDay(day)} at 09:00`,
     }),
   );
 

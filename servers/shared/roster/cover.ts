@@ -4,7 +4,7 @@ import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
-import { dayThere, zoneOf } from '#servers/kit/wallClock';
+import { clockThere, dayThere, zoneOf } from '#servers/kit/wallClock';
 import { onCallIn } from '#servers/shared/onCall';
 import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
 import { hospitalClock } from './hospitalClock';
@@ -415,7 +415,7 @@ function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, 
   for (const each of own) team.remove(each._id);
   const operations = [...new Set([...own.map(({ bookingId }) => bookings.need(bookingId)), ...named])];
   const inWords = ({ procedureNameSnapshot, scheduledStart }: Operation) =>
-    `${procedureNameSnapshot ?? 'Operation'} on ${shortDay(dayThere(call, scheduledStart))}`;
+    `${procedureNameSnapshot ?? 'Operation'} on ${shortDay(dayThere(call, scheduledStart))} at ${clockThere(call, scheduledStart)}`;
   if (operations.length > 0)
     tellManagers(
       call,
