@@ -23,6 +23,7 @@ import { notify, peopleWith } from '#servers/shared/notifications';
 import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
 import { needAlive, presentEncounter } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
+import { livePlaces } from '#servers/shared/roster/book';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { isActiveStaff, leaveOn, refuseLeft } from '#servers/shared/staffPerson';
 import { leaveAsRead } from '#servers/shared/staffRights';
@@ -320,17 +321,26 @@ function sessionsOf(id: string, startTime: string, endTime: string) {
   return parts.map(([start, end]) => ({ id: `${id} ${start}`, startTime: start, endTime: end }));
 }
 
-/** When a doctor can be booked on a weekday, by their consulting hours, else by their usual week; nothing where neither is known. */
-function bookableOn(call: Call, doctor: DoctorHours & { userId: string }, weekday: Weekday) {
+/**
+ * When a doctor can be booked on a weekday: by their consulting hours, else by their usual week, and on a day that is off in
+ * it by the roster; nothing where none is known.
+ */
+function bookableOn(
+  call: Call,
+  doctor: DoctorHours & { userId: string },
+  weekday: Weekday,
+  rostered: readonly Hours[],
+) {
   const { workingDays = [], startTime = '08:00', endTime = '16:00', availability: week } = doctor;
   const own = call.table<OwnHours>('availability').get(doctor.userId)?.days;
   if (own) {
     const { enabled, start = startTime, end = endTime } = own[weekday] ?? {};
     return enabled ? [{ startTime: start, endTime: end }] : [];
   }
-  if (workingDays.length === 0 && !week) return undefined;
+  if (workingDays.length === 0 && !week) return rostered.length > 0 ? rostered : undefined;
   // A morning round and an evening clinic are two stretches of one day.
-  return resolveDayShift(undefined, { ...doctor, startTime, endTime }, weekday).blocks;
+  const { blocks } = resolveDayShift(undefined, { ...doctor, startTime, endTime }, weekday);
+  return blocks.length > 0 ? blocks : rostered;
 }
 
 interface Hours {
@@ -365,9 +375,16 @@ function availability(call: Call) {
     .by('role', 'Doctor')
     .filter(each => isActiveStaff(each) && each.facilityIds.includes(call.facilityId))
     .filter(each => !call.query.providerId || each.userId === call.query.providerId);
+  const places = livePlaces(call, day => day === date);
   return doctors.map(row => {
     const { workingDays, startTime, endTime, availability: week, ...doctor } = row;
-    const usual = bookableOn(call, row, weekday);
+    const rostered = places.filter(place => place.assignedNurseId === doctor._id);
+    const usual = bookableOn(
+      call,
+      row,
+      weekday,
+      rostered.map(place => place.shiftDefinition),
+    );
     const hours = withOwnSlots(call, doctor.userId, date, usual);
     const leave = leaveOn(call, doctor, date);
     const booked = rowsFor(call, { providerId: doctor.userId }, { date, tz }).length;

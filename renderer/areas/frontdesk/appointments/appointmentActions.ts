@@ -2,6 +2,7 @@ import { isNobodyElse } from '#areas/patients/shared/OtherRecords';
 import { isVisitEndMeant } from '#areas/patients/shared/openDangers';
 import { timeNow } from '#core/kit/dates';
 import type { Question } from '#ui/dialogs/usePrompt';
+import { patientNumber } from '#ui/people/patientFacts';
 import { duplicateQuery } from '../booking/callInRules';
 import { type Appointment, appointmentsService, whileAsShown } from '../services/appointmentsService';
 import type { AppointmentActions } from '../shared/appointmentRules';
@@ -36,7 +37,7 @@ const step = (call: (id: string) => Promise<Appointment>, status: string, words:
 });
 
 const whichOne = (appointment: Appointment) =>
-  [dateAndTime(appointment), appointment.doctorName].filter(Boolean).join(', ');
+  [patientNumber(appointment), dateAndTime(appointment), appointment.doctorName].filter(Boolean).join(', ');
 
 function movedBack(appointment: Appointment): string {
   const name = resolvePatientName(appointment);

@@ -2,12 +2,13 @@ import { Alert, Button, SimpleGrid, Stack, Switch, Textarea, TextInput } from '@
 import { IconAlertTriangle, IconCalendarX } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
+import { DoctorAwayNotice } from '#areas/patients/shared/care-team/DoctorAwayNotice';
 import { today } from '#core/kit/dates';
 import { useInSight } from '#ui/data/useInSight';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { patientName } from '#ui/people/patientFacts';
-import { doctorAvailabilityMessage } from '../shared/doctorDayRules';
+import { doctorAvailabilityMessage } from '../services/doctorAway';
 import { LoadedSelect } from '../shared/LoadedSelect';
 import { BookingTimesFields } from './BookingTimesFields';
 import { PaymentField, ReminderField, VillageField } from './contactFields';
@@ -86,7 +87,9 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
           {!draft.isWalkIn && <TypePicker value={draft.type} onChange={type => change({ type })} />}
         </SimpleGrid>
         <DoctorFields form={form} />
-        {!draft.isWalkIn && (
+        {draft.isWalkIn ? (
+          <DoctorAwayNotice providerId={draft.providerId} doctorName={form.doctor?.label} />
+        ) : (
           <BookingTimesFields
             value={draft}
             onChange={change}

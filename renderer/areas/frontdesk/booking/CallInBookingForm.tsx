@@ -7,7 +7,7 @@ import { today } from '#core/kit/dates';
 import { useInSight } from '#ui/data/useInSight';
 import { DateInput } from '#ui/inputs/DateInput';
 import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
-import { doctorAvailabilityMessage } from '../shared/doctorDayRules';
+import { doctorAvailabilityMessage } from '../services/doctorAway';
 import { LoadedSelect } from '../shared/LoadedSelect';
 import { BookingTimesFields } from './BookingTimesFields';
 import { PaymentField, ReminderField, VillageField } from './contactFields';

@@ -2,7 +2,7 @@ import { type Duplicate, platformIdOf } from '#areas/patients/services/patient';
 import { digitsOf } from '#areas/patients/shared/phoneNumbers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { CallBooking } from '../services/appointment';
-import { doctorAvailabilityMessage } from '../shared/doctorDayRules';
+import { doctorAvailabilityMessage } from '../services/doctorAway';
 import {
   type BookingFacts,
   type BookingTimes,

@@ -7,6 +7,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
 import type { NewAppointment } from '../services/appointment';
+import { useDoctorDay } from '../services/useDoctorDay';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import { addMinutesToTime } from '../shared/doctorDayRules';
 import {
@@ -20,7 +21,6 @@ import {
   newBooking,
   noTimes,
 } from './bookingRules';
-import { useDoctorDay } from './useDoctorDay';
 
 export type SubmitBooking = (request: NewAppointment, display: BookingDisplay) => Promise<unknown>;
 

@@ -5,6 +5,7 @@ import { dialCodeOf, digitsOf } from '#areas/patients/shared/phoneNumbers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityCountryCode, getFacilityId } from '#core/session/sessionStore';
 import type { CallBooking } from '../services/appointment';
+import { useDoctorDay } from '../services/useDoctorDay';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import { type BookingDisplay, bookingDisplay } from './bookingRules';
 import {
@@ -17,7 +18,6 @@ import {
   withEmailOfCaller,
   withMore,
 } from './callInRules';
-import { useDoctorDay } from './useDoctorDay';
 
 export type SubmitCall = (booking: CallBooking, display: BookingDisplay) => Promise<unknown>;
 

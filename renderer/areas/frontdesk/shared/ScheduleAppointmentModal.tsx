@@ -1,6 +1,7 @@
 import { Group, Select, SimpleGrid, Stack, Switch, Text, Textarea } from '@mantine/core';
 import { useRef, useState } from 'react';
 import type { Patient } from '#areas/patients/services/patient';
+import { DoctorAwayNotice } from '#areas/patients/shared/care-team/DoctorAwayNotice';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
 import { today } from '#core/kit/dates';
 import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
@@ -168,6 +169,11 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
             <TimeInput label="Time" {...field('time')} />
           </SimpleGrid>
         )}
+        <DoctorAwayNotice
+          providerId={providerId}
+          doctorName={doctorName ?? chosen?.label}
+          date={values.scheduledDate}
+        />
         <Textarea
           label="Reason for Visit"
           placeholder="Optional reason for visit"

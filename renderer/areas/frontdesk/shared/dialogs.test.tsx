@@ -90,6 +90,7 @@ test('assigning without the server: the clinician’s own department, and nothin
 test('booking for a known patient: a walk-in is here now and waits for its doctor’s department', async () => {
   const onBooked = vi.fn();
   const started = Date.now();
+  await world.put('ehr', 'availability', [{ _id: String(doctor.userId), days: {} }]);
   await render(
     <VeltoProvider>
       <ScheduleAppointmentModal
@@ -107,6 +108,7 @@ test('booking for a known patient: a walk-in is here now and waits for its docto
   await page.getByRole('switch', { name: 'Walk-in Appointment' }).click();
   await page.getByRole('combobox', { name: 'Provider' }).click();
   await page.getByRole('option', { name: String(doctor.name) }).click();
+  await expect.element(page.getByText(`${doctor.name} does not work on`)).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
   await button('Book Appointment').click();
   await vi.waitFor(() => expect(onBooked).toHaveBeenCalledOnce());

@@ -1,4 +1,4 @@
-import { parseDay, timeNow, today, weekdayName } from '#core/kit/dates';
+import { timeNow, today } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { BookingType, DoctorAvailability, DoctorSession } from '../services/appointment';
 
@@ -47,30 +47,6 @@ export function sessionEndFor(time: string, blocks: readonly DoctorSession[]): s
     .filter(end => end > time)
     .sort();
   return around?.end ?? next ?? addMinutesToTime(time, 60);
-}
-
-/** A doctor whose hours nobody has entered is not said to be away. */
-export const isNonWorkingDay = (day: DoctorAvailability | undefined): boolean =>
-  day?.isWorkingDay === false && day.hasSchedule !== false;
-
-/** Why a doctor cannot be booked on a day, or nothing. */
-export function doctorAvailabilityMessage(
-  day: DoctorAvailability | undefined,
-  doctorName: string | undefined,
-  date: string | undefined,
-): string | undefined {
-  if (!day || !date) return undefined;
-  const name = doctorName || 'This doctor';
-  const instead = '— please pick a different doctor or date.';
-  if (day.isOnLeave) {
-    const parts = date.split('-');
-    const shown = parts.length === 3 ? parts.reverse().join(' / ') : '';
-    const reason = day.leaveReason ? ` (${day.leaveReason})` : '';
-    return `${name} is on leave on ${shown}${reason} ${instead}`;
-  }
-  const asked = parseDay(date);
-  if (!asked || !isNonWorkingDay(day)) return undefined;
-  return `${name} does not work on ${weekdayName(asked)}s ${instead}`;
 }
 
 export interface SessionCard {

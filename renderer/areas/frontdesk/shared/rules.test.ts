@@ -5,10 +5,10 @@ import {
   NO_DEPARTMENT,
 } from '#areas/patients/shared/care-team/assignDepartmentRules';
 import { appointmentOf, doctorAvailabilityOf } from '../services/appointment';
+import { doctorAvailabilityMessage } from '../services/doctorAway';
 import { getAppointmentActions } from './appointmentRules';
 import {
   addMinutesToTime,
-  doctorAvailabilityMessage,
   minutesBetween,
   sessionCards,
   sessionEndFor,

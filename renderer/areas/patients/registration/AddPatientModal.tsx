@@ -11,6 +11,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { patientAge } from '#ui/people/patientFacts';
+import { DoctorAwayNotice } from '../shared/care-team/DoctorAwayNotice';
 import { diagnosisText } from '../shared/diagnosis/listedDiagnosis';
 import { type AddedPatient, setLastAddedPatient } from '../shared/lastAddedPatient';
 import { usePresentVisit } from '../shared/usePresentVisit';
@@ -113,12 +114,16 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
       const { body, localOnlyFields } = appointmentRequest(appointment, patient, doctor, facility);
       await appointmentsService.create(body, { localOnlyFields });
       const start = startOf(appointment);
-      setBooked(appointment.time ? formatDateTime(start) : formatDay(start));
+      const when = appointment.time ? formatDateTime(start) : formatDay(start);
+      setBooked(appointment.isWalkIn ? `Walk-in, waits since ${formatTime(start)}` : `Appointment: ${when}`);
       setStep(4);
     },
     { failed: 'Failed to schedule appointment. Please try again.' },
   );
 
+  const away = (date?: string) => (
+    <DoctorAwayNotice providerId={doctor?.userId ?? ''} doctorName={doctor?.name} date={date} />
+  );
   const isNew = registration.tab === 'new';
   const isAsking = registration.duplicates.length > 0;
   const steps: Record<number, Step> = {
@@ -155,6 +160,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
             department={department}
             onDepartment={setDepartment}
           />
+          {!isInside && away()}
         </>
       ),
       submit: () => assign.run(doctor),
@@ -181,6 +187,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
             }}
             departments={departments.data ?? []}
           />
+          {away(appointment.date)}
         </>
       ),
       submit: () => book.run(),
@@ -228,7 +235,9 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
       </ol>
       {step > 1 && step < 4 && patient && (
         <Text size="sm" c="dimmed" mb="md">
-          {[patient.name, patient.veltoId, patientAge(patient)].filter(Boolean).join(' · ')}
+          {[patient.name, patient.veltoId, patientAge(patient), step === 3 && `Doctor: ${patient.doctor}`]
+            .filter(Boolean)
+            .join(' · ')}
         </Text>
       )}
       {step > 1 && notice && isNew && <NotTakenOver form={registration.form} />}
@@ -279,7 +288,7 @@ interface FinishedProps {
   patient: AddedPatient;
   /** For somebody who was registered before. */
   notice?: AddedToFacility;
-  /** When the first appointment is. */
+  /** What the first appointment is. */
   booked: string;
 }
 
@@ -297,7 +306,7 @@ function Finished({ patient, notice, booked }: FinishedProps) {
         {patient.name} {outcome}
       </Text>
       <Text c="dimmed">{facts.filter(Boolean).join(' · ')}</Text>
-      <Text>{booked ? `Appointment: ${booked}` : 'No appointment was booked'}</Text>
+      <Text>{booked || 'No appointment was booked'}</Text>
       {patient._isLocal && (
         <Text size="sm" c="yellow.8">
           Saved on this device. The Velto ID comes once the server has been reached.

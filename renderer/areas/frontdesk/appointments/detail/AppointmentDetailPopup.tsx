@@ -42,7 +42,9 @@ export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
       <ActionError of={actions} />
       <Group gap="sm" mb="md">
         <Text size="sm" c="dimmed">
-          {[appointment.veltoId || '—', ...personFacts(appointment)].filter(Boolean).join(' · ')}
+          {[appointment.veltoId || (isCaller ? '' : '—'), ...personFacts(appointment)]
+            .filter(Boolean)
+            .join(' · ')}
         </Text>
         {isCaller ? (
           <Tag color="critical">Call-In · Not Registered</Tag>

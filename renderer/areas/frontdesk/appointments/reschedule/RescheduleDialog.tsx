@@ -6,10 +6,11 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { askPerson } from '#ui/dialogs/usePrompt';
+import { patientNumber } from '#ui/people/patientFacts';
 import { BookingTimesFields } from '../../booking/BookingTimesFields';
-import { useDoctorDay } from '../../booking/useDoctorDay';
 import type { Appointment } from '../../services/appointment';
-import { doctorAvailabilityMessage } from '../../shared/doctorDayRules';
+import { doctorAvailabilityMessage } from '../../services/doctorAway';
+import { useDoctorDay } from '../../services/useDoctorDay';
 import { resolvePatientName, shownDoctor } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
 import { loadProviderShifts } from './loadProviderShifts';
@@ -56,7 +57,7 @@ export function RescheduleDialog({ appointment, reschedule, onDone, onClose }: R
   return (
     <FormDialog
       title="Reschedule"
-      sub={`${name} · ${shownDoctor(appointment)}`}
+      sub={[name, patientNumber(appointment), shownDoctor(appointment)].filter(Boolean).join(' · ')}
       size={640}
       draft={draft}
       submit="Reschedule"

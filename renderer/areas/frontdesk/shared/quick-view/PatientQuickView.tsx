@@ -164,8 +164,8 @@ const FACTS: readonly Fact[] = [
   {
     label: 'Past medicines',
     value: record => record.pastMedications,
-    none: 'None',
-    from: ['patient', 'summary'],
+    none: 'None recorded',
+    from: ['orders'],
   },
   { label: 'Phone', value: record => record.phoneNumber, from: ['patient', 'summary'] },
   { label: 'Lives in', value: record => record.location, from: ['patient', 'summary'] },

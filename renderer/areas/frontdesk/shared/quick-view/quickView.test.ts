@@ -83,9 +83,14 @@ test('shows what can be loaded and says what could not', async () => {
   });
 });
 
-test('a medicine that two orders name stands there once', () => {
+test('a medicine that two orders name stands there once, and one that was stopped among the past ones', () => {
   const orders = ['Paracetamol', 'amoxicillin', 'paracetamol'].map(medicationName =>
     medicationOrderOf({ medicationName, status: 'active' }),
   );
-  expect(buildQuickView({ orders }).medications).toBe('Paracetamol, amoxicillin');
+  const stopped = medicationOrderOf({ medicationName: 'warfarin', status: 'discontinued' });
+  expect(buildQuickView({ orders: [...orders, stopped] })).toMatchObject({
+    medications: 'Paracetamol, amoxicillin',
+    pastMedications: 'warfarin',
+  });
+  expect(buildQuickView({ orders: [stopped] }).medications).toBe('None current');
 });

@@ -1,6 +1,6 @@
 import { getBrowserTz } from '#core/http/apiClient';
 import { useLoaded } from '#ui/data/useLoaded';
-import { appointmentsService } from '../services/appointmentsService';
+import { appointmentsService } from './appointmentsService';
 
 /** A doctor's working hours and leave on one day; nothing while nobody knows them. */
 export function useDoctorDay(providerId: string, date: string) {
