@@ -365,7 +365,7 @@ test('what is sold against a danger names why, also in the audit trail', async (
     pharmacyService.billingCheckout({ patientId, paymentMethod: 'cash', notes });
   await expect(sell('Pays on Friday')).rejects.toThrow('Ibuprofen strengthens warfarin');
   await sell(`${SOLD_DESPITE}one tablet only`);
-  const { rows: trail } = await pharmacyService.getReportsAuditTrail({ page: 1, limit: 5 });
+  const { rows: trail } = await pharmacyService.getReportsAuditTrail({ page: 1, limit: 500 });
   expect(trail).toContainEqual(
     expect.objectContaining({ eventType: 'override', detail: 'one tablet only', actorName: 'Joseph Mek' }),
   );

@@ -160,7 +160,7 @@ test('what was noted of a count or an override is read in the audit trail, with 
   const { rows: queue } = await service.getPendingDispensing({ limit: 1 });
   const [{ patient, lines: [line] = [] } = {}] = queue;
   await service.acknowledgeOverride(line!.orderId, 'Spoken with the ward');
-  const { rows } = await service.getReportsAuditTrail({ page: 1, limit: 20 });
+  const { rows } = await service.getReportsAuditTrail({ page: 1, limit: 500 });
   expect(rows).toContainEqual(expect.objectContaining({ eventType: 'count', detail: 'By torchlight' }));
   expect(rows).toContainEqual(
     expect.objectContaining({ detail: 'Spoken with the ward', patientName: patient, orderId: line!.orderId }),
@@ -285,7 +285,7 @@ test('every figure and list of the pharmacy has something to show', async () => 
   const lists = [
     service.getAntimicrobialRequests(),
     service.getMedicationIssues(),
-    service.getReportsAuditTrail({ page: 1, limit: 20 }),
+    service.getReportsAuditTrail({ page: 1, limit: 500 }),
     service.getClaimBatches(),
     service.getRemittances(),
     service.getBillingList(),

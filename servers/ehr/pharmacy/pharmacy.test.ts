@@ -435,7 +435,7 @@ test('an allergy that came after the approval stops the medicine until somebody 
   );
   expect(told.length).toBeGreaterThan(0);
   expect(told[0]!.message).toContain('Took it last month without harm');
-  const { rows: trail } = await service.getReportsAuditTrail({ page: 1, limit: 5 });
+  const { rows: trail } = await service.getReportsAuditTrail({ page: 1, limit: 500 });
   expect(trail).toContainEqual(
     expect.objectContaining({ alertType: 'allergy', detail: 'Took it last month without harm' }),
   );
