@@ -487,9 +487,9 @@ test('medicines against HIV that nobody has sent to the pharmacy wait on the Tre
   expect(await waiting()).toEqual([]);
   const made = await clinic.saveHivVisit(art, _id, undefined, { ...visit, visitDate: today() });
   const visitId = String(made.id);
-  expect(await waiting()).toEqual(['tenofovir, lamivudine, dolutegravir, 30 days']);
+  expect(await waiting()).toEqual(['Tenofovir, lamivudine, dolutegravir, 30 days']);
   await clinic.saveHivVisit(art, _id, visitId, { ...visit, daysDispensed: 90, visitDate: today() });
-  expect(await waiting()).toEqual(['tenofovir, lamivudine, dolutegravir, 90 days']);
+  expect(await waiting()).toEqual(['Tenofovir, lamivudine, dolutegravir, 90 days']);
   const signed = await saying(clinic.signHivVisit(art, _id, visitId, {}));
   expect(warningsOf(signed).join()).toContain('NOT sent to the pharmacy');
   await clinic.prescribeHiv(art, _id, visitId, { items: ['art'] });
