@@ -1,6 +1,6 @@
 import { nameWithMark } from '#core/display/babies';
 import { asText, firstOf } from '#core/kit/answers';
-import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
+import { type DateValue, type DayStyle, dateOnly, formatDay } from '#core/kit/dates';
 import { type PatientLike, patientAge, patientNumber } from './patientFacts';
 
 /** What tells one patient from another, as far as the record has it. */
@@ -16,11 +16,22 @@ export interface IdentifiedPatient extends PatientLike {
   pregnancy?: unknown;
 }
 
+const birthDay = ({ dateOfBirth, dob }: IdentifiedPatient) =>
+  dateOnly(firstOf(dateOfBirth, dob) as DateValue);
+
+/** For papers: "12 May 1980", or "about 1980" where the day was reckoned from a stated age. */
+export function birthOnPaper(patient: IdentifiedPatient, style: DayStyle): string {
+  const born = birthDay(patient);
+  return born && patientAge(patient).startsWith('≈')
+    ? `about ${born.slice(0, 4)}`
+    : formatDay(born, style, '');
+}
+
 /** "12 May 1980 (44 y)", "≈ 45 y" for a guess, "Age not known". */
 export function patientBirth(patient: IdentifiedPatient): string {
   const age = patientAge(patient);
   const isGuess = age.startsWith('≈');
-  const born = dateOnly(firstOf(patient.dateOfBirth, patient.dob) as DateValue);
+  const born = birthDay(patient);
   if (!born || isGuess) return age || 'Age not known';
   return `${formatDay(born, 'short')}${age && ` (${age})`}`;
 }

@@ -83,6 +83,10 @@ test('an invoice that was written for the wrong patient takes the name of the ri
   const patient = (await world.records('ehr', 'patients')).find(each => each._id === patientId)!;
   const { data } = await ask('PATCH', `/invoices/${_id}`, { patientId });
   expect(data).toMatchObject({ patientId, patientName: patient.fullName, mrn: patient.mrn });
+  // A guessed birth date must not be read out at the counter as theirs.
+  await world.put('ehr', 'patients', [{ _id: String(patientId), dateOfBirthEstimated: true }]);
+  const read = await ask('GET', `/invoices/${_id}`);
+  expect(read.data.patient).toMatchObject({ dateOfBirth: patient.dateOfBirth, dateOfBirthEstimated: true });
 });
 
 test('a stay without any charge has an account, and its invoice holds the days in bed', async () => {

@@ -714,11 +714,12 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   );
   ehr.get('/patients/:id/health-id-card', call => {
     const patient = needPatient(call);
-    const { nhid, fullName, dateOfBirth, gender, nationality, profilePhoto } = patient;
+    const { nhid, fullName, dateOfBirth, dateOfBirthEstimated, gender, nationality, profilePhoto } = patient;
     return {
       nhid,
       fullName,
       dateOfBirth,
+      dateOfBirthEstimated,
       gender,
       nationality,
       profilePhoto,

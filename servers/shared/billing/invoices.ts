@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { withUnread } from '../asRead';
 import { visitAsRead } from '../recordRows';
+import { shownPatient } from '../shownPatient';
 import { cents, type Line, money, reckon } from './money';
 
 export interface Invoice {
@@ -271,23 +272,8 @@ export function writeInvoice(
 
 /** Of a patient what tells them from others of the same name. */
 export function whoIs(call: Call, patientId: unknown): Fields | undefined {
-  const patient = call.table<Patient>('patients').get(patientId);
-  if (!patient) return undefined;
-  const { _id, id, firstName, lastName, fullName, gender, dateOfBirth, mrn, veltoId, phoneNumber } = patient;
-  const { isDeceased, deceasedDate } = patient;
-  return {
-    _id,
-    id,
-    firstName,
-    lastName,
-    name: fullName,
-    gender,
-    dateOfBirth,
-    mrn,
-    veltoId,
-    phoneNumber,
-    ...(isDeceased && { isDeceased, deceasedDate }),
-  };
+  const shown = shownPatient(call, patientId);
+  return shown && { ...shown, phoneNumber: call.table<Patient>('patients').get(patientId)?.phoneNumber };
 }
 
 /** Rows of money are looked for by their own texts, and by the name that their patient has now. */

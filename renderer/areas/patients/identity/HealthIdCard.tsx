@@ -1,5 +1,6 @@
 import { IconBuildingHospital, IconDeviceMobile, IconFileText, IconShieldCheck } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
+import { birthOnPaper } from '#ui/people/patientIdentity';
 import { CARD_ID, cardPhoto } from './cardOutput';
 import { capitalized, cardDate, cardInitials, type HealthIdCardData, qrTextOf } from './healthIdRules';
 import './health-id.css';
@@ -69,7 +70,7 @@ export function HealthIdCard({ card }: { card: HealthIdCardData }) {
   const [broken, setBroken] = useState<string>();
   const facts = [
     ['Full Name', card.fullName || 'N/A'],
-    ['Date of Birth', cardDate(card.dateOfBirth)],
+    ['Date of Birth', birthOnPaper(card, 'short') || 'N/A'],
     ['Gender', capitalized(card.gender) || 'N/A'],
     ['Valid Until', cardDate(card.validUntil)],
     ['Nationality', card.nationality || 'N/A'],

@@ -8,6 +8,7 @@ export interface HealthIdCardData {
   nhid?: string;
   fullName?: string;
   dateOfBirth?: string;
+  dateOfBirthEstimated?: boolean;
   gender?: string;
   nationality?: string;
   /** The name of the facility that issues it. */

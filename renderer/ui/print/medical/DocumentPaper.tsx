@@ -1,7 +1,8 @@
 import type { Ref } from 'react';
-import { asText, firstOf } from '#core/kit/answers';
+import { asText } from '#core/kit/answers';
 import { formatDay, parseMoment, today } from '#core/kit/dates';
 import { patientAge, patientNumber } from '../../people/patientFacts';
+import { birthOnPaper } from '../../people/patientIdentity';
 import { Letterhead } from '../Letterhead';
 import {
   type DocumentSubject,
@@ -28,7 +29,7 @@ interface DocumentPaperProps {
 export function DocumentPaper(props: DocumentPaperProps) {
   const { ref, document, about, values, notes, signature, clinician, day = today() } = props;
   const { patient, patientName } = about;
-  const born = formatDay(asText(firstOf(patient.dateOfBirth, patient.dob)).slice(0, 10), 'long', '');
+  const born = birthOnPaper(patient, 'long');
   const particulars = [
     ['Patient', patientName],
     ['Number', patientNumber(patient)],
