@@ -77,5 +77,9 @@ test.each([
 
 test('what became of a form that a department asked for is read among its forms', () => {
   const notice = { type: 'administrative', data: { subtype: 'form', departmentId: 'dental' } };
-  expect(noticePlace(notice, [own!, other!])).toMatchObject({ departmentId: 'dental', screen: 'forms' });
+  expect(noticePlace(notice, [own!, other!])).toEqual({
+    departmentId: 'dental',
+    screen: 'forms',
+    asked: { requests: 'all' },
+  });
 });

@@ -116,7 +116,7 @@ export function noticePlace(notice: Fields, departments: readonly MyDepartment[]
     return department && { departmentId: department._id, screen: 'referrals', asked: { referralId } };
   }
   if (notice.type === 'administrative' && subtype === 'form')
-    return about && { departmentId: about._id, screen: 'forms', asked: {} };
+    return about && { departmentId: about._id, screen: 'forms', asked: { requests: 'all' } };
   // A single patient is opened instead.
   if (notice.type !== 'department' || !about || notifiedPatient(notice)) return undefined;
   // The clinic's register has its monthly return beside it.

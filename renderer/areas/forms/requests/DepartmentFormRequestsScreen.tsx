@@ -3,6 +3,7 @@ import { IconPaperclip, IconPlus } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
 import { statusOf } from '#core/http/ApiError';
+import type { Fields } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -30,6 +31,8 @@ import './requests.css';
 interface DepartmentFormRequestsScreenProps {
   departmentId: string;
   departmentName?: string;
+  /** `requests: 'all'` also shows those that were answered: a notice leads to one of them. */
+  asked?: Fields;
 }
 
 /** What became of a request, as its department reads it. */
@@ -43,8 +46,13 @@ function outcomeOf(request: FormRequest): string {
 
 /** The forms that a department has asked the facility to build. */
 export function DepartmentFormRequestsScreen(props: DepartmentFormRequestsScreenProps) {
-  const { departmentId, departmentName } = props;
+  const { departmentId, departmentName, asked } = props;
   const [filter, setFilter] = useState<'open' | 'all'>('open');
+  const [answered, setAnswered] = useState<Fields>();
+  if (asked !== answered) {
+    setAnswered(asked);
+    if (asked?.requests === 'all') setFilter('all');
+  }
   const [isAsking, setAsking] = useState(false);
   const [notice, setNotice] = useState('');
   const loaded = useLoaded({
