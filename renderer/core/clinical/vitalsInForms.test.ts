@@ -28,7 +28,8 @@ test('a pressure is typed as it is said, and what asks for something else is non
   for (const label of [
     'Fetal heart rate',
     'Pulse (target)',
-    'Fridge temperature',
+    'Pulse pressure',
+    'Air temperature',
     'Highest temperature',
     'Sat',
   ])

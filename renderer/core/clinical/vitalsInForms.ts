@@ -8,28 +8,29 @@ interface Asked {
 }
 
 /** "Oxygen saturation (SpO₂)" names it twice. */
-const named = (names: string) =>
-  new RegExp(`^(?:(?:${names})(?: rate| bp| blood pressure| pressure)?(?: |$))+$`);
+const named = (names: string) => new RegExp(`^(?:(?:${names})(?: |$))+$`);
+const ofPressure = (half: string) =>
+  named(`${half.charAt(0)}bp|${half}(?: bp| blood pressure| pressure)?|(?:bp|blood pressure) ${half}`);
 
 /** How hospitals name what they measure, and what somebody can have; whatever says more may ask for something else. */
 const VITALS: readonly [kind: string, label: RegExp, least: number, most: number][] = [
-  ['heart-rate', named('pulse|heart rate|hr'), 15, 300],
+  ['heart-rate', named('pulse(?: rate)?|heart rate|hr'), 15, 300],
   [
     'respiratory-rate',
-    named('resp(?:irat(?:ory|ion))? rate|resp(?:iration)?s?|breathing|breaths|rr'),
+    named('resp(?:irat(?:ory|ion))? rate|resp(?:iration)?s?|breathing(?: rate)?|breaths|rr'),
     2,
     150,
   ],
   ['oxygen-saturation', named('sp?[ao]o?2|(?:o2|oxygen) sat(?:uration|s)?|saturation|sats'), 30, 100],
   ['temperature', named('temp(?:erature)?'), 25, 45],
-  ['systolic', named('sbp|systolic|(?:bp|blood pressure) systolic'), 30, 300],
-  ['diastolic', named('dbp|diastolic|(?:bp|blood pressure) diastolic'), 10, 200],
+  ['systolic', ofPressure('systolic'), 30, 300],
+  ['diastolic', ofPressure('diastolic'), 10, 200],
 ];
 const PRESSURE = /^(?:bp|blood pressure)$/;
 
 /** In which unit, where and how it is measured: "Pulse (bpm)", "Axillary temperature, °C", "SpO₂ on room air". */
 const BESIDE =
-  /\b(?:in|per minute|bpm|beats|mm ?hg|degrees|celsius|fahrenheit|[cf]|body|axillary|axilla|oral|rectal|tympanic|(?:on |in )?(?:room )?air|on oxygen|sitting|lying|(?:left|right) arm)\b/g;
+  /\b(?:in|per minute|bpm|beats|mm ?hg|degrees|celsius|fahrenheit|[cf]|body|axillary|axilla|oral|rectal|tympanic|(?:(?:on|in) (?:room )?|room )air(?! temp)|on oxygen|sitting|lying|(?:left|right) arm)\b/g;
 
 const nameOf = ({ label }: Asked) =>
   asText(label)
@@ -46,7 +47,7 @@ const kindOf = (field: Asked) => VITALS.find(([, label]) => label.test(nameOf(fi
 
 /** What a doctor wants to be called for, or what a machine is told to do, nobody has measured. */
 const IS_NO_READING =
-  /target|goal|limit|settings?\b|average|\bmean\b|highest|maximum|normal|expected|\b(?:notify|inform|call|if)\b|\blast\b|donor/i;
+  /target|goal|limit|settings?\b|highest|maximum|\b(?:average|mean|normal|expected|notify|inform|call|if|donor|last (?:visit|admission|time))\b/i;
 
 /** Whether a hospital's own question is for a vital sign of now. */
 export const asksForVital = (field: Asked, part = ''): boolean =>
