@@ -122,7 +122,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
   );
 
   const away = (date?: string) => (
-    <DoctorAwayNotice providerId={doctor?.userId ?? ''} doctorName={doctor?.name} date={date} />
+    <DoctorAwayNotice providerId={doctor?.userId ?? ''} doctorName={doctor?.name} date={date} mt="md" />
   );
   const isNew = registration.tab === 'new';
   const isAsking = registration.duplicates.length > 0;
