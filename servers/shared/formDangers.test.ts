@@ -150,10 +150,27 @@ test('a coma alarms in each line of a table, typed, chosen or counted', async ()
   expect(await after({ level: 'awake', gcs: '15/15' })).toEqual([]);
 });
 
+/** What the doctor hears, and takes note of. */
+async function hear(): Promise<string[]> {
+  const { data } = await apiClient.get<{ data: { id: string; title: string }[] }>(
+    `/dashboard/alerts/user/${doctorId}`,
+  );
+  for (const { id } of data)
+    await apiClient.patch(`/dashboard/alerts/${encodeURIComponent(id)}/acknowledge`, {});
+  return data.map(({ title }) => title);
+}
+
+test('a form that repeats what was just measured alarms nobody anew', async () => {
+  const ofWard = { patientId: _id, facilityId, kind: 'heart-rate', value: 34, recordedAt: hoursAgo(1.5) };
+  await world.put('ehr', 'patient-vitals', [{ ...ofWard, _id: 'v' }]);
+  expect(await hear()).toEqual(['Heart rate 34 bpm']);
+  await write([{ Pulse: 34 }], 1);
+  expect(await hear()).toEqual([]);
+  await write([{ Pulse: 34 }], 0);
+  expect(await hear()).toEqual(['Heart rate 34 bpm']);
+});
+
 test('a sheet that is filled each hour alarms when somebody is worse, not with each line', async () => {
-  const alerts = async () =>
-    (await apiClient.get<{ data: { id: string; title: string }[] }>(`/dashboard/alerts/user/${doctorId}`))
-      .data;
   const heard: string[][] = [];
   const scores: number[] = [];
   for (const score of [15, 8, 8, 5, 7, 6]) {
@@ -166,10 +183,7 @@ test('a sheet that is filled each hour alarms when somebody is worse, not with e
       40,
       { _id: `${scores.length}`, ...added },
     );
-    const found = await alerts();
-    heard.push(found.map(({ title }) => title));
-    for (const { id } of found)
-      await apiClient.patch(`/dashboard/alerts/${encodeURIComponent(id)}/acknowledge`, {});
+    heard.push(await hear());
   }
   expect(heard).toEqual([[], ['GCS 8'], [], ['GCS 5'], [], ['GCS 6']]);
 });

@@ -278,6 +278,17 @@ const ofOwnForms = (call: Call, patientId: string): Reading[] =>
     return takeApart({ ...entry, _id: id }, OF_ITSELF, Object.assign({}, ...answers), about);
   });
 
+const HOUR = DAY / 24;
+
+/** Many forms ask once more for what somebody has just measured: the same value is no new reading, and alarms nobody anew. */
+function withoutCopies(inForms: readonly Reading[], measured: readonly Reading[]): Reading[] {
+  const isCopyOf = (form: Reading) => (each: Reading) => {
+    const later = Date.parse(form.recordedAt) - Date.parse(each.recordedAt);
+    return each.kind === form.kind && each.value === form.value && later >= 0 && later < HOUR;
+  };
+  return inForms.filter(form => !measured.some(isCopyOf(form)));
+}
+
 /** What wards, visits, growth charts, triage, intensive care, the newborn unit and forms have measured, whoever may read it. */
 function measuredOf(call: Call, id: string): Reading[] {
   const own = (table: string) => call.table(`ehr:${table}`).by('patientId', id);
@@ -321,15 +332,8 @@ function measuredOf(call: Call, id: string): Reading[] {
         }),
       ),
   );
-  return [
-    ...ofWards,
-    ...ofGrowth,
-    ...ofTriage,
-    ...ofIntensiveCare,
-    ...ofNewbornUnit,
-    ...ofForms(call, id),
-    ...ofOwnForms(call, id),
-  ];
+  const measured = [...ofWards, ...ofGrowth, ...ofTriage, ...ofIntensiveCare, ...ofNewbornUnit];
+  return [...measured, ...withoutCopies([...ofForms(call, id), ...ofOwnForms(call, id)], measured)];
 }
 
 const byTime = (a: Reading, b: Reading) => a.recordedAt.localeCompare(b.recordedAt);

@@ -10,7 +10,7 @@ interface Asked {
 const anyOf = (...words: string[]) => new RegExp(words.join('|'), 'i');
 
 const SELF_HARM = anyOf(
-  String.raw`self[ _-]?(?:harm|injur|poison)|\bdsh\b|suicid|better off dead|not[ _]worth[ _]living`,
+  String.raw`self[ _-]?(?:harm|injur|poison|inflict)|\bdsh\b|suicid|better off dead|not[ _]worth[ _]living`,
   '(?:harm|hurt|kill)(?:ing)?[ _](?:him|her|them|one|your|my)sel',
   '(?:risk|danger|harm)[ _]to[ _](?:the[ _])?(?:one)?self',
   '(?:end|tak)(?:ing)?[ _](?:his|her|their|your|my)[ _](?:own[ _])?life',
