@@ -165,8 +165,10 @@ const dayByDay = (days: readonly string[]): string =>
 /** The desk has to find another doctor, or another day, for those who are booked on days of leave. */
 function tellDesk(call: Call, { userId, name }: Person, { startDate, endDate }: Days): void {
   const booked = call.table<Appointment>('appointments').by('providerId', userId).filter(isOf(call));
+  // Of days that have gone nobody comes any more.
+  const from = [startDate.slice(0, 10), todayOf(call)].sort().at(-1)!;
   const days = daysOf(call, booked.filter(isNotBegun)).filter(
-    day => day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10),
+    day => day >= from && day <= endDate.slice(0, 10),
   );
   if (days.length === 0) return;
   for (const id of peopleWith(call, 'receptionist'))

@@ -45,9 +45,9 @@ export const leaveInOrder = (
 export const emptyShifts = ({ shifts }: LeaveImpactPreview): string[] =>
   shifts
     .filter(({ severity }) => severity === 'critical')
-    .map(
-      ({ shiftDate, shiftLabel, roleRequired }) =>
-        `${weekdayAndDay(shiftDate)}, ${shiftLabel}: ${roleRequired}`,
+    .map(({ shiftDate, shiftLabel, roleRequired }) =>
+      // Whoever is rung last may stand there without a role.
+      [`${weekdayAndDay(shiftDate)}, ${shiftLabel}`, roleRequired].filter(Boolean).join(': '),
     );
 
 export type LeaveDecision = 'approved' | 'approved_pending_cover' | 'rejected';

@@ -118,8 +118,9 @@ test('leave that empties a shift is decided on first', () => {
   const shifts = [
     { shiftDate: '2030-01-04', shiftLabel: 'Night', roleRequired: 'Nurse', severity: 'critical' },
     { shiftDate: '2030-01-05', shiftLabel: 'Night', severity: 'thin' },
+    { shiftDate: '2030-01-06', shiftLabel: 'On call', severity: 'critical' },
   ];
-  expect(emptyShifts(leaveImpactOf({ shifts }))).toEqual(['Fri 4 Jan, Night: Nurse']);
+  expect(emptyShifts(leaveImpactOf({ shifts }))).toEqual(['Fri 4 Jan, Night: Nurse', 'Sun 6 Jan, On call']);
 });
 
 test('leave is worded by its days, and one that is over is past', () => {

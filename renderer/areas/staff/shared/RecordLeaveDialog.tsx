@@ -1,6 +1,6 @@
 import { Alert, Select, Text, Textarea } from '@mantine/core';
 import { getUserDisplayName } from '#core/display/names';
-import { idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -124,7 +124,12 @@ export function RecordLeaveDialog({ of, onClose, onSaved }: RecordLeaveDialogPro
           label="Staff Member"
           required
           placeholder="Search by name, email or employee ID"
-          description={person ? `Leave will be recorded for ${name}.` : undefined}
+          // Two may have the same name, and leave that was recorded stays.
+          description={
+            person
+              ? `Leave will be recorded for ${[name, person.role, person.department].map(asText).filter(Boolean).join(', ')}.`
+              : undefined
+          }
           mb="sm"
           {...draft.field('person')}
         />
