@@ -109,7 +109,7 @@ export function externalCriticals(sample: Sample): object[] {
       name: 'Troponin I',
       value: '3.4',
       unit: 'ng/mL',
-      domain: 'laboratory',
+      domain: 'lab',
       patientId: stay.patientId,
       patientName: patients.get(stay.patientId)?.fullName,
       placerOrderNumber: `EXT-${stay._id.slice(0, 6).toUpperCase()}`,
