@@ -7,7 +7,7 @@ test.each([
     'Prescribed for Lucy Kep',
     'The time is that of sending.',
   ],
-  ['Moved to bed 5. Tell the ward.', 'Moved to bed 5', 'Tell the ward.'],
+  ['Moved to bed 5. Tell the ward. Ring twice.', 'Moved to bed 5', 'Tell the ward. Ring twice.'],
   ['Handed over to Dr. P. Kila', 'Handed over to Dr. P. Kila', ''],
 ])('%s', (said, act, more) => {
   expect(waitingText(said)).toBe(

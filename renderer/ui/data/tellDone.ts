@@ -10,9 +10,9 @@ const FIRST_END = /(?<!\b(?:[A-Z]|Dr|Mr|Mrs|Ms|Prof|St))\.\s+(?=[A-Z])/;
 
 /** What waits in the queue of this device, said of an act: "Note signed". More that was said follows. */
 export function waitingText(what = 'Saved'): string {
-  const [act = '', ...more] = what.split(FIRST_END);
-  const waits = `${act.replace(/\.$/, '')} on this device only. It is sent once there is a connection.`;
-  return [waits, ...more].join(' ');
+  const end = what.search(FIRST_END);
+  const [act, more] = end < 0 ? [what, ''] : [what.slice(0, end), what.slice(end + 1)];
+  return `${act.replace(/\.$/, '')} on this device only. It is sent once there is a connection.${more}`;
 }
 
 /** Nobody may take for done what the server has not heard of. */

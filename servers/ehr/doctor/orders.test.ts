@@ -23,5 +23,7 @@ test('the patient’s nurse hears of a dose that is due at once, and of no other
   const told = (await world.records('ehr', 'notifications')).filter(
     each => each.recipientUserId === nurse.id && each.type === 'medication',
   );
-  expect(told).toMatchObject([{ message: expect.stringMatching(/Esther Waim.*glucose/i) }]);
+  expect(told).toMatchObject([
+    { message: expect.stringMatching(/Esther Waim.*glucose.*Ordered at \d\d:\d\d/i) },
+  ]);
 });

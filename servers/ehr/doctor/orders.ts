@@ -4,7 +4,7 @@ import { paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
-import { todayOf } from '#servers/kit/wallClock';
+import { clockThere, todayOf } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { receiveOrder } from '#servers/shared/laboratory';
@@ -96,11 +96,13 @@ function tellOfDoseNow(call: Call, order: Row): void {
   if (!isNow || !['IPD', 'ED'].includes(String(order.visitType))) return;
   const { patientName, ward, bedNumber } = patientNow(call, order.patientId);
   const who = [patientName, ward, bedNumber].filter(Boolean).join(' · ');
+  // Without a connection somebody may have given it long ago on the doctor's word.
+  const writtenAt = clockThere(call, String(call.body.prescribedAt ?? order.prescribedAt));
   for (const userId of nursesOrCarers(call, order.patientId))
     if (userId !== call.user._id)
       notify(call, userId, {
         title: 'Medicine to give at once',
-        message: `${who}: ${medicineLine(order)}, ordered by ${String(order.doctorName)}`,
+        message: `${who}: ${medicineLine(order)}. Ordered at ${writtenAt} by ${String(order.doctorName)}.`,
         type: 'medication',
         priority: 'urgent',
         patientId: order.patientId,

@@ -4,6 +4,7 @@ import { useId, useMemo } from 'react';
 import { formatPagerPosition, formatTimeAgo, type PatientFlag } from '#areas/nursing/services/patientFlags';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { momentText } from '#core/kit/dates';
+import { kept } from '#ui/page/Rows';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import './patient-flag.css';
 
@@ -32,7 +33,7 @@ const whenOf = ({ flaggedAt }: PatientFlag) => {
 function PlaceOf({ patientId }: { patientId: string }) {
   const row = useMemo(() => ({ _id: patientId }), [patientId]);
   const visit = usePresentVisit(patientId, row);
-  return [visit?.ward, visit?.bed].filter(Boolean).map(part => ` · ${part}`);
+  return kept([visit?.ward, visit?.bed].flatMap(part => (part ? ` · ${part}` : [])).join(''));
 }
 
 /** A nurse asks for a doctor: it stands above everything until somebody has answered. */
