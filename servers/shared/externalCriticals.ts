@@ -58,7 +58,10 @@ export function tellCorrections(
 /** Whoever ordered it hears what has come back since; `order` is as it was before. */
 export function tellArrived(call: Call, order: Row, items: readonly Fields[]): void {
   const known = (order.items as readonly Fields[]).filter(({ result }) => result).map(({ id }) => id);
-  const names = items.filter(({ id, result }) => result && !known.includes(id)).map(({ name }) => name);
+  const come = items.filter(({ id, result }) => result && !known.includes(id));
+  const isDangerous = ({ result }: Fields) => isCritical(result as Fields);
+  tellDangers(call, order, come.filter(isDangerous));
+  const names = come.filter(item => !isDangerous(item)).map(({ name }) => name);
   if (names.length === 0) return;
   const patientName = nameOfOrder(call, order);
   for (const hearer of awaitersOf(call, order))
@@ -71,6 +74,26 @@ export function tellArrived(call: Call, order: Row, items: readonly Fields[]): v
         patientId: order.patientId,
         patientName,
       });
+}
+
+/** Whoever looks after the patient by now hears of it at once, as of what the hospital's own laboratory finds. */
+function tellDangers(call: Call, order: Row, items: readonly Fields[]): void {
+  const told = new Map<string, string[]>();
+  for (const { name, result } of items) {
+    const text = [name, withUnit(result as Fields)].filter(Boolean).join(' ');
+    for (const hearer of hearersOfItem(call, order, name))
+      if (hearer !== call.user._id) told.set(hearer, [...(told.get(hearer) ?? []), text]);
+  }
+  const patientName = nameOfOrder(call, order);
+  for (const [hearer, texts] of told)
+    notify(call, hearer, {
+      title: 'Critical result from outside',
+      message: `${patientName}: ${texts.join(', ')}`,
+      type: 'critical_result',
+      priority: 'urgent',
+      patientId: order.patientId,
+      patientName,
+    });
 }
 
 /** A dangerous result of an outside provider waits until somebody has read it back, a corrected one once more. */

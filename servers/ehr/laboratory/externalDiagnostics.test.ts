@@ -63,20 +63,23 @@ test('a blood count that was typed in wrongly is one notice, with each value', a
   ]);
 });
 
-test('whoever ordered it hears once what has come back from outside', async () => {
+test.each([
+  ['', 'Results from outside are ready'],
+  ['HH', 'Critical result from outside'],
+])('whoever ordered it hears once what has come back from outside, flagged "%s"', async (flag, title) => {
   const { world, enter, doctorId } = await typing();
   const orders = await world.records<Fields & { _id: string; items: Fields[] }>('ehr', 'diagnostic-orders');
   const { _id, items, patientId } = orders.find(
     each => each.doctorId !== doctorId && each.status === 'ordered' && each.items[0]!.domain === 'lab',
   )!;
   const [{ id: itemId, name }] = items as [Fields];
-  await enter(_id, { results: [{ itemId, value: '4' }] });
-  await enter(_id, { results: [{ itemId, value: '4' }] });
+  await enter(_id, { results: [{ itemId, value: '4', flag }] });
+  await enter(_id, { results: [{ itemId, value: '4', flag }] });
   const told = (await world.records('ehr', 'notifications')).filter(each =>
     /from outside/.test(`${each.title}`),
   );
   expect(new Set(told.map(each => each.recipientUserId)).size).toBe(told.length);
   expect(told).toContainEqual(
-    expect.objectContaining({ patientId, message: expect.stringContaining(String(name)) }),
+    expect.objectContaining({ title, patientId, message: expect.stringContaining(String(name)) }),
   );
 });
