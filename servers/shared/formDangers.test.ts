@@ -310,6 +310,8 @@ test('an allergy that a form alone knows of is told until somebody has put it on
   expect(await texts()).toEqual([]);
   await world.put('ehr', 'custom-form-entries', [{ _id: 'entry', data: { allergies: 'Septrin' } }]);
   expect(await texts()).toEqual(['Allergy in a form only: Septrin']);
+  await world.put('ehr', 'custom-forms', [{ _id: 'form', placements: [], restrictedToDepartment: 'clinic' }]);
+  expect(await texts()).toEqual(['Allergy in a restricted form only']);
   await world.put('ehr', 'patients', [{ _id, allergies: ['Co-trimoxazole'] }]);
   expect(await texts()).toEqual([]);
 });

@@ -19,11 +19,13 @@ import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf } from './criticalV
 import { fetalHeartDanger } from './fetalHeart';
 import { answersInForms } from './formNumbers';
 import { isolationNow } from './isolation';
+import { mayRead } from './keptForms';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { birthDayOf, bornAlike, namesakesOfAnyAge, notEndedHere, recordsOfSameNumber } from './namesakes';
 import { isPatientHere } from './patientHere';
 import { allergenOf, allergyEntriesOf, babiesBeside } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
+import type { Entry } from './requiredForms';
 import { treatmentTrialsOf } from './research/unit';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
@@ -94,19 +96,22 @@ const allergiesInForms: Tell = (call, patientId) => {
       .by('patientId' as '_id', patientId)
       .map(allergenOf),
   ];
+  const isKnown = (known: readonly unknown[], name: string) =>
+    known.some(each => isSameAllergy(String(each), name));
   const told = answersInForms(call, patientId, { asked: 'allergies', read: allergiesIn })
-    .flatMap(({ answers }) => answers.flat())
-    .filter((name, at, all) => all.findIndex(other => isSameAllergy(other, name)) === at)
-    .filter(name => !listed.some(known => isSameAllergy(known, name)));
-  return told.length > 0
-    ? [
-        {
-          kind: 'allergy',
-          text: `Allergy in a form only: ${told.join(', ')}`,
-          isUrgent: false,
-        },
-      ]
-    : [];
+    .flatMap(({ id, answers }) => answers.flat().map(name => ({ id, name })))
+    .filter(({ name }) => !isKnown(listed, name));
+  // Its name may tell what a clinic keeps to itself.
+  const isOpen = ({ id }: { id: string }) => {
+    const entry = call.table<Entry>('ehr:custom-form-entries').get(id.split(' ')[0]);
+    return !entry || mayRead(call, entry);
+  };
+  const open = told.filter(isOpen).map(({ name }) => name);
+  const names = open.filter((name, at) => !isKnown(open.slice(0, at), name));
+  return [
+    names.length > 0 && `Allergy in a form only: ${names.join(', ')}`,
+    told.some(({ name }) => !isKnown(names, name)) && 'Allergy in a restricted form only',
+  ].flatMap(text => (text ? { kind: 'allergy', text, isUrgent: false } : []));
 };
 
 const isolation: Tell = (call, patientId) => {
