@@ -1,12 +1,35 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { openWorld } from '#servers/kit/testWorld';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
-test('a doctor who is on the roster of a day off in their week is at work that day', async () => {
-  const world = await openWorld({ sample: true });
+let world: TestWorld;
+let facilityId: string | undefined;
+let read: (path: string) => Promise<Record<string, unknown>[]>;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
   onTestFinished(async () => {
     await world.close();
   });
-  const { token, facilityId } = await world.signIn('frontdesk');
+  const { token, ...session } = await world.signIn('frontdesk');
+  facilityId = session.facilityId;
+  read = async path => {
+    const headers = { authorization: `Bearer ${token}` };
+    const answer = await fetch(`${world.settings.apiBaseUrl}/appointments${path}`, { headers });
+    return ((await answer.json()) as { data: Record<string, unknown>[] }).data;
+  };
+});
+
+test('who is still to come stands before whoever was seen earlier today', async () => {
+  const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+  await world.put('ehr', 'appointments', [
+    { _id: 'seen', status: 'completed', scheduledDate: at(1), facilityId },
+    { _id: 'awaited', status: 'scheduled', scheduledDate: at(2), facilityId },
+  ]);
+  const ids = (await read('/all?limit=1000')).map(each => each._id);
+  expect(ids.indexOf('awaited')).toBeLessThan(ids.indexOf('seen'));
+});
+
+test('a doctor who is on the roster of a day off in their week is at work that day', async () => {
   const doctor = (await world.records('ehr', 'staff')).find(each => each.email === 'doctor@velto.example')!;
   const [saturday, sunday] = ['2030-02-09', '2030-02-10'];
   const shift = { shiftDate: saturday, shiftStart: `${saturday}T08:00:00Z`, status: 'assigned', facilityId };
@@ -15,13 +38,8 @@ test('a doctor who is on the roster of a day off in their week is at work that d
   await world.put('ehr', 'roster-shifts', [
     { _id: 'duty', rosterPeriodId: 'weekend', assignedNurseId: doctor._id, shiftDefinition, ...shift },
   ]);
-  const on = async (date: string) => {
-    const path = `/appointments/doctor-availability?date=${date}&providerId=${doctor.userId}`;
-    const answer = await fetch(`${world.settings.apiBaseUrl}${path}`, {
-      headers: { authorization: `Bearer ${token}` },
-    });
-    return ((await answer.json()) as { data: object[] }).data[0];
-  };
+  const on = async (date: string) =>
+    (await read(`/doctor-availability?date=${date}&providerId=${doctor.userId}`))[0];
   expect(await on(saturday)).toMatchObject({ isWorkingDay: true, sessions: [shiftDefinition] });
   expect(await on(sunday)).toMatchObject({ isWorkingDay: false, sessions: [] });
 });

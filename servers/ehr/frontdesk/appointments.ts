@@ -186,6 +186,12 @@ function book(call: Call, fields: Fields): Fields {
   return shown(call, table(call).add(booking));
 }
 
+/** Those that are still to come or under way stand before what is over, however early that was today. */
+function openFirst(rows: readonly Appointment[]): Appointment[] {
+  const isOver = (row: Appointment) => CLOSED_APPOINTMENT_STATUSES.includes(statusOf(row.status));
+  return [...rows.filter(row => !isOver(row)), ...rows.filter(isOver)];
+}
+
 function step(name: string) {
   const { from, to, stamp } = STEPS[name]!;
   return (call: Call<'id'>) => {
@@ -407,7 +413,7 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
   ehr.sample('appointments', sample => withClinics(sample, appointments(sample)));
   ehr.get('/appointments/all', call =>
     isUnfiltered(call)
-      ? paged(nearestFirst(call), call.query, { show: row => shown(call, row) })
+      ? paged(openFirst(nearestFirst(call)), call.query, { show: row => shown(call, row) })
       : list(call),
   );
   ehr.get('/appointments/all/list', call => {
