@@ -35,12 +35,16 @@ const today = new Date().toISOString().slice(0, 10);
 const month = `from=${today.slice(0, 8)}01&to=${today}`;
 
 test('a report names the numbers that the boards show', async () => {
-  const [beds, board, summary, hospital] = await Promise.all([
+  const [beds, board, summary, hospital, load, present] = await Promise.all([
     dataOf('/reports/bed-occupancy/trend'),
     dataOf('/bed-management/overview'),
     dataOf(`/reports/summary?from=${today}&to=${today}`),
     dataOf('/dashboard/hospital-summary'),
+    dataOf('/reports/staffing-load'),
+    dataOf<Fields[]>('/staff/availability'),
   ]);
+  const atWork = present.filter(({ status }) => status === 'on_shift').map(({ staffId }) => staffId);
+  expect(load.onDuty).toBe(new Set(atWork).size);
   expect([beds.totalBeds, beds.occupiedBeds]).toEqual([board.totalBeds, board.occupiedBeds]);
   // The last day of the course is the present.
   expect((beds.trend as Fields[]).at(-1)).toMatchObject({ date: today, occupied: board.occupiedBeds });

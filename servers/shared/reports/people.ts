@@ -32,7 +32,7 @@ export function rosterCoverage(call: Call, days: ReportDays) {
 const loadOf = (ward: { patients: number; isRostered: boolean; patientsPerNurse: number | null }) =>
   ward.patientsPerNurse ?? (ward.isRostered && ward.patients > 0 ? Number.POSITIVE_INFINITY : -1);
 
-/** Who is at work now, and for how many patients. */
+/** For how many patients those are there whom the rosters have now. */
 export function staffingLoad(call: Call, { today }: ReportDays) {
   const now = new Date().toISOString();
   const people = staffHere(call);
@@ -61,7 +61,6 @@ export function staffingLoad(call: Call, { today }: ReportDays) {
   const sum = (name: 'patients' | 'nurses') => staffed.reduce((all, ward) => all + ward[name], 0);
   return {
     totalStaff: people.length,
-    onDuty: new Set(onShift.map(({ assignedNurseId }) => assignedNurseId)).size,
     onLeave: people.filter(person => leaveOn(call, person, today)).length,
     patientNurseRatio: sum('nurses') > 0 ? Math.round((10 * sum('patients')) / sum('nurses')) / 10 : null,
     wards: wards.sort((a, b) => loadOf(b) - loadOf(a)),
