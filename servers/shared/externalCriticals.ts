@@ -31,7 +31,7 @@ export function tellCorrections(
   order: Row,
   results: readonly { name: unknown; before: Fields; result: Fields }[],
 ): void {
-  const told = new Map<string, { text: string; wasCritical: boolean }[]>();
+  const told = new Map<string, { text: string; wasCritical: boolean; isNow: boolean }[]>();
   for (const { name, before, result } of results) {
     const wasCritical = isCritical(before);
     const isSame = before.value === result.value;
@@ -39,13 +39,15 @@ export function tellCorrections(
     const now = `${String(name)}: ${withUnit(result)}`;
     const text = isSame ? `${now} is not critical` : `${now} (${withUnit(before)} was wrong)`;
     for (const hearer of hearersOfItem(call, order, name))
-      told.set(hearer, [...(told.get(hearer) ?? []), { text, wasCritical }]);
+      told.set(hearer, [...(told.get(hearer) ?? []), { text, wasCritical, isNow: isCritical(result) }]);
   }
   const patientName = nameOfOrder(call, order);
   for (const [hearer, corrections] of told) {
-    const isUrgent = corrections.some(({ wasCritical }) => wasCritical);
+    const isNow = corrections.some(each => each.isNow);
+    const isUrgent = isNow || corrections.some(({ wasCritical }) => wasCritical);
+    const corrected = isUrgent ? 'Critical result corrected' : 'Result corrected';
     notify(call, hearer, {
-      title: isUrgent ? 'Critical result corrected' : 'Result corrected',
+      title: isNow ? 'Corrected result is critical' : corrected,
       message: `${patientName} · ${corrections.map(({ text }) => text).join(', ')}`,
       type: isUrgent ? 'critical_result' : 'result',
       priority: isUrgent ? 'urgent' : 'high',

@@ -52,6 +52,7 @@ test('a blood count that was typed in wrongly is one notice, with each value', a
   });
   await enter('count', values('18', '0.3', 'LL'));
   await enter('count', values('180', '3'));
+  await enter('count', values('8', '3', 'LL'));
   const told = (await world.records('ehr', 'notifications')).filter(
     each => each.recipientUserId === doctorId && each.patientId === 'ada',
   );
@@ -60,6 +61,7 @@ test('a blood count that was typed in wrongly is one notice, with each value', a
       title: 'Critical result corrected',
       message: 'Ada Low · Platelets: 180 (18 was wrong), Neutrophils: 3 (0.3 was wrong)',
     },
+    { title: 'Corrected result is critical', message: 'Ada Low · Platelets: 8 (180 was wrong)' },
   ]);
 });
 
