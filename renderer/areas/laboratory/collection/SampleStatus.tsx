@@ -1,6 +1,6 @@
 import { vocabulary } from '#ui/badges/vocabulary';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { inWords, SPECIMEN_CONDITIONS } from '../shared/samples/specimenChoices';
+import { conditionText, inWords } from '../shared/samples/specimenChoices';
 import { isCompleted, type SampleRow } from './sampleRules';
 
 const statuses = vocabulary({
@@ -23,10 +23,7 @@ const raised = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toUpp
 export function SampleStatus({ of }: { of: SampleRow }) {
   const { status, place, timeSlot, doctor, barcode, isWaiting, whose } = of;
   const word = status === '—' || !status ? 'Unknown' : status.toLowerCase();
-  const code = whose.sampleCondition;
-  const condition =
-    status === 'recollect' &&
-    (SPECIMEN_CONDITIONS.has(code) ? SPECIMEN_CONDITIONS.label(code) : inWords(code));
+  const condition = status === 'recollect' && conditionText(whose.sampleCondition);
   const detail = isWaiting ? [condition, place] : [barcode, timeSlot, doctor === '—' ? '' : doctor];
   return (
     <span className="lab-two sc-status">

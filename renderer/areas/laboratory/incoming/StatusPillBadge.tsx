@@ -12,10 +12,11 @@ export const StatusPillBadge = ({ of }: OfRequest) => <Pill of={of} pill={reques
 /** How far it is, in lists that say by themselves how soon it is needed. */
 export const RequestState = ({ of }: OfRequest) => <Pill of={of} pill={requestState(of)} />;
 
-function Pill({ of, pill: { label, color } }: OfRequest & { pill: StatusPill }) {
+function Pill({ of, pill: { label, detail, color } }: OfRequest & { pill: StatusPill }) {
   return (
     <span className="lab-two">
       <Tag color={color}>{label}</Tag>
+      {detail && <small>{detail}</small>}
       <SyncPendingBadge item={of} />
     </span>
   );

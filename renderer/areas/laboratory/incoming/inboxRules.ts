@@ -5,7 +5,7 @@ import type { TestNames } from '../services/labCatalogService';
 import { type LabOrder, orderedTestNames } from '../services/labOrder';
 import { displayRequestPatientId, labPatient } from '../shared/requests/labIdentity';
 import { byNeed, turnaroundStatus } from '../shared/requests/turnaround';
-import { inWords } from '../shared/samples/specimenChoices';
+import { conditionText, inWords } from '../shared/samples/specimenChoices';
 
 /** One entry of the inbox: a request of the laboratory's own server, or an order of an outside provider. */
 export interface IncomingRequestRow extends LabOrder {
@@ -110,6 +110,8 @@ export const fitsInbox = (row: IncomingRequestRow, { tab, urgency, test }: Inbox
 
 export interface StatusPill {
   label: string;
+  /** Why, in a line of its own. */
+  detail?: string;
   color: 'warning' | 'critical' | 'urgent' | 'good' | 'info' | 'neutral';
 }
 
@@ -125,7 +127,10 @@ const FURTHER: Record<string, StatusPill> = {
 /** How far a request is. */
 export function requestState(row: IncomingRequestRow): StatusPill {
   const further = row.dispatchedAt ? 'dispatched' : row.status;
-  if (Object.hasOwn(FURTHER, further) && !row.isSampleRejected) return FURTHER[further]!;
+  if (row.isSampleRejected) {
+    return { label: 'Recollect', detail: conditionText(row.sampleCondition), color: 'warning' };
+  }
+  if (Object.hasOwn(FURTHER, further)) return FURTHER[further]!;
   return requestStatusPill({ ...row, priority: 'routine' });
 }
 

@@ -21,10 +21,8 @@ import { PartFormDialog } from './PartFormDialog';
 import { StockMovementDialog } from './StockMovementDialog';
 import { amountText, inAndOut, isLow, orderWord, waitingOf } from './storeRules';
 
-const levelOf = (part: StorePart) => {
-  if (!isLow(part)) return <Tag color="good">OK</Tag>;
-  return <Tag color={part.balance <= 0 ? 'urgent' : 'warning'}>Low</Tag>;
-};
+const levelOf = (part: StorePart) =>
+  isLow(part) ? <Tag color="warning">Low</Tag> : <Tag color="good">OK</Tag>;
 
 const columnsOf = (waiting: ReturnType<typeof useWaitingWrites>): Column<StorePart>[] => [
   { id: 'name', title: 'Part', value: row => row.name },

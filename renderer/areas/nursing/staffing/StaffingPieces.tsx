@@ -224,7 +224,7 @@ export function NurseLoadCard({
             {gauge.ratio !== null && ` (ref. 1:${gauge.ratio})`}
             {isHeavy && (
               <Text span inherit c="red.8">
-                {' ·\u00a0more than twice that'}
+                {'\u00a0· more than twice that'}
               </Text>
             )}
           </Text>

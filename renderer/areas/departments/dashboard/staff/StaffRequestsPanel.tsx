@@ -62,7 +62,7 @@ export function StaffRequestsPanel({ departmentId }: { departmentId: string }) {
                     title={request.targetName || 'Staff member'}
                     detail={<Detail of={request} word="" />}
                   >
-                    <Tag color="neutral">removed</Tag>
+                    <Tag color="neutral">Removed</Tag>
                   </Row>
                 )}
               </Rows>

@@ -61,6 +61,8 @@ export const SPECIMEN_CONDITIONS = vocabulary({
 });
 
 export const inWords = (code: unknown): string => String(code ?? '').replaceAll('_', ' ');
+export const conditionText = (code: string): string =>
+  SPECIMEN_CONDITIONS.has(code) ? SPECIMEN_CONDITIONS.label(code) : inWords(code);
 
 /** For when the server cannot give one: no two samples of one bench are taken in the same millisecond. */
 export const localBarcode = (): string => `LAB-${Date.now().toString(36).toUpperCase()}`;
