@@ -392,6 +392,9 @@ test('a refused act pushes no other row under the pointer, where somebody would 
             </li>
           ))}
         </ul>
+        <ul data-rows>
+          <li>Decided</li>
+        </ul>
       </>
     );
   }
@@ -405,6 +408,8 @@ test('a refused act pushes no other row under the pointer, where somebody would 
   expect(document.querySelector('[data-rows]:hover')).toBeNull();
   (await server.nth(0)).fail();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Server on fire');
+  expect(top()).toBe(before);
+  await page.getByText('Decided').hover();
   expect(top()).toBe(before);
   await page.getByRole('heading').hover({ position: { x: 5, y: 75 } });
   await expect.poll(top).toBeGreaterThan(before);

@@ -16,8 +16,8 @@ const rowsPointedAt = () =>
     .find(rows => rows !== null);
 
 /**
- * A message above the rows that somebody points at lies over the head of their list until the pointer is elsewhere: it would push
- * them down, and whoever tries again at the same place would do it to another patient. Returns its undo.
+ * A message above the rows that somebody points at lies over the head of their list until the pointer is in no list below it: it would
+ * push them down, and whoever tries again at the same place would do it to another patient. Returns its undo.
  */
 export function lieOverRows(message: HTMLElement): (() => void) | undefined {
   const { style } = message;
@@ -25,14 +25,17 @@ export function lieOverRows(message: HTMLElement): (() => void) | undefined {
     Object.assign(style, { position: '', zIndex: '', width: '' });
     window.removeEventListener('pointermove', look);
   };
-  Object.assign(style, { width: `${message.offsetWidth}px`, position: 'absolute', zIndex: '4' });
-  const rows = rowsPointedAt();
-  function look({ target }: Event) {
-    if (target instanceof Node && !rows?.contains(target) && !message.contains(target)) takeRoom();
-  }
-  const isAbove = rows && message.compareDocumentPosition(rows) === Node.DOCUMENT_POSITION_FOLLOWING;
   // The first patient must not lie under it.
-  if (!isAbove || message.getBoundingClientRect().bottom > rows.getBoundingClientRect().top) takeRoom();
-  else window.addEventListener('pointermove', look);
+  const isClearOf = (rows: Element | null | undefined) =>
+    rows &&
+    message.compareDocumentPosition(rows) === Node.DOCUMENT_POSITION_FOLLOWING &&
+    message.getBoundingClientRect().bottom <= rows.getBoundingClientRect().top;
+  function look({ target }: Event) {
+    if (target instanceof Element && !message.contains(target) && !isClearOf(target.closest('[data-rows]')))
+      takeRoom();
+  }
+  Object.assign(style, { width: `${message.offsetWidth}px`, position: 'absolute', zIndex: '4' });
+  if (isClearOf(rowsPointedAt())) window.addEventListener('pointermove', look);
+  else takeRoom();
   return takeRoom;
 }

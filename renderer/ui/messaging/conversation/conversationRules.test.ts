@@ -25,6 +25,9 @@ test('a waiting message gives way to the server’s copy, not to an earlier one 
   expect(ids(mergeMessages(before, [message('old', 1)]))).toEqual(['old', 'local']);
   expect(ids(mergeMessages(before, [message('theirs', 4, { senderId: 'other' })]))).toHaveLength(3);
   expect(ids(mergeMessages(before, [message('sent', 6)]))).toEqual(['old', 'sent']);
+  // The first of two on a slow line arrives by a clock that is ahead of this one.
+  const next = message('next', 5, { content: 'Next', isLeaving: true });
+  expect(ids(mergeMessages([...before, next], [message('sent', 6)]))).toEqual(['old', 'sent', 'next']);
 });
 
 test('a file that cannot go with a message is refused with the reason', () => {

@@ -9,7 +9,9 @@ export const isWaiting = (item: object | null | undefined): boolean => {
   return Boolean(_isLocal || _postPending || _offlineQueued || isLeaving);
 };
 
-const sentAt = ({ createdAt }: ChatMessage) => Date.parse(createdAt) || 0;
+/** By the server's clock; what is on its way comes after all that has arrived. */
+const sentAt = ({ createdAt, isLeaving }: ChatMessage) =>
+  isLeaving ? Number.MAX_VALUE : Date.parse(createdAt) || 0;
 const inOrder = (messages: Iterable<ChatMessage>) => [...messages].sort((a, b) => sentAt(a) - sentAt(b));
 
 /**
