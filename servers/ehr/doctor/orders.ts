@@ -7,10 +7,18 @@ import type { Fields, Row } from '#servers/kit/table';
 import { clockThere, todayOf } from '#servers/kit/wallClock';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import type { Ward } from '#servers/sample/places';
 import { receiveOrder } from '#servers/shared/laboratory';
 import { medicineLine } from '#servers/shared/medicines';
 import { notify } from '#servers/shared/notifications';
-import { needAlive, nursesOrCarers, patientNow, presentEncounter } from '#servers/shared/patientNow';
+import {
+  needAlive,
+  nurseOf,
+  nursesOfWard,
+  nursesOrCarers,
+  patientNow,
+  presentEncounter,
+} from '#servers/shared/patientNow';
 import { withPharmacyTold } from '#servers/shared/pharmacyShelves';
 import { newOrderIn } from '#servers/shared/prescriptions';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
@@ -90,6 +98,19 @@ function orderFor(call: Call, patientId: unknown): Patient & Row {
   return needAlive(call, patientId);
 }
 
+/** In the emergency department few patients have a nurse of their own: all who are on duty there hear of it. */
+function nursesFor(call: Call, { patientId, visitType }: Row): string[] {
+  const isAnybodys = visitType === 'ED' && nurseOf(call, patientId).length === 0;
+  const there = isAnybodys
+    ? call
+        .table<Ward>('wards')
+        .by('facilityId', call.facilityId)
+        .filter(({ type }) => type === 'emergency')
+        .flatMap(({ _id }) => nursesOfWard(call, _id))
+    : [];
+  return there.length > 0 ? [...new Set(there)] : nursesOrCarers(call, patientId);
+}
+
 /** Among the doses of the day nobody would see that one can't wait for the next round. */
 function tellOfDoseNow(call: Call, order: Row): void {
   const isNow = order.priority === 'stat' && !(String(order.startDate ?? '') > todayOf(hospitalClock(call)));
@@ -98,7 +119,7 @@ function tellOfDoseNow(call: Call, order: Row): void {
   const who = [patientName, ward, bedNumber].filter(Boolean).join(' · ');
   // Without a connection somebody may have given it long ago on the doctor's word.
   const writtenAt = clockThere(call, String(call.body.prescribedAt ?? order.prescribedAt));
-  for (const userId of nursesOrCarers(call, order.patientId))
+  for (const userId of nursesFor(call, order))
     if (userId !== call.user._id)
       notify(call, userId, {
         title: 'Medicine to give at once',
