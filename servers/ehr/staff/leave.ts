@@ -40,7 +40,7 @@ const grant = (call: Call, { staffId, startDate, endDate, leaveType: type }: Lea
 const noteLeave = (call: Call, action: string, leave: Leave & Row) =>
   noteActivity(call, {
     action,
-    module: 'staff',
+    module: 'leave',
     resource: 'Leave',
     resourceId: leave._id,
     summary: `${String(leave.staffName)}, ${shortDays(leave)}: ${String(leave.status).replaceAll('_', ' ')}`,

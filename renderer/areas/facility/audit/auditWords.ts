@@ -33,6 +33,7 @@ export const MODULES = vocabulary({
   laboratory: ['Laboratory'],
   billing: ['Billing'],
   staff: ['Staff'],
+  leave: ['Leave'],
   'access-control': ['Access control'],
   department: ['Departments'],
   facility: ['Facility settings'],
