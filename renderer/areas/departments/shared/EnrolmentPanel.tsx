@@ -112,8 +112,8 @@ function EnrolmentFacts({ of }: { of: Enrolment }) {
       {facts.join(' · ')}
       {assignedOfficerName && (
         <>
-          {' '}
-          · case officer <b>{assignedOfficerName}</b>
+          {'\u00a0· '}
+          case officer <b>{assignedOfficerName}</b>
         </>
       )}
     </span>

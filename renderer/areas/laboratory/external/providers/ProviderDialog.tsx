@@ -1,4 +1,4 @@
-import { Select, Textarea, TextInput } from '@mantine/core';
+import { Box, Select, Textarea, TextInput } from '@mantine/core';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -131,17 +131,19 @@ export function ProviderDialog({ provider, reload, onClose }: ProviderDialogProp
         onChange={chosen => change({ connection: chosen ?? '' })}
       />
       {connection === 'velto' && (
-        <RecordSearch<VeltoLab>
-          label="Velto laboratory"
-          required
-          placeholder="Search by name"
-          what="laboratories"
-          search={diagnosticsProvidersService.searchVeltoLabs}
-          itemKey={({ id }) => id}
-          itemName={({ id, name }) => (id === lab?.id && lab.name) || name || id}
-          {...field('lab')}
-          onChange={chosen => change({ lab: chosen, name: values.name || (chosen?.name ?? '') })}
-        />
+        <Box mt={14}>
+          <RecordSearch<VeltoLab>
+            label="Velto laboratory"
+            required
+            placeholder="Search by name"
+            what="laboratories"
+            search={diagnosticsProvidersService.searchVeltoLabs}
+            itemKey={({ id }) => id}
+            itemName={({ id, name }) => (id === lab?.id && lab.name) || name || id}
+            {...field('lab')}
+            onChange={chosen => change({ lab: chosen, name: values.name || (chosen?.name ?? '') })}
+          />
+        </Box>
       )}
       <div className="ed-fields">
         <TextInput label="Name" withAsterisk {...field('name')} />
