@@ -5,7 +5,7 @@ import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { idOf } from '#core/kit/answers';
-import { useAllThere } from '#ui/data/useAllThere';
+import { useAllMixed } from '#ui/data/useAllThere';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { Toast } from '#ui/feedback/Toast';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
@@ -64,7 +64,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
   const worklist = useShiftWorklist(user);
   const { mine } = worklist;
   const { loaded, tasks, changed } = useNurseTasks(user, mine.data);
-  const isWorkThere = useAllThere(mine, loaded);
+  const isWorkThere = useAllMixed(mine, loaded);
   useReadyRound(worklist.isWaiting ? undefined : mine.data?.rosterBeds);
   const panel = useSidePanel<ClinicalTask>();
   const [open, setOpen] = useState<Open>();

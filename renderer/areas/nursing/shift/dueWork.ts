@@ -2,7 +2,7 @@ import { type ClinicalTask, patientIdOf, taskTitle } from '#areas/tasks/services
 import { counted } from '#core/display/counts';
 import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
-import { momentText, parseMoment } from '#core/kit/dates';
+import { formatTime, momentText, parseMoment } from '#core/kit/dates';
 import type { ShiftBed } from '../services/activeShift';
 import { dueAtOf, hasEnded, normalizeTaskType } from '../tasks/nurseTasks';
 
@@ -27,6 +27,7 @@ export interface PatientWork {
 }
 
 const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
 
 /** Doses are late an hour after their time. Those that are due together are one thing to do, and the coming ones another. */
 function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
@@ -74,7 +75,8 @@ export function patientWork(
 
 /** "09:30, 26 min late" or "10:00 · 1 more due". */
 export function workTimeText({ at, isLate }: Work, more = 0, now = serverNow().getTime()): string {
-  const time = momentText(at, now);
+  // How late it is tells the day, and the row stays as high as the others.
+  const time = isLate && now - at < DAY ? formatTime(at) : momentText(at, now);
   const length = lengthText((now - at) / 60_000).replaceAll(' ', '\u00a0');
   const late = isLate ? `${time}, ${length}\u00a0late` : time;
   return more > 0 ? `${late} · ${more} more due` : late;
