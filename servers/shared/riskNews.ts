@@ -1,4 +1,5 @@
 import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import { headsOf } from './departmentAccess';
@@ -39,6 +40,24 @@ function isNews(call: Call, before: SuicideRisk | undefined, after: SuicideRisk 
 
 const RISK = 'Risk of suicide';
 
+const DAY = 86_400_000;
+
+/** Whoever was told not to leave somebody alone hears that it was a slip. */
+function tellOfCorrection(call: Call, patientId: string, name = ''): void {
+  const told = call
+    .table<Fields & { _id: string }>('ehr:notifications')
+    .by('patientId', patientId)
+    .filter(({ title, createdAt }) => title === RISK && Date.parse(String(createdAt)) > Date.now() - DAY);
+  const hearers = told.map(({ recipientUserId }) => recipientUserId);
+  tellAll(
+    call,
+    hearers,
+    patientId,
+    'Corrected: no risk of suicide',
+    `Thoughts of suicide were noted of ${name} by mistake.`,
+  );
+}
+
 /**
  * Makes a change to a form, which may be the first to tell that somebody thinks of taking their life: those hear of it who
  * have the patient before them, and Mental Health where it knows them.
@@ -46,7 +65,10 @@ const RISK = 'Risk of suicide';
 export function tellingOfSelfHarm<T>(call: Call, patientId: string, change: () => T): T {
   const before = suicideRiskOf(call, patientId);
   const changed = change();
-  if (!isNews(call, before, suicideRiskOf(call, patientId))) return changed;
+  const after = suicideRiskOf(call, patientId);
+  const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
+  if (before && !after) tellOfCorrection(call, patientId, name);
+  if (!isNews(call, before, after)) return changed;
   const known = enrolmentsOf(call)
     .by('patientId', patientId)
     .filter(each => each.status === 'active' && isMentalHealth(call, each.departmentId));
@@ -54,7 +76,6 @@ export function tellingOfSelfHarm<T>(call: Call, patientId: string, change: () =
     ...known.flatMap(each => officersOf(call, each)),
     ...carersNow(call, patientId, call.facilityId),
   ];
-  const name = call.table<Patient>('ehr:patients').get(patientId)?.fullName;
   tellAll(call, hearers, patientId, RISK, `Don’t leave ${name} alone.`);
   return changed;
 }

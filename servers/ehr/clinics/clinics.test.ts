@@ -538,6 +538,9 @@ test('thoughts of self-harm in a mental state examination alarm until they are a
   await clinicalFormsService.amendEntry('MENTAL_STATUS_EXAM', id, form('passing'));
   expect(await warnings()).toEqual(['Thoughts of suicide, not assessed yet']);
   expect(await heard()).toMatchObject([{ title: 'Risk of suicide' }]);
+  await clinicalFormsService.amendEntry('MENTAL_STATUS_EXAM', id, form('none'));
+  expect((await heard()).map(({ title }) => title)).toContain('Corrected: no risk of suicide');
+  await clinicalFormsService.amendEntry('MENTAL_STATUS_EXAM', id, form('passing'));
   expect(await clinic.psychPatient(...at)).toMatchObject({ notedElsewhere: { since: expect.any(String) } });
   const parts = { riskToSelf: 'low', riskToOthers: 'none', selfNeglect: 'none', suicidalIdeation: true };
   await clinic.addRiskAssessment(...at, { assessedOn: today(), ...parts });

@@ -425,7 +425,7 @@ export default routes('everybody', ehr => {
       // A colleague has said why already.
       if (entry.status === 'entered_in_error') return { ...asReadable(call, entry).entry, warnings: [] };
       const mark = { status: 'entered_in_error', reason, withdrawnAt: doneAt(markedAt) };
-      const withdrawn = entries(call).update(entry._id, mark);
+      const withdrawn = tellingOfSelfHarm(call, entry.patientId, () => entries(call).update(entry._id, mark));
       const warnings = withdrawRequests(call, versionsOf(call, entry), String(reason));
       return { ...asReadable(call, withdrawn).entry, warnings };
     },
