@@ -197,7 +197,7 @@ export function uncoverWard(call: Call, place: PlaceRow): void {
 
 /** As many as a notice has room for. */
 const firstFew = (named: readonly string[]) =>
-  `${named.slice(0, 4).join(', ')}${named.length > 4 ? ' …' : ''}`;
+  `${named.slice(0, 4).join('; ')}${named.length > 4 ? ' …' : ''}`;
 
 /** "Night of 7 Jan" */
 export const shiftWords = ({ shiftDate, shiftDefinition }: Place) =>
@@ -413,7 +413,9 @@ function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, 
     .filter(each => peopleOf(each).some(id => id === person.userId || id === person._id))
     .filter(each => !['cancelled', 'completed'].includes(each.status ?? '') && isThen(each));
   for (const each of own) team.remove(each._id);
-  const operations = [...new Set([...own.map(({ bookingId }) => bookings.need(bookingId)), ...named])];
+  const operations = [...new Set([...own.map(({ bookingId }) => bookings.need(bookingId)), ...named])].sort(
+    (a, b) => Date.parse(a.scheduledStart) - Date.parse(b.scheduledStart),
+  );
   const inWords = ({ procedureNameSnapshot, scheduledStart }: Operation) =>
     `${procedureNameSnapshot ?? 'Operation'} on ${shortDay(dayThere(call, scheduledStart))} at ${clockThere(call, scheduledStart)}`;
   if (operations.length > 0)
