@@ -17,12 +17,9 @@ const DAY = 86_400_000;
 
 const patientOf = (call: Call, { patientId }: Encounter) => call.table<Patient>('patients').get(patientId);
 
-/** Whom the doctor looks after now. */
+/** Whom the doctor looks after now, each once: a consultation in the emergency department is a visit beside that one. */
 const ownStays = (call: Call, doctorId: string): (Encounter & Row)[] =>
-  call
-    .table<Encounter>('encounters')
-    .by('doctorId', doctorId)
-    .filter(stay => stay.status === 'active' && stay.facilityId === call.facilityId);
+  presentStays(call, stay => stay.doctorId === doctorId);
 
 function appointmentsToday(call: Call, doctorId: string): (Appointment & Row)[] {
   const isToday = dateTest({ date: todayOf(call), tz: call.query.tz ?? 'UTC' })!;
@@ -36,12 +33,11 @@ function appointmentsToday(call: Call, doctorId: string): (Appointment & Row)[] 
 /** How many more there are than yesterday. */
 function trendOf(call: Call, doctorId: string, type: Encounter['type']): number {
   const from = startOfDay(todayOf(call), call.query.tz);
-  const stays = call
+  const came = ownStays(call, doctorId).filter(stay => stay.type === type && stay.startedAt >= from).length;
+  const left = call
     .table<Encounter>('encounters')
     .by('doctorId', doctorId)
-    .filter(stay => stay.type === type);
-  const came = stays.filter(stay => stay.startedAt >= from && stay.status === 'active').length;
-  const left = stays.filter(stay => stay.startedAt < from && String(stay.endedAt ?? '') >= from).length;
+    .filter(stay => stay.type === type && stay.startedAt < from && String(stay.endedAt ?? '') >= from).length;
   return came - left;
 }
 
