@@ -435,7 +435,7 @@ function stageOf(call: Call, stay: Encounter): string {
       .table<Appointment>('appointments')
       .by('patientId', stay.patientId)
       // One that nobody has closed speaks of another day.
-      .some(each => each.status !== 'checked_in' && isStillHere(each, new Date()));
+      .some(each => ['in_progress', 'paused'].includes(each.status) && isStillHere(each, new Date()));
   return isSeen ? 'in_consultation' : 'checked_in';
 }
 

@@ -110,6 +110,8 @@ test.each<[string, Fields, string, boolean]>([
   ['a minute earlier', { endTime: undefined }, '11:29', false],
   ['without an end', { endTime: undefined, durationMinutes: 720 }, '23:59', false],
   ['when they are here', { status: 'checked_in' }, '23:59', false],
+  ['of a walk-in who waits for hours', { isWalkIn: true }, '19:59', false],
+  ['of a walk-in who has gone home by now', { isWalkIn: true }, '20:01', true],
   ['of a late caller who was just made a patient', { confirmedAt: iso('12:00') }, '14:59', false],
   ['while a change to it waits', { _isLocal: true }, '23:59', false],
   [

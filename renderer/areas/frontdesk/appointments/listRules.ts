@@ -2,6 +2,7 @@ import { serverNow } from '#core/http/serverTime';
 import { endOfDay, parseMoment } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import type { Appointment } from '../services/appointment';
+import { isStillHere } from '../services/stillHere';
 import { dayOf, isForWholeDay, resolvePatientName, startOf } from './appointmentNames';
 import type { DayRange } from './appointmentRange';
 
@@ -92,6 +93,8 @@ function endOf(appointment: Appointment): Date | undefined {
 export function missedAppointments(rows: readonly Appointment[], now = serverNow().getTime()): Appointment[] {
   return rows.filter(row => {
     if (row._isLocal || row.isDeceased || !['scheduled', 'pending'].includes(row.status)) return false;
+    // A walk-in did come, however long the wait has become.
+    if (isStillHere(row, new Date(now))) return false;
     const end = endOf(row)?.getTime();
     const confirmed = parseMoment(row.confirmedAt)?.getTime() ?? 0;
     return end !== undefined && now - Math.max(end, confirmed) > GRACE_MS;

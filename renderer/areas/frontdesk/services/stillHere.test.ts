@@ -13,3 +13,9 @@ test.each([
   const visit = { status, checkedInAt, scheduledDate: '2026-12-30T22:00:00Z' };
   expect(isStillHere(visit, new Date('2026-12-31T14:01:00Z'))).toBe(expected);
 });
+
+test('whoever walked in before midnight waits after it, also when nobody has checked them in', () => {
+  const visit = { status: 'scheduled', isWalkIn: true, scheduledDate: '2026-12-31T13:57:00Z' };
+  expect(isStillHere(visit, new Date('2026-12-31T14:01:00Z'))).toBe(true);
+  expect(isStillHere(visit, new Date('2027-01-01T02:00:00Z'))).toBe(false);
+});
