@@ -20,7 +20,7 @@ import { EmptyQueue } from './EmptyQueue';
 import { JustDispensedNotice } from './JustDispensedNotice';
 import { QuantitiesDialog } from './QuantitiesDialog';
 import { QueueMarks } from './QueueMarks';
-import { closedWord, isHeld, needsAcknowledging, withFormer } from './queueRules';
+import { closedWord, isHeld, isLeftOf, needsAcknowledging, withFormer } from './queueRules';
 import type { Dispensing } from './useDispense';
 import type { QueueState } from './useDispensingQueue';
 import type { QueueSteps } from './useQueueSteps';
@@ -89,7 +89,7 @@ export function QueueList({ state, user, dispensing, steps, decisions, filters, 
   const { recalls } = state;
   const { closeJust } = dispensing;
   const just = dispensing.just && state.isAskedFor(dispensing.just.row) ? dispensing.just : undefined;
-  const isStillQueued = just && state.rows.some(({ id }) => id === just.row.id);
+  const isStillQueued = just && state.rows.some(row => isLeftOf(just.row, row));
   const rows = useMemo(() => (just ? withFormer(state.rows, just) : state.rows), [state.rows, just]);
   const shown = useMemo(
     (): Column<Row>[] => [

@@ -9,6 +9,7 @@ import {
   openConcerns,
   quantityOf,
   shortLines,
+  withFormer,
 } from './queueRules';
 import { batchesFor, findInStock, isNamedAlike, obstacleOf, quantitiesOnShelf, shelfOf } from './shelf';
 
@@ -85,6 +86,13 @@ test.each([
     expect(found).toEqual(asked.map(text => expect.stringMatching(text)));
   },
 );
+
+test('what is left of a prescription pushes nobody down below the notice of what was dispensed', () => {
+  const [former, rest, next] = [['a', 'b'], ['b'], ['c']].map(orderIds =>
+    prescriptionRowOf({ _id: orderIds[0], orderIds, medicationNames: orderIds }),
+  );
+  expect(withFormer([rest!, next!], { row: former!, at: 0 })).toEqual([former, next]);
+});
 
 test('a colleague hands out what somebody has witnessed', () => {
   const witnessed = { witnessId: 'm', witnessName: 'Miriam', quantityDispensed: 8 };

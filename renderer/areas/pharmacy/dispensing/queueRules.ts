@@ -8,6 +8,7 @@ import { allergyWarnings, type CheckedMedicine } from '../services/medicineCheck
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import {
+  orderIdsOf,
   outstandingOf,
   type PharmacyPrescriptionRow,
   type PrescriptionLine,
@@ -33,9 +34,13 @@ const GONE = [
 export const isQueued = ({ status }: Row): boolean => !GONE.includes(plain(status));
 export const isHeld = ({ status }: Row): boolean => ['on-hold', 'held'].includes(plain(status));
 
+/** Once the first of its medicines has gone, what is left of a prescription goes by the next one's id. */
+export const isLeftOf = (former: Row, row: Row): boolean =>
+  row.id === former.id || orderIdsOf(row).some(id => orderIdsOf(former).includes(id));
+
 /** The queue with a row of it in its former place and as it was, whatever has become of it. */
 export const withFormer = (rows: readonly Row[], { row, at }: { row: Row; at: number }): Row[] =>
-  rows.filter(({ id }) => id !== row.id).toSpliced(at, 0, row);
+  rows.filter(each => !isLeftOf(row, each)).toSpliced(at, 0, row);
 
 /** It stands in the queue for information only. */
 export const closedWord = ({ status }: Row): string =>
