@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getCurrentShift } from './shifts';
+import { comingShift, getCurrentShift, isShiftOver } from './shifts';
 
 test.each([
   [[2026, 2, 5, 5, 59], '2026-03-04', 'night'],
@@ -10,4 +10,16 @@ test.each([
   [[2026, 0, 1, 0, 30], '2025-12-31', 'night'],
 ] as const)('%j belongs to the shift of %s, %s', ([year, month, day, hour, minute], shiftDate, shiftType) => {
   expect(getCurrentShift(new Date(year, month, day, hour, minute))).toEqual({ shiftDate, shiftType });
+});
+
+test('in the afternoon and after midnight "morning" is the one to come', () => {
+  const [afternoon, night] = [
+    { shiftDate: '2026-03-31', shiftType: 'afternoon' },
+    { shiftDate: '2026-03-31', shiftType: 'night' },
+  ] as const;
+  expect(isShiftOver({ shiftDate: '2026-03-31', shiftType: 'morning' }, afternoon)).toBe(true);
+  expect([night, afternoon].map(shift => isShiftOver(shift, afternoon))).toEqual([false, false]);
+  expect(comingShift('morning', afternoon)).toEqual({ shiftDate: '2026-04-01', shiftType: 'morning' });
+  expect(comingShift('afternoon', night)).toEqual({ shiftDate: '2026-04-01', shiftType: 'afternoon' });
+  expect(comingShift('night', afternoon)).toEqual(night);
 });

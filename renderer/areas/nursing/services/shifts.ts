@@ -30,3 +30,16 @@ export function formerShift({ shiftDate, shiftType }: Shift): Shift {
   const at = SHIFT_TYPES.indexOf(shiftType);
   return { shiftDate: at === 0 ? addDays(shiftDate, -1) : shiftDate, shiftType: SHIFT_TYPES.at(at - 1)! };
 }
+
+const inOrder = ({ shiftDate, shiftType }: Shift) => `${shiftDate} ${SHIFT_TYPES.indexOf(shiftType)}`;
+
+/** Whoever is given beds in it looks after nobody. */
+export const isShiftOver = (shift: Shift, present = getCurrentShift()): boolean =>
+  inOrder(shift) < inOrder(present);
+
+/** The shift of a kind that runs now or comes next. */
+export function comingShift(shiftType: ShiftType, present = getCurrentShift()): Shift {
+  const { shiftDate } = present;
+  const isGone = isShiftOver({ shiftDate, shiftType }, present);
+  return { shiftDate: isGone ? addDays(shiftDate, 1) : shiftDate, shiftType };
+}

@@ -5,13 +5,14 @@ import { userIdOfStaff } from '#areas/staff/services/staffService';
 import { changeWardCover, type WardCover } from '#areas/staff/services/workAtHand';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { idOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { notificationsService } from '#ui/messaging/services/notificationsService';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
-import { getCurrentShift, type ShiftType } from '../services/shifts';
+import { getCurrentShift, isShiftOver, type ShiftType } from '../services/shifts';
 import { staffName } from '../services/staffCover';
 
 export interface ShiftAssignmentFormProps {
@@ -49,9 +50,10 @@ export function ShiftAssignmentForm({ staff, cover, onClose, onSave }: ShiftAssi
           shiftType: cover.shiftType,
         }
       : { wardId: '', bedIds: [], ...getCurrentShift() }) as Form,
-    check: ({ wardId, bedIds }) => ({
-      ...(!wardId && { wardId: MISSING }),
-      ...(wardId && bedIds.length === 0 && { bedIds: MISSING }),
+    check: form => ({
+      ...(!form.wardId && { wardId: MISSING }),
+      ...(form.wardId && form.bedIds.length === 0 && { bedIds: MISSING }),
+      ...(isShiftOver(form) && !isOfCover(cover, form) && { shiftDate: 'This shift is over.' }),
     }),
     save: async form => {
       let held = form.bedIds;
@@ -66,7 +68,7 @@ export function ShiftAssignmentForm({ staff, cover, onClose, onSave }: ShiftAssi
           .create({
             recipientUserId,
             title: 'New Shift Assignment',
-            message: `You have been assigned to ${ward}\nBeds: ${numbers.join(', ')}\nShift: ${form.shiftType}`,
+            message: `You have been assigned to ${ward}\nBeds: ${numbers.join(', ')}\nShift: ${form.shiftType}, ${formatDay(form.shiftDate)}`,
             type: 'alert',
           })
           .catch(() => {});

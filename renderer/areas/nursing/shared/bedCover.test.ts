@@ -3,11 +3,10 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork } from '#ui/testing/startWork';
 import { nurseLoadGauge } from '../services/nurseLoad';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
-import { getCurrentShift } from '../services/shifts';
+import { formerShift, getCurrentShift } from '../services/shifts';
 import { staffLoads } from '../services/staffCover';
 import { type BedCover, saveBedCover } from './saveBedCover';
 
-const shift = getCurrentShift();
 let world: TestWorld;
 let cover: BedCover;
 const assignments = () => world.records<Record<string, unknown>>('ehr', 'nurse-ward-assignments');
@@ -25,7 +24,7 @@ beforeEach(async () => {
     staffId: nurse._id!,
     wardId: beds[0]!.wardId!,
     wardName: 'Surgical Ward',
-    shift,
+    shift: getCurrentShift(),
     bedIds,
     isLocked: false,
   };
@@ -54,6 +53,8 @@ test('beds are given, changed and taken away; without beds the cover ends, unles
     { endedAt: expect.any(String) },
   ]);
   await expect(saveBedCover({ ...cover, bedIds: [] })).rejects.toThrow('Select at least one bed');
+  const former = { ...cover, shift: formerShift(cover.shift) };
+  await expect(saveBedCover(former)).rejects.toThrow('This shift is over by now');
 });
 
 test('beds that she has are told apart from a ward that she did not get', async () => {
@@ -64,7 +65,10 @@ test('beds that she has are told apart from a ward that she did not get', async 
 
 test('each bed counts once, against the most demanding ward', async () => {
   await saveBedCover(cover);
-  const rows = await nurseWardAssignmentService.getFacilityStaffCoverage({ ...shift, includeUnbedded: true });
+  const rows = await nurseWardAssignmentService.getFacilityStaffCoverage({
+    ...cover.shift,
+    includeUnbedded: true,
+  });
   const own = staffLoads([...rows, ...rows]).find(load => load.staff.id === cover.staffId)!;
   expect([own.totalBeds, own.assignments.length]).toEqual([11, 2]);
   expect(nurseLoadGauge(8, ['general', 'ICU'], 'Nurse')).toMatchObject({ tone: 'red', ratio: 2, pct: 100 });

@@ -1,7 +1,7 @@
 import { apiErrorMessage } from '#core/kit/errors';
 import { nurseScopeService } from '../services/nurseScopeService';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
-import type { Shift } from '../services/shifts';
+import { isShiftOver, type Shift } from '../services/shifts';
 
 export interface BedCover {
   staffId: string;
@@ -42,6 +42,9 @@ async function changeCover(cover: BedCover): Promise<string> {
 /** Puts somebody on beds for a shift, or changes or ends what they cover. */
 export async function saveBedCover(cover: BedCover): Promise<CoverOutcome> {
   if (!cover.staffId) throw new Error('Select a staff member');
+  // The form may have stood open since the shift before.
+  if (cover.bedIds.length > 0 && isShiftOver(cover.shift))
+    throw new Error('This shift is over by now. Close this, and assign the beds in the one that runs.');
   if (cover.existing) return { message: await changeCover(cover) };
   if (cover.bedIds.length === 0) throw new Error('Select at least one bed');
   const { staffId: nurseId, wardId, wardName, shift, bedIds, addToWard } = cover;

@@ -41,4 +41,11 @@ test('whoever ends a cover reads first how many patients then have nobody', asyn
     .toBeVisible();
   await screen.getByRole('button', { name: 'Keep cover' }).click();
   expect(await seriousFindings()).toEqual([]);
+
+  // Beds that are given in a shift of yesterday would leave the patients of today to nobody.
+  await screen.getByRole('textbox', { name: 'Shift date' }).fill('02/01/2020');
+  await expect.element(screen.getByText(/^This shift is over/)).toBeVisible();
+  await expect.element(screen.getByRole('button', { name: 'End', exact: true })).not.toBeInTheDocument();
+  await screen.getByRole('button', { name: /^Show (Morning|Afternoon|Night), / }).click();
+  await expect.element(load.getByRole('button', { name: 'End', exact: true })).toBeVisible();
 });

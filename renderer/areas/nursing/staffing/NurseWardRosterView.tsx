@@ -1,4 +1,4 @@
-import { Alert, Select } from '@mantine/core';
+import { Alert, Button, Group, Select } from '@mantine/core';
 import { useState } from 'react';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { isHeld } from '#areas/inpatient/shared/bedFacts';
@@ -6,6 +6,7 @@ import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { counted } from '#core/display/counts';
 import { asText, idOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -23,7 +24,7 @@ import { Rows } from '#ui/page/Rows';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { type CoverageAssignment, nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
-import type { ShiftType } from '../services/shifts';
+import { comingShift, isShiftOver, type Shift, type ShiftType } from '../services/shifts';
 import { staffLoads, staffName } from '../services/staffCover';
 import { AssignBedsModal, type AssignBedsModalProps } from '../shared/AssignBedsModal';
 import { BedStaffingCard } from '../shared/BedStaffingCard';
@@ -45,6 +46,24 @@ function rightsOf(user: ScreenProps['user']): StaffingRights {
   return { mayAssign: leads, mayStartRounding: leads, mayEnd: leads };
 }
 
+const ONLY_READ: StaffingRights = { mayAssign: false, mayStartRounding: false, mayEnd: false };
+
+/** In the afternoon "Morning" is at first that of today: beds given there would leave tomorrow's patients to nobody. */
+function ShiftIsOver({ shiftType, onShow }: { shiftType: ShiftType; onShow: (shift: Shift) => void }) {
+  const next = comingShift(shiftType);
+  const name = SHIFT_OPTIONS.find(({ value }) => value === shiftType)?.label;
+  return (
+    <Alert color="yellow" role="status" mb="md">
+      <Group justify="space-between">
+        This shift is over: it can only be read.
+        <Button size="xs" variant="default" onClick={() => onShow(next)}>
+          {`Show ${name}, ${formatDay(next.shiftDate)}`}
+        </Button>
+      </Group>
+    </Alert>
+  );
+}
+
 type Opened = Omit<
   AssignBedsModalProps,
   'onClose' | 'onSaved' | 'shiftDate' | 'shiftType' | 'bedOptions' | 'wardId' | 'wardName'
@@ -53,11 +72,12 @@ type Opened = Omit<
 /** Who covers which beds of a ward in one shift. */
 export function NurseWardRosterView(props: ScreenProps) {
   const { user } = props;
-  const rights = rightsOf(user);
   const [chosen, setChosen] = useState<string>();
   const [open, setOpen] = useState<Opened>();
   const [bed, setBed] = useState<string>();
   const [shift, setShift] = useShownShift(open !== undefined || bed !== undefined);
+  const isOver = isShiftOver(shift);
+  const rights = isOver ? ONLY_READ : rightsOf(user);
   const prompt = usePrompt();
   const [message, setMessage] = useState<{ kind: 'info' | 'error'; text: string }>();
   const mine = useMyPatients(user);
@@ -182,6 +202,7 @@ export function NurseWardRosterView(props: ScreenProps) {
           onChange={type => type && setShift({ shiftDate: shift.shiftDate, shiftType: type as ShiftType })}
         />
       </PageHeader>
+      {isOver && <ShiftIsOver shiftType={shift.shiftType} onShow={setShift} />}
       {message && (
         <Alert
           mb="md"
