@@ -23,6 +23,12 @@ export function noteChanges(call: Call, [before = {}, after = {}]: readonly Fiel
   }
 }
 
+/** When the answers to these questions were last changed, in milliseconds: none for those that stand as they were first written. */
+export const changesOf = (call: Call, entryId: string, questions: readonly string[]): number[] =>
+  questions
+    .map(code => Date.parse(String(changes(call).get(`${entryId} ${code}`)?.updatedAt)))
+    .filter(changed => !Number.isNaN(changed));
+
 /**
  * When an entry of a form was true, in milliseconds: the time that somebody typed, by the hospital's clock. Nobody has observed
  * anything after it was written down. Whoever asks again days later corrects the same form, where it has no time of its own.
@@ -32,9 +38,7 @@ export function observedIn(call: Call, entry: Row, questions: readonly string[] 
   const told = momentThere(call, observedAt ?? entryDate ?? createdAt);
   const written = Date.parse(String(createdAt));
   const at = told > written ? written : told;
-  const askedAgain = (observedAt ? [] : questions)
-    .map(code => Date.parse(String(changes(call).get(`${_id} ${code}`)?.updatedAt)))
-    .filter(changed => changed > at + DAY);
+  const askedAgain = changesOf(call, _id, observedAt ? [] : questions).filter(changed => changed > at + DAY);
   return Math.max(at, ...askedAgain);
 }
 

@@ -13,7 +13,7 @@ import type { Row } from '../kit/table';
 import { BUILT_IN_FORMS } from '../sample/formsBuiltIn';
 import type { OwnForm } from '../sample/formsOwn';
 import type { Patient } from '../sample/patients';
-import { lineTime, observedIn, versionsOfEntry } from './formMoments';
+import { changesOf, lineTime, observedIn, versionsOfEntry } from './formMoments';
 
 const ASKS = {
   bloodLoss: asksForBloodLoss,
@@ -102,12 +102,11 @@ function inBuiltIn<Answer>(call: Call, entry: Row, { asked, read }: Search<Answe
   const questions = form ? questionsIn(form).filter(each => each.asked === asked) : [];
   if (questions.length === 0) return [];
   const answers = answersTo(questions, answersOfBuiltIn(entry), read);
-  const at = observedIn(
-    call,
-    entry,
-    questions.map(({ field }) => field.code),
-  );
-  return [{ id: entry._id, at, writtenAt: () => Date.parse(String(entry.amendedAt)) || at, answers }];
+  const codes = questions.map(({ field }) => field.code);
+  const at = observedIn(call, entry, codes);
+  return [
+    { id: entry._id, at, writtenAt: () => Math.max(at, ...changesOf(call, entry._id, codes)), answers },
+  ];
 }
 
 /** On the record of a mother stands how her newborn is as well, and the other way round. */

@@ -550,6 +550,10 @@ test('thoughts of self-harm in a mental state examination alarm until they are a
   expect(await warnings()).toEqual([]);
   await clinicalFormsService.amendEntry('MENTAL_STATUS_EXAM', id, form('with_a_plan'));
   expect(await warnings()).toEqual(['Thoughts of suicide, not assessed yet']);
+  // Once that is assessed as well, what somebody corrects beside it asks for no third time.
+  await clinic.addRiskAssessment(...at, { assessedOn: today(), ...parts });
+  await clinicalFormsService.amendEntry('MENTAL_STATUS_EXAM', id, { patientId, data: { mood: 'normal' } });
+  expect(await warnings()).toEqual([]);
 });
 
 test('nobody leaves a department that has an operation open for them, or is done while theatre would send for them', async () => {

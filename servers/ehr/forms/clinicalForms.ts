@@ -242,10 +242,11 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
         return [name, name === 'data' ? told : { ...held, ...told }];
       });
       const amendedAt = new Date().toISOString();
-      const changed = tellingOfSelfHarm(call, entry.patientId, () =>
-        records(call).update(entry._id, { ...Object.fromEntries(merged), amendedAt }),
-      );
-      noteChanges(call, [entry, changed].map(answersOfBuiltIn), entry._id);
+      const changed = tellingOfSelfHarm(call, entry.patientId, () => {
+        const after = records(call).update(entry._id, { ...Object.fromEntries(merged), amendedAt });
+        noteChanges(call, [entry, after].map(answersOfBuiltIn), entry._id);
+        return after;
+      });
       tellOfDanger(call, entry.patientId);
       return changed;
     }
