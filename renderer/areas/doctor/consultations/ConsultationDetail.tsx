@@ -1,8 +1,9 @@
-import { Button } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -42,6 +43,7 @@ export function ConsultationDetail(props: ConsultationDetailProps) {
   const consultation = { ...given, ...latest.data };
   const patientId = asText(consultation.patientId);
   const status = consultationStatusOf(consultation.status);
+  const isOwn = consultation.requestingDoctorId === idOf(getCurrentUser());
   const facts: Fact[] = [
     ['Patient', consultation.patientName],
     ['Requested', formatDateTime(consultation.createdAt, 'short', '--')],
@@ -85,6 +87,11 @@ export function ConsultationDetail(props: ConsultationDetailProps) {
         <ConsultationUrgency of={consultation.urgency} />
       </div>
       <FactList facts={facts} />
+      {['pending', 'under_review'].includes(status) && !isOwn && (
+        <Text size="sm" mt="md">
+          It is accepted or declined on the Department dashboard, under “For you to decide”.
+        </Text>
+      )}
       {!readOnly && (
         <div className="cr-forms">
           <ConsultationFormsPanel
