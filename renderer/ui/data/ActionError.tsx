@@ -29,7 +29,7 @@ export const ActionErrors = ({ of: actions }: { of: readonly ActionErrorProps['o
   actions.map((action, at) => <ActionError key={at} of={action} />);
 
 function Shown({ of, ...others }: ActionErrorProps) {
-  const place = useInSight<HTMLDivElement>(of.error, !of.atField);
+  const place = useInSight<HTMLDivElement>(of.error, !of.atField, of.error);
   useLayoutEffect(() => (place.current ? lieOverRows(place.current) : undefined), [place]);
   return (
     <Alert

@@ -392,7 +392,7 @@ test('a refused act pushes no other row under the pointer, where somebody would 
             </li>
           ))}
         </ul>
-        <ul data-rows>
+        <ul data-rows style={{ height: 3000 }}>
           <li>Decided</li>
         </ul>
       </>
@@ -413,6 +413,14 @@ test('a refused act pushes no other row under the pointer, where somebody would 
   expect(top()).toBe(before);
   await page.getByRole('heading').hover({ position: { x: 5, y: 75 } });
   await expect.poll(top).toBeGreaterThan(before);
+
+  // Far down the page does not scroll to it either: they read it where they are.
+  second.element().scrollIntoView();
+  const scrolled = top();
+  await second.click();
+  (await server.nth(1)).fail();
+  await expect.poll(() => page.getByText('Server on fire').elements()).toHaveLength(2);
+  expect(top()).toBe(scrolled);
 });
 
 test('what is confirmed for another row while one is being deleted waits for its turn, and no failure is lost', async () => {

@@ -9,33 +9,46 @@ for (const type of ['pointermove', 'pointerdown'] as const)
     { capture: true, passive: true },
   );
 
-const rowsPointedAt = () =>
+const dialogOf = (element: Element) => element.closest('[role="dialog"]');
+
+/** The rows under the pointer that would move with a message: those behind its dialog stay where they are. */
+export const rowsPointedAt = (message: Element) =>
   document
     .elementsFromPoint(pointer.x, pointer.y)
     .map(each => each.closest('[data-rows]'))
-    .find(rows => rows !== null);
+    .find(rows => rows && dialogOf(rows) === dialogOf(message));
+
+/** Whether it stands in the part of the page that people see, with nothing over it. */
+export function isSeen(element: HTMLElement): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+}
 
 /**
- * A message above the rows that somebody points at lies over the head of their list until the pointer is in no list below it: it would
+ * A message above the rows that somebody points at lies over what stands above them until the pointer is in no list below it: it would
  * push them down, and whoever tries again at the same place would do it to another patient. Returns its undo.
  */
-export function lieOverRows(message: HTMLElement): (() => void) | undefined {
+export function lieOverRows(message: HTMLElement): () => void {
   const { style } = message;
   const takeRoom = () => {
-    Object.assign(style, { position: '', zIndex: '', width: '' });
+    Object.assign(style, { position: '', zIndex: '', width: '', translate: '' });
     window.removeEventListener('pointermove', look);
   };
-  // The first patient must not lie under it.
-  const isClearOf = (rows: Element | null | undefined) =>
-    rows &&
-    message.compareDocumentPosition(rows) === Node.DOCUMENT_POSITION_FOLLOWING &&
-    message.getBoundingClientRect().bottom <= rows.getBoundingClientRect().top;
+  const isAbove = (rows: Element | null | undefined) =>
+    rows && message.compareDocumentPosition(rows) === Node.DOCUMENT_POSITION_FOLLOWING;
+  /** How far it would lie over the first patient. */
+  const overlap = (rows: Element) =>
+    message.getBoundingClientRect().bottom - rows.getBoundingClientRect().top;
   function look({ target }: Event) {
-    if (target instanceof Element && !message.contains(target) && !isClearOf(target.closest('[data-rows]')))
-      takeRoom();
+    if (!(target instanceof Element) || message.contains(target)) return;
+    const rows = target.closest('[data-rows]');
+    if (!rows || !isAbove(rows) || overlap(rows) > 0) takeRoom();
   }
+  // In its place it may have pushed them from under the pointer already.
   Object.assign(style, { width: `${message.offsetWidth}px`, position: 'absolute', zIndex: '4' });
-  if (isClearOf(rowsPointedAt())) window.addEventListener('pointermove', look);
+  const rows = rowsPointedAt(message);
+  if (rows) style.translate = `0 ${-Math.max(0, Math.ceil(overlap(rows)))}px`;
+  if (isAbove(rows) && isSeen(message)) window.addEventListener('pointermove', look);
   else takeRoom();
   return takeRoom;
 }

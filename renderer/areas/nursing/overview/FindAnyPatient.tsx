@@ -4,6 +4,7 @@ import { IconSearch } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { apiErrorMessage } from '#core/kit/errors';
+import { ActionError } from '#ui/data/ActionError';
 import { FormerRows } from '#ui/data/FormerRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -84,11 +85,7 @@ export function FindAnyPatient({ onOpenPatient }: { onOpenPatient: (patient: Fou
           </Button>
         </Group>
       </form>
-      {takeOver.error && (
-        <Alert role="alert" color="red" mb="md">
-          {takeOver.error}
-        </Alert>
-      )}
+      <ActionError of={takeOver} />
       {wanted !== '' && found.error !== null && !found.loading && (
         <Alert role="alert" color="red" mb="md" title="Could not search just now. Press Search to try again.">
           {apiErrorMessage(found.error, '')}
