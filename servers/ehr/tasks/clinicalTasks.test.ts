@@ -157,6 +157,11 @@ test("a doctor's single review of a patient does not stand for the rounds of the
   const start = () => ask('POST', '/start-rounding', { nurseId: 'covers', ...shift });
   expect(await start()).toMatchObject({ data: { created: 1, alreadyStarted: 0 } });
   expect(await start()).toMatchObject({ data: { created: 0, alreadyStarted: 1 } });
+  // Whoever leads the ward reads that hourly rounds have been started.
+  const rounds = (await world.records('ehr', 'clinical-tasks')).filter(each => each.bedId === bed._id);
+  expect(rounds).toContainEqual(
+    expect.objectContaining({ recurrence: { enabled: true, intervalMinutes: 60 } }),
+  );
 });
 
 test("whoever has a task is reminded once, as long before as it asks for; of a ward's task its nurses", async () => {

@@ -378,8 +378,8 @@ function nursesWhoLeft(call: Call, shift: Fields): (assigneeId: string) => boole
 }
 
 /** One round for each occupied bed that a nurse covers, unless there is one already. */
-function startRounds(call: Call, nurse: unknown) {
-  const { shiftDate, shiftType, intervalMinutes = 120 } = call.body;
+function startRounds(call: Call, nurse: unknown, usualMinutes: number) {
+  const { shiftDate, shiftType, intervalMinutes = usualMinutes } = call.body;
   const person = staffNamed(call, nurse);
   const sum = { created: 0, alreadyStarted: 0, skipped: 0 };
   const bedIds = new Set(coverageOf(call, nurse, { shiftDate, shiftType }).flatMap(each => each.bedIds));
@@ -508,8 +508,8 @@ export default routes({ read: 'task:read', write: 'task:update' }, ehr => {
   });
   ehr.get('/clinical-tasks/:id', call => withPatient(call, table(call).need(call.params.id)));
 
-  ehr.post('/clinical-tasks/start-rounding', call => startRounds(call, call.body.nurseId));
-  ehr.post('/clinical-tasks/my-rounding', call => startRounds(call, call.user._id));
+  ehr.post('/clinical-tasks/start-rounding', call => startRounds(call, call.body.nurseId, 60));
+  ehr.post('/clinical-tasks/my-rounding', call => startRounds(call, call.user._id, 120));
   ehr.post('/clinical-tasks', call => {
     checkRequired(call.body, ['title']);
     const { _id, id, ...body } = call.body;

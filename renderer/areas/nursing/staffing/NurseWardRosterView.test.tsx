@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
+import { addDays, today } from '#core/kit/dates';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
@@ -47,5 +48,11 @@ test('whoever ends a cover reads first how many patients then have nobody', asyn
   await expect.element(screen.getByText(/^This shift is over/)).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'End', exact: true })).not.toBeInTheDocument();
   await screen.getByRole('button', { name: /^Show (Morning|Afternoon|Night), / }).click();
+  const round = load.getByRole('button', { name: 'Start Hourly Rounding' });
+  await expect.element(round).toBeVisible();
+  // Whoever has them tomorrow is not here for the rounds of today.
+  const tomorrow = addDays(today(), 1).split('-').reverse().join('/');
+  await screen.getByRole('textbox', { name: 'Shift date' }).fill(tomorrow);
+  await expect.element(round).not.toBeInTheDocument();
   await expect.element(load.getByRole('button', { name: 'End', exact: true })).toBeVisible();
 });

@@ -24,7 +24,7 @@ import { Rows } from '#ui/page/Rows';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { type CoverageAssignment, nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
-import { comingShift, isShiftOver, type Shift, type ShiftType } from '../services/shifts';
+import { comingShift, getCurrentShift, isShiftOver, type Shift, type ShiftType } from '../services/shifts';
 import { staffLoads, staffName } from '../services/staffCover';
 import { AssignBedsModal, type AssignBedsModalProps } from '../shared/AssignBedsModal';
 import { BedStaffingCard } from '../shared/BedStaffingCard';
@@ -41,12 +41,13 @@ import { useShownShift } from './useShownShift';
 import './staffing.css';
 
 /** The server decides by itself; others see how their ward is staffed. */
-function rightsOf(user: ScreenProps['user']): StaffingRights {
+function rightsOf(user: ScreenProps['user'], shift: Shift): StaffingRights {
   const leads = normalizeUserRoles(user).some(role => /head nurse|charge nurse|admin/.test(role));
-  return { mayAssign: leads, mayStartRounding: leads, mayEnd: leads };
+  const mayChange = leads && !isShiftOver(shift);
+  // Rounds begin at once: whoever comes tomorrow cannot go on them.
+  const isToCome = isShiftOver(getCurrentShift(), shift);
+  return { mayAssign: mayChange, mayStartRounding: mayChange && !isToCome, mayEnd: mayChange };
 }
-
-const ONLY_READ: StaffingRights = { mayAssign: false, mayStartRounding: false, mayEnd: false };
 
 /** In the afternoon "Morning" is at first that of today: beds given there would leave tomorrow's patients to nobody. */
 function ShiftIsOver({ shiftType, onShow }: { shiftType: ShiftType; onShow: (shift: Shift) => void }) {
@@ -76,8 +77,7 @@ export function NurseWardRosterView(props: ScreenProps) {
   const [open, setOpen] = useState<Opened>();
   const [bed, setBed] = useState<string>();
   const [shift, setShift] = useShownShift(open !== undefined || bed !== undefined);
-  const isOver = isShiftOver(shift);
-  const rights = isOver ? ONLY_READ : rightsOf(user);
+  const rights = rightsOf(user, shift);
   const prompt = usePrompt();
   const [message, setMessage] = useState<{ kind: 'info' | 'error'; text: string }>();
   const mine = useMyPatients(user);
@@ -202,7 +202,7 @@ export function NurseWardRosterView(props: ScreenProps) {
           onChange={type => type && setShift({ shiftDate: shift.shiftDate, shiftType: type as ShiftType })}
         />
       </PageHeader>
-      {isOver && <ShiftIsOver shiftType={shift.shiftType} onShow={setShift} />}
+      {isShiftOver(shift) && <ShiftIsOver shiftType={shift.shiftType} onShow={setShift} />}
       {message && (
         <Alert
           mb="md"
