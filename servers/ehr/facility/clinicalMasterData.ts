@@ -56,7 +56,8 @@ const WORDS: [text: RegExp, code: string][] = [
   [/malaria/i, 'B54'],
   [/pneumonia/i, 'J18.9'],
   [/hypertensi|high blood pressure/i, 'I10'],
-  [/diabet\w*(?! insipidus)\b/i, 'E11.9'],
+  // A diabetic foot is no diabetes "without complications".
+  [/\bdiabetes\b(?! insipidus)|\bdiabetic\b(?! \w)/i, 'E11.9'],
   [/asthma/i, 'J45.9'],
   [/gastroenteritis|diarrh/i, 'A09'],
   [/appendicitis/i, 'K35.8'],
