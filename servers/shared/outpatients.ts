@@ -16,7 +16,12 @@ interface Arrival {
 }
 
 /** Who went home: the visit that their check-in opened ends with the appointment, unless a doctor works in it. */
-export function endOwnVisit(call: Call, patientId: string, isOver = (_visit: Encounter) => true): void {
+export function endOwnVisit(
+  call: Call,
+  patientId: string,
+  status: 'completed' | 'cancelled' = 'completed',
+  isOver = (_visit: Encounter) => true,
+): void {
   const stays = call.table<Encounter>('encounters');
   for (const visit of stays.by('patientId', patientId))
     if (
@@ -27,7 +32,7 @@ export function endOwnVisit(call: Call, patientId: string, isOver = (_visit: Enc
       !visit.draft &&
       isOver(visit)
     )
-      stays.update(visit._id, { status: 'completed', endedAt: new Date().toISOString() });
+      stays.update(visit._id, { status, endedAt: new Date().toISOString() });
 }
 
 /** Says who looks after somebody in a department: nobody has come by that. */
@@ -47,7 +52,7 @@ export function enrolAt(call: Call, { patientId, departmentId, doctorId, sourceT
 export function receivePatient(call: Call, arrival: Arrival): void {
   const { patientId, departmentId, doctorId, doctorName, sourceType } = arrival;
   // One of another day would hide that they came again.
-  endOwnVisit(call, patientId, visit => dayThere(call, visit.startedAt) < todayOf(call));
+  endOwnVisit(call, patientId, 'completed', visit => dayThere(call, visit.startedAt) < todayOf(call));
   endForgottenVisits(call, patientId);
   const startedAt = new Date().toISOString();
   const stays = call.table<Encounter>('encounters');

@@ -3,7 +3,7 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 
 let world: TestWorld;
 let facilityId: string | undefined;
-let read: (path: string) => Promise<Record<string, unknown>[]>;
+let read: (path: string, method?: string) => Promise<Record<string, unknown>[]>;
 
 beforeEach(async () => {
   world = await openWorld({ sample: true });
@@ -12,10 +12,11 @@ beforeEach(async () => {
   });
   const { token, ...session } = await world.signIn('frontdesk');
   facilityId = session.facilityId;
-  read = async path => {
+  read = async (path, method = 'GET') => {
     const headers = { authorization: `Bearer ${token}` };
-    const answer = await fetch(`${world.settings.apiBaseUrl}/appointments${path}`, { headers });
-    return ((await answer.json()) as { data: Record<string, unknown>[] }).data;
+    const answer = await fetch(`${world.settings.apiBaseUrl}/appointments${path}`, { method, headers });
+    const text = await answer.text();
+    return text ? (JSON.parse(text) as { data: Record<string, unknown>[] }).data : [];
   };
 });
 
@@ -27,6 +28,32 @@ test('who is still to come stands before whoever was seen earlier today', async 
   ]);
   const ids = (await read('/all?limit=1000')).map(each => each._id);
   expect(ids.indexOf('awaited')).toBeLessThan(ids.indexOf('seen'));
+});
+
+test('somebody checked in by mistake has no visit once that is taken back, unless another appointment keeps them', async () => {
+  const patientId = (await read('/all?limit=1'))[0]!.patientId;
+  const scheduledDate = new Date().toISOString();
+  const others = (await world.records('ehr', 'appointments')).filter(each => each.patientId === patientId);
+  await world.put('ehr', 'appointments', [
+    ...others.map(each => ({ _id: String(each._id), status: 'completed' })),
+    ...['first', 'second'].map(_id => ({ _id, patientId, status: 'scheduled', scheduledDate, facilityId })),
+  ]);
+  const stays = (await world.records('ehr', 'encounters')).filter(each => each.patientId === patientId);
+  await world.put(
+    'ehr',
+    'encounters',
+    stays.map(each => ({ _id: String(each._id), status: 'completed' })),
+  );
+  const visits = async () =>
+    (await world.records('ehr', 'encounters'))
+      .filter(each => each.patientId === patientId && each.openedBy === 'appointment')
+      .map(each => each.status);
+  await read('/first/check-in', 'PATCH');
+  await read('/second/check-in', 'PATCH');
+  await read('/first/no-show', 'PATCH');
+  expect(await visits()).toEqual(['active']);
+  await read('/second', 'DELETE');
+  expect(await visits()).toEqual(['cancelled']);
 });
 
 test('a doctor who is on the roster of a day off in their week is at work that day', async () => {

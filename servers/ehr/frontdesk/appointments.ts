@@ -192,6 +192,13 @@ function openFirst(rows: readonly Appointment[]): Appointment[] {
   return [...rows.filter(row => !isOver(row)), ...rows.filter(isOver)];
 }
 
+/** Who is not here after all has no visit either, unless they wait for another appointment. */
+function leave(call: Call, { _id, patientId }: Appointment & Row, status?: 'cancelled'): void {
+  const isExpected = (row: Appointment & Row) => row._id !== _id && isStillHere(row, new Date());
+  if (patientId && !table(call).by('patientId', patientId).some(isExpected))
+    endOwnVisit(call, patientId, status);
+}
+
 function step(name: string) {
   const { from, to, stamp } = STEPS[name]!;
   return (call: Call<'id'>) => {
@@ -206,7 +213,8 @@ function step(name: string) {
     const { status: _status, ...body } = changesIn(call);
     if (name === 'check-in' && row.patientId)
       receivePatient(call, { ...row, doctorId: row.providerId, sourceType: 'appointment' });
-    if (name === 'complete' && row.patientId) endOwnVisit(call, row.patientId);
+    if (name === 'complete') leave(call, row);
+    if (name === 'no-show' || name === 'cancel') leave(call, row, 'cancelled');
     return shown(
       call,
       table(call).update(row._id, { ...body, status: to, [stamp]: new Date().toISOString() }),
@@ -223,6 +231,7 @@ function reschedule(call: Call<'id'>): Fields {
   const moved = times(newDate ?? scheduledDate, durationMinutes ?? row.durationMinutes);
   const booking = { bookingType: String(bookingType ?? row.bookingType), ...moved, status: 'scheduled' };
   checkClash(call, { ...row, ...booking }, row._id);
+  if (dayThere(call, moved.scheduledDate) > todayOf(call)) leave(call, row, 'cancelled');
   const more = { rescheduleReason: reason, rescheduledFrom: row.scheduledDate, providerScheduleId };
   return shown(call, table(call).update(row._id, { ...booking, ...more }));
 }
@@ -567,7 +576,11 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
     const isChosen = roomNumber !== undefined && roomNumber !== roomOf(call, row);
     return shown(call, table(call).update(row._id, { ...changes, ...(isChosen && { roomNumber }) }));
   });
-  const remove = (call: Call<'id'>) => void table(call).remove(need(call)._id);
+  const remove = (call: Call<'id'>) => {
+    const row = need(call);
+    leave(call, row, 'cancelled');
+    table(call).remove(row._id);
+  };
   ehr.delete('/appointments/:id', remove);
   ehr.delete('/appointments/:id/provisional', call => {
     if (!need(call).isProvisional) refuse(422, 'This booking belongs to a patient already');
