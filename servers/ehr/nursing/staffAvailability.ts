@@ -74,9 +74,12 @@ export function presenceAt(call: Call, moment: Date): Fields[] {
     .filter(row => row.status !== 'cancelled' && isLive(call, row))
     .filter(row => row.shiftDate === day || Date.parse(row.shiftEnd) > moment.getTime())
     .filter(row => row.shiftDate <= day);
+  const people = staffHere(call);
+  const here = new Set(people.map(({ _id }) => _id));
   const rostered = rows.flatMap(row => {
     const staff = row.assignedNurseId ? staffNamed(call, row.assignedNurseId) : undefined;
-    if (!staff) return [];
+    // Whoever has left keeps the shift that they had come to.
+    if (!staff || !here.has(staff._id)) return [];
     const isOn =
       Date.parse(row.shiftStart) <= moment.getTime() && Date.parse(row.shiftEnd) > moment.getTime();
     const isAway = leaveOn(call, staff, day) !== undefined;
@@ -89,7 +92,7 @@ export function presenceAt(call: Call, moment: Date): Fields[] {
     };
   });
   const known = new Set(rostered.map(({ staffId }) => staffId));
-  const others = staffHere(call).flatMap(staff => {
+  const others = people.flatMap(staff => {
     if (known.has(staff._id)) return [];
     const leave = leaveOn(call, staff, day);
     if (leave) return { ...aboutPerson(staff), status: 'on_leave', leaveUntil: leave.endDate };

@@ -162,6 +162,8 @@ test('whoever goes leaves beds, tasks and shifts to nobody instead of keeping th
   expect((await open()).tasks).toBeGreaterThan(0);
   expect((await ask('admin', 'DELETE', `/staff/${nurse._id}`)).status).toBe(200);
   expect(await open()).toEqual({ tasks: 0, shifts: 0 });
+  const present = (await ask('headnurse', 'GET', '/staff/availability')).data as { staffId: string }[];
+  expect(present.filter(({ staffId }) => staffId === nurse._id)).toEqual([]);
   const news = (await world.records('ehr', 'notifications')).map(({ title }) => title);
   expect(news).toContain('Beds without a nurse now');
   const given = {
