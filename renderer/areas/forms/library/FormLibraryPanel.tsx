@@ -26,6 +26,13 @@ const PaperFormImportDialog = lazyDialog(() =>
 
 const describe = customFormsErrorText;
 
+const wrapping = (id: string, title: string, value: (row: LibraryRow) => string): Column<LibraryRow> => ({
+  id,
+  title,
+  value,
+  cell: row => <span className="fg-wrapping">{value(row)}</span>,
+});
+
 const columns: Column<LibraryRow>[] = [
   {
     id: 'name',
@@ -56,8 +63,8 @@ const columns: Column<LibraryRow>[] = [
     value: row => row.tiersLabel,
     cell: row => <CellLines>{row.tiersLabel || '—'}</CellLines>,
   },
-  { id: 'departments', title: 'Departments', value: row => row.departmentCodes.join(', ') || 'Any' },
-  { id: 'countries', title: 'Countries', value: row => row.countriesLabel || 'All countries' },
+  wrapping('departments', 'Departments', row => row.departmentCodes.join(', ') || 'Any'),
+  wrapping('countries', 'Countries', row => row.countriesLabel || 'All countries'),
   { id: 'copies', title: 'Copies', value: row => row.copies ?? 0 },
 ];
 
