@@ -26,6 +26,10 @@ export const shownDoctor = ({ doctorName }: Pick<Appointment, 'doctorName'>): st
 export const resolvePatientName = ({ patientName }: Pick<Appointment, 'patientName'>): string =>
   patientName || 'Unknown';
 
+/** "Linda Hane · MRN000310": a name alone may be two people's. */
+export const whoseAppointment = (appointment: Appointment): string =>
+  [resolvePatientName(appointment), patientNumber(appointment)].filter(Boolean).join(' · ');
+
 /** "Bed W-11", where a line has no room for the ward. */
 export const bedName = ({ assignedBed }: Appointment): string =>
   formatBedLabel(assignedBed && { ...assignedBed, wardName: '' });

@@ -13,7 +13,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type Appointment, appointmentsService } from '../../services/appointmentsService';
-import { resolvePatientName } from '../appointmentNames';
+import { whoseAppointment } from '../appointmentNames';
 
 export interface BedRequest {
   patientId: string;
@@ -81,7 +81,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
   );
 
   return (
-    <PageCard title={`Bed for ${resolvePatientName(appointment)}`} room="Bed">
+    <PageCard title={`Bed for ${whoseAppointment(appointment)}`} room="Bed">
       <Stack gap="md">
         <ActionError of={assign} mb={0} />
         <Loaded from={wards} failed="The wards could not be loaded." empty="This facility has no wards yet">

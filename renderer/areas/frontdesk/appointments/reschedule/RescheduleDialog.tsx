@@ -6,12 +6,11 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { askPerson } from '#ui/dialogs/usePrompt';
-import { patientNumber } from '#ui/people/patientFacts';
 import { BookingTimesFields } from '../../booking/BookingTimesFields';
 import type { Appointment } from '../../services/appointment';
 import { doctorAvailabilityMessage } from '../../services/doctorAway';
 import { useDoctorDay } from '../../services/useDoctorDay';
-import { resolvePatientName, shownDoctor } from '../appointmentNames';
+import { resolvePatientName, shownDoctor, whoseAppointment } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
 import { loadProviderShifts } from './loadProviderShifts';
 import { leadTime, presentTimes, rescheduleRequest } from './rescheduleRules';
@@ -57,7 +56,7 @@ export function RescheduleDialog({ appointment, reschedule, onDone, onClose }: R
   return (
     <FormDialog
       title="Reschedule"
-      sub={[name, patientNumber(appointment), shownDoctor(appointment)].filter(Boolean).join(' · ')}
+      sub={`${whoseAppointment(appointment)} · ${shownDoctor(appointment)}`}
       size={640}
       draft={draft}
       submit="Reschedule"
