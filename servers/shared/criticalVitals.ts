@@ -15,7 +15,15 @@ import { bloodLossDanger } from './bloodLoss';
 import { fetalHeartDanger } from './fetalHeart';
 import { news2, news2Text } from './news2';
 import { latestOf, latestWeight, pregnancyNow, presentEncounter, readingsOf } from './patientNow';
-import { IN_FORM, INTENSIVE, inUsualUnit, LABORATORY } from './readings';
+import {
+  IN_FORM,
+  INTENSIVE,
+  inUsualUnit,
+  LABORATORY,
+  READING_KINDS,
+  readingsOfTwins,
+  twinsOf,
+} from './readings';
 import { isIntensive } from './units';
 
 export interface CriticalVital {
@@ -68,32 +76,32 @@ export const pressureContextOf = (call: Call, patient: Patient, at?: string): Vi
     at,
   );
 
+const aboutReading = ({ _id, recordedAt, source, value }: Reading) => ({
+  // There they are corrected in place: whoever took note of 89 has not heard of the 70 that it becomes.
+  id: source === INTENSIVE || source === IN_FORM ? `${_id} ${String(value)}` : _id,
+  recordedAt,
+});
+
+function dangerIn(
+  reading: Reading,
+  [, kind, label, unit]: (typeof LABELS)[number],
+  patient: Patient,
+): CriticalVital | undefined {
+  const value = inUsualUnit(reading);
+  const judged = judgeVital(kind, value, contextOf(patient, reading.recordedAt));
+  if (judged?.level !== 'critical') return undefined;
+  // The newborn unit measures in mmol/L, which leaves decimals that nobody has measured.
+  const text = `${label} ${kind === 'sugar' ? Math.round(value) : value} ${unit}`;
+  return { ...aboutReading(reading), kind, isLow: judged.arrow === '↓', text };
+}
+
 /** What was measured last and is dangerous at the patient's age, in whatever ward; a reading of long ago alarms nobody. */
 export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] {
   if (patient.isDeceased) return [];
   const { latest, isOfNow } = presentReadings(call, patient);
-  const about = ({ _id, recordedAt, source, value }: Reading) => ({
-    // There they are corrected in place: whoever took note of 89 has not heard of the 70 that it becomes.
-    id: source === INTENSIVE || source === IN_FORM ? `${_id} ${String(value)}` : _id,
-    recordedAt,
-  });
-  const found = LABELS.flatMap(([list, kind, label, unit]) => {
-    const reading = latest[list] as Reading | undefined;
-    if (!isOfNow(reading)) return [];
-    const value = inUsualUnit(reading);
-    const context = contextOf(patient, reading.recordedAt);
-    const judged = judgeVital(kind, value, context);
-    return judged?.level === 'critical'
-      ? [
-          {
-            ...about(reading),
-            kind,
-            isLow: judged.arrow === '↓',
-            // The newborn unit measures in mmol/L, which leaves decimals that nobody has measured.
-            text: `${label} ${kind === 'sugar' ? Math.round(value) : value} ${unit}`,
-          },
-        ]
-      : [];
+  const found = LABELS.flatMap(each => {
+    const reading = latest[each[0]] as Reading | undefined;
+    return (isOfNow(reading) && dangerIn(reading, each, patient)) || [];
   });
   const pressure = latest.bloodPressure as (Reading & Fields) | undefined;
   if (!isOfNow(pressure)) return found;
@@ -108,13 +116,39 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
   const isFever = ({ kind }: CriticalVital) => kind === 'temp';
   return [
     ...found.filter(each => !isFever(each)),
-    { ...about(pressure), kind: 'bp', isLow, text },
+    { ...aboutReading(pressure), kind: 'bp', isLow, text },
     ...found.filter(isFever),
   ];
 }
 
 /** Something at the bed that calls for somebody at once, and when it was found. */
 export type BedsideAlarm = Pick<CriticalVital, 'id' | 'text' | 'recordedAt'>;
+
+/**
+ * On the sheet of a mother of twins nobody writes which of them was measured, so that no child's record tells of it: as many lines
+ * count as there are children, and she does.
+ */
+export function twinsDanger(call: Call, { _id: motherId }: Patient): BedsideAlarm | undefined {
+  const twins = twinsOf(call, motherId);
+  const readings = readingsOfTwins(call, motherId, twins);
+  const found = LABELS.flatMap(each =>
+    readings
+      .filter(({ kind }) => READING_KINDS[kind]?.list === each[0])
+      .slice(-twins.length)
+      .filter(({ recordedAt }) => isPresentReading(recordedAt))
+      .flatMap(reading => dangerIn(reading, each, twins[0]!) ?? []),
+  );
+  return found.length > 0
+    ? {
+        id: found.map(({ id }) => id).join(' '),
+        text: `One of her newborns: ${found.map(({ text }) => text).join(', ')}`,
+        recordedAt: found
+          .map(({ recordedAt }) => recordedAt)
+          .sort()
+          .at(-1)!,
+      }
+    : undefined;
+}
 
 /** "NEWS2 at least 9": no reading is dangerous alone, and together they call for a doctor at once. */
 export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | undefined {
@@ -144,6 +178,7 @@ export const bedsideAlarmsOf = (call: Call, patient: Patient): BedsideAlarm[] =>
     comaDanger(call, patient),
     bloodLossDanger(call, patient),
     fetalHeartDanger(call, patient),
+    twinsDanger(call, patient),
     earlyWarningOf(call, patient),
   ].filter(each => each !== undefined);
 

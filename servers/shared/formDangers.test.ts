@@ -258,8 +258,11 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   await write([{ Pulse: 34 }], 0, { formName: 'Newborn examination', patientId: 'baby' });
   expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Heart rate 34 bpm, Temperature 33.8 °C']);
   await write([{ Pulse: 84 }]);
-  // Of twins nobody knows whose it was.
+  // Of twins nobody knows whose it was: a warm one after it doesn't end the alarm, two do.
   await world.put('ehr', 'patients', [{ _id: 'twin', fullName: 'Baby Vagi', ...born(4.5) }]);
+  await observe('NEONATAL_OBSERVATION', { temperature: 36.8 });
+  expect(await told()).toEqual(['SpO₂ 71 %', 'One of her newborns: Temperature 33.8 °C']);
+  await observe('NEONATAL_OBSERVATION', { temperature: 36.9 });
   expect(await told()).toEqual(['SpO₂ 71 %']);
 });
 

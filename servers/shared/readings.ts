@@ -81,7 +81,7 @@ export const INTENSIVE = 'intensive care';
 /** Of a sheet or a form that measures beside other things. */
 export const IN_FORM = 'form';
 
-const OF_NEWBORN = 'NEONATAL_OBSERVATION';
+export const OF_NEWBORN = 'NEONATAL_OBSERVATION';
 const MEASURING_FORMS: Readonly<Record<string, Names>> = {
   RECORD_OF_LABOUR: { 'heart-rate': 'pulse' },
   POST_DELIVERY_OBSERVATION: { 'heart-rate': 'pulse' },
@@ -220,43 +220,67 @@ const NEWBORN = 28 * DAY;
 /** Twins are born within it, and no other children of one mother. */
 const ONE_BIRTH = 7 * DAY;
 
-/** On the mother's record stands how her newborn is; of twins nobody knows which one was measured. */
-function sheetsOnMother(call: Call, { _id, linkedMotherId, dateOfBirth }: Patient): Row[] {
-  if (!linkedMotherId) return [];
-  const isTwin = ({ _id: other, dateOfBirth: born }: Patient) =>
-    other !== _id && Math.abs(Date.parse(born) - Date.parse(dateOfBirth)) < ONE_BIRTH;
-  if (call.table<Patient>('ehr:patients').by('linkedMotherId', linkedMotherId).some(isTwin)) return [];
-  return call
+/** Everybody who was born with a child, the child itself as well. */
+const bornWith = (call: Call, { _id, linkedMotherId, dateOfBirth }: Patient): Patient[] =>
+  call
+    .table<Patient>('ehr:patients')
+    .by('linkedMotherId', String(linkedMotherId))
+    .filter(
+      each =>
+        each._id === _id || Math.abs(Date.parse(each.dateOfBirth) - Date.parse(dateOfBirth)) < ONE_BIRTH,
+    );
+
+const sheetsOfNewborns = (call: Call, motherId: string): Row[] =>
+  call
     .table('ehr:clinical-form-entries')
-    .by('patientId', linkedMotherId)
+    .by('patientId', motherId)
     .filter(({ formCode }) => formCode === OF_NEWBORN);
+
+/** On the mother's record stands how her newborn is; of twins nobody knows which one was measured. */
+const sheetsOnMother = (call: Call, patient: Patient): Row[] =>
+  patient.linkedMotherId && bornWith(call, patient).length === 1
+    ? sheetsOfNewborns(call, String(patient.linkedMotherId))
+    : [];
+
+function inForm(call: Call, patient: Patient, row: Row): readonly Reading[] {
+  const names = MEASURING_FORMS[String(row.formCode)];
+  if (!names) return [];
+  const at = observedIn(call, row, Object.values(names).flat().map(String));
+  const age = at - Date.parse(patient.dateOfBirth);
+  // The day of birth may be known without its hour.
+  if (row.formCode === OF_NEWBORN && !(age > -DAY && age < NEWBORN)) return [];
+  const about = {
+    patientId: patient._id,
+    encounterId: row.patientId === patient._id ? row.admissionId : undefined,
+    recordedAt: new Date(at).toISOString(),
+    recordedBy: row.authorId,
+    recordedByName: row.authorName,
+    source: IN_FORM,
+  };
+  return readingsIn(row, names, { ...row, ...(row.data as Fields) }, about);
 }
 
 function ofForms(call: Call, id: string): Reading[] {
   const patient = call.table<Patient>('ehr:patients').get(id);
   if (!patient) return [];
   const own = call.table('ehr:clinical-form-entries').by('patientId', id);
-  return [...own, ...sheetsOnMother(call, patient)].flatMap(row => {
-    const names = MEASURING_FORMS[String(row.formCode)];
-    if (!names) return [];
-    const at = observedIn(call, row, Object.values(names).flat().map(String));
-    const age = at - Date.parse(patient.dateOfBirth);
-    // The day of birth may be known without its hour.
-    if (row.formCode === OF_NEWBORN && !(age > -DAY && age < NEWBORN)) return [];
-    return readingsIn(
-      row,
-      names,
-      { ...row, ...(row.data as Fields) },
-      {
-        patientId: id,
-        encounterId: row.patientId === id ? row.admissionId : undefined,
-        recordedAt: new Date(at).toISOString(),
-        recordedBy: row.authorId,
-        recordedByName: row.authorName,
-        source: IN_FORM,
-      },
-    );
-  });
+  return [...own, ...sheetsOnMother(call, patient)].flatMap(row => inForm(call, patient, row));
+}
+
+/** Of a mother whose last birth was one of several: her children of that day, else nobody. */
+export function twinsOf(call: Call, motherId: string): readonly Patient[] {
+  const children = call.table<Patient>('ehr:patients').by('linkedMotherId', motherId);
+  const [last] = children.toSorted((a, b) => b.dateOfBirth.localeCompare(a.dateOfBirth));
+  const together = last ? bornWith(call, last) : [];
+  return together.length > 1 ? together : [];
+}
+
+/** What the sheet on a mother's record tells of her twins, without saying of which one, oldest first. */
+export function readingsOfTwins(call: Call, motherId: string, [twin]: readonly Patient[]): Reading[] {
+  if (!twin) return [];
+  return sheetsOfNewborns(call, motherId)
+    .flatMap(row => inForm(call, twin, row))
+    .sort(byTime);
 }
 
 const OF_ITSELF: Names = Object.fromEntries(

@@ -18,6 +18,7 @@ import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/
 import { nameWithDoubt } from '#servers/shared/laboratoryControls';
 import { patientHere } from '#servers/shared/patientHere';
 import { babiesBeside } from '#servers/shared/patientNow';
+import { OF_NEWBORN, twinsOf } from '#servers/shared/readings';
 import { recordRows } from '#servers/shared/recordRows';
 import { retainedPacks } from '#servers/shared/reports/maternity';
 import { tellingOfSelfHarm } from '#servers/shared/riskNews';
@@ -202,7 +203,8 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     const packInSitu =
       formCode === AFTER_DELIVERY &&
       retainedPacks(call).some(({ motherPatientId }) => motherPatientId === patientId);
-    return listed(latest, undefined, { meta: { truncated: rows.length > limit, packInSitu } });
+    const isOfTwins = formCode === OF_NEWBORN && twinsOf(call, patientId).length > 0;
+    return listed(latest, undefined, { meta: { truncated: rows.length > limit, packInSitu, isOfTwins } });
   });
   ehr.post('/clinical-forms/:code/instances', call => {
     const { formCode } = formOf(call);

@@ -46,6 +46,7 @@ interface LoadedSheet {
   context: unknown;
   rows: Fields[];
   packInSitu: boolean;
+  isOfTwins: boolean;
 }
 
 async function loadSheet(
@@ -59,8 +60,13 @@ async function loadSheet(
     forms.listEntries(formCode, patient),
   ]);
   const { rows, meta } = forms.unwrapRowsMeta(entries);
-  const packInSitu = meta.packInSitu === true;
-  return { definition: recordOf<SheetDefinition>(definition), context: recordOf(context), rows, packInSitu };
+  return {
+    definition: recordOf<SheetDefinition>(definition),
+    context: recordOf(context),
+    rows,
+    packInSitu: meta.packInSitu === true,
+    isOfTwins: meta.isOfTwins === true,
+  };
 }
 
 function Sheet(props: ObservationSheetProps & { forms: ClinicalForms }) {
@@ -77,7 +83,7 @@ function Sheet(props: ObservationSheetProps & { forms: ClinicalForms }) {
 
   const problem = sheet.error ? apiErrorMessage(sheet.error, 'Could not load this observation sheet') : '';
   if (!sheet.data && !problem) return <p role="status">Loading observation sheet…</p>;
-  const { definition, context, rows, packInSitu } = sheet.data ?? { rows: [] };
+  const { definition, context, rows, packInSitu, isOfTwins } = sheet.data ?? { rows: [] };
   if (!definition) return <p role={problem ? 'alert' : undefined}>{problem || 'Not available'}</p>;
   const columns = sheetColumns(definition, forms);
   const note = repeatingSection(definition)?.note;
@@ -103,6 +109,12 @@ function Sheet(props: ObservationSheetProps & { forms: ClinicalForms }) {
         <Alert color="red" role="alert">
           A vaginal pack is recorded as <b>in situ</b>. This mother cannot be transferred to the postnatal
           ward until it is recorded as removed.
+        </Alert>
+      )}
+      {isOfTwins && (
+        <Alert color="yellow">
+          She has more than one newborn, and nobody can tell here whose line it is. Write on the child’s own
+          record, or say in the remarks which one it was.
         </Alert>
       )}
       {note && <Text fz="sm">{note}</Text>}
