@@ -204,11 +204,12 @@ test('whoever asked for an admission hears of each decision and treats the patie
     const asked = await ask('POST', '/inpatient/transfers', request, 'doctor');
     expect(asked.data).toMatchObject({ isolation: why.notes });
     await ask('PATCH', `/inpatient/transfers/${asked.data._id}/${decision}`, body);
+    return asked.data;
   };
   await decide('reject');
   // Seen in the emergency department, where the doctor's own consultation stands beside the visit.
   await ask('POST', '/emergency', { patientId, chiefComplaint: 'Fever' });
-  await decide('approve', { toBedId: bed!._id });
+  expect(await decide('approve', { toBedId: bed!._id })).toMatchObject({ fromWard: { name: 'Emergency' } });
   const news = (await world.records('ehr', 'notifications')).filter(
     each => each.recipientUserId === doctor.id && each.type === 'transfer',
   );

@@ -50,14 +50,15 @@ function shown(call: Call, transfer: Transfer): Fields {
   const patient = call.table<Patient>('patients').get(transfer.patientId);
   // Whoever decides has to know where the patient is by now.
   const isWaiting = OPEN.includes(transfer.status);
-  const { wardId, bedId, patientNotes } =
+  const { wardId, bedId, patientNotes, type, department } =
     (isWaiting && presentEncounter(call, transfer.patientId)) ||
     ({ wardId: transfer.fromWardId, bedId: transfer.fromBedId } as Partial<Encounter>);
   return {
     ...transfer,
     patient,
     patientName: patient?.fullName,
-    fromWard: ward(wardId),
+    // Few have a bed in the emergency department.
+    fromWard: ward(wardId) ?? (type === 'ED' ? { name: department } : undefined),
     fromBed: bed(bedId),
     toWard: ward(transfer.toWardId),
     toBed: bed(transfer.toBedId),
