@@ -171,16 +171,24 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
   return { id: `news2 ${patient._id} ${recordedAt}`, text: news2Text(call, patient, score), recordedAt };
 }
 
-/** All that whoever looks after somebody has to hear of at once. */
-export const bedsideAlarmsOf = (call: Call, patient: Patient): BedsideAlarm[] =>
-  [
-    ...criticalVitalsOf(call, patient),
-    comaDanger(call, patient),
-    bloodLossDanger(call, patient),
-    fetalHeartDanger(call, patient),
-    twinsDanger(call, patient),
-    earlyWarningOf(call, patient),
-  ].filter(each => each !== undefined);
+/** Too little air, sugar or pressure kills within minutes; most results leave an hour. */
+export const isOfMinutes = ({ kind, isLow }: CriticalVital): boolean =>
+  kind === 'spo2' || kind === 'respiration' || (isLow && kind !== 'temp');
+
+/** All that whoever looks after somebody has to hear of at once, and what of it leaves minutes. */
+export function bedsideAlarmsOf(
+  call: Call,
+  patient: Patient,
+): readonly (BedsideAlarm & { isOfMinutes: boolean })[] {
+  const vitals = criticalVitalsOf(call, patient);
+  const near = [comaDanger, bloodLossDanger, fetalHeartDanger].map(find => find(call, patient));
+  const others = [twinsDanger, earlyWarningOf].map(find => find(call, patient));
+  return [
+    ...vitals.map(each => ({ ...each, isOfMinutes: isOfMinutes(each) })),
+    ...near.flatMap(each => (each ? { ...each, isOfMinutes: true } : [])),
+    ...others.flatMap(each => (each ? { ...each, isOfMinutes: false } : [])),
+  ];
+}
 
 /** A pharmacy's queue asks for the same patients again and again. */
 function askedOnce<T>(tell: (call: Call, patient: Patient) => T) {

@@ -5,7 +5,7 @@ import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
-import { type BedsideAlarm, type CriticalVital, criticalVitalsOf, earlyWarningOf } from './criticalVitals';
+import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf, isOfMinutes } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { criticalResultsOf } from './laboratoryCriticals';
 import { suicideWarnings } from './patientWarnings';
@@ -35,9 +35,6 @@ export function awaitedOf(call: Call, stay: Encounter & Row) {
 /** Lists ask several times for each of their patients, and never write in between. */
 const answered = new WeakMap<Call, Map<string, string[][]>>();
 
-/** Too little air, sugar or pressure kills within minutes; most results leave an hour. */
-const isOfMinutes = ({ kind, isLow }: CriticalVital): boolean =>
-  kind === 'spo2' || kind === 'respiration' || (isLow && kind !== 'temp');
 const isNoted = (result: string): boolean => result.includes(', noted ');
 
 /** The worst first, since lists show one and count the others; what somebody has noted comes after what nobody knows. */

@@ -31,6 +31,7 @@ const alertOf = (call: Call, found: Row, category: 'laboratory' | 'vitals') => (
   patient: shownPatient(call, found.patientId),
   location: found.room,
   createdAt: found.resultedAt,
+  isOfMinutes: found.isOfMinutes === true,
 });
 
 const staysHere = (call: Call) =>
@@ -68,9 +69,10 @@ function vitalsOf(call: Call, patientId: string): Row[] {
   if (vitals.length === 0) return [];
   const { ward, bedNumber, patientName } = patientNow(call, patientId);
   const room = [ward, bedNumber].filter(Boolean).join(' · ');
-  return vitals.map(({ id, text, recordedAt }) => ({
+  return vitals.map(({ id, text, recordedAt, isOfMinutes }) => ({
     _id: id,
     text,
+    isOfMinutes,
     patientId,
     patientName,
     room,
@@ -93,6 +95,7 @@ function asRounds(vitals: readonly Row[]): Row[] {
             ...before,
             _id: `${before._id}${BETWEEN_IDS}${found._id}`,
             text: `${String(before.text)} · ${String(found.text)}`,
+            isOfMinutes: before.isOfMinutes === true || found.isOfMinutes === true,
           }
         : found,
     );

@@ -15,6 +15,8 @@ export interface DashboardAlert extends Fields {
   at: string;
   /** Of the laboratory, and no vital sign. */
   isResult: boolean;
+  /** A haemorrhage, or too little air. */
+  isOfMinutes: boolean;
 }
 
 /** The server tells clinical alerts here; where it cannot be heard, they are asked for. */
@@ -36,6 +38,7 @@ export function dashboardAlertOf(alert: Fields): DashboardAlert {
     location: asText(firstOf(alert.location, alert.room, alert.ward)),
     at,
     isResult: asText(alert.category).toLowerCase() === 'laboratory',
+    isOfMinutes: alert.isOfMinutes === true,
   };
 }
 
@@ -45,7 +48,12 @@ export async function loadCriticalAlerts(userId: string, signal?: AbortSignal): 
     rows
       .filter(alert => isCriticalAlert(alert) && !alert.acknowledgedAt)
       .map(dashboardAlertOf)
-      // A reading is taken again by itself; a potassium of 6.8 is not.
-      .sort((a, b) => Number(b.isResult) - Number(a.isResult) || b.at.localeCompare(a.at))
+      // Most readings are taken again by themselves; a potassium of 6.8 is not.
+      .sort(
+        (a, b) =>
+          Number(b.isOfMinutes) - Number(a.isOfMinutes) ||
+          Number(b.isResult) - Number(a.isResult) ||
+          b.at.localeCompare(a.at),
+      )
   );
 }
