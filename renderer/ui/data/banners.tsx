@@ -1,9 +1,10 @@
 import { Alert } from '@mantine/core';
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
-import { type FormEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { describePolicyError } from '#core/access/policyErrors';
 import type { Meanwhile } from '../dialogs/meanwhileRules';
 import { type Problems, useDraft } from '../dialogs/useDraft';
+import { lieOverRows } from './lieOverRows';
 import { type ActionOptions, useAction } from './useAction';
 import { type LoadedState, type LoadRequest, useLoaded } from './useLoaded';
 import './banners.css';
@@ -26,11 +27,14 @@ export function useBanners() {
 }
 
 /** They stay in sight while the view scrolls; a notice waits until no error is shown. */
-export function ShownBanners({ of }: { of: ReturnType<typeof useBanners> }) {
-  const { error, notice, setError, setNotice } = of;
-  if (!error && !notice) return null;
+export const ShownBanners = ({ of }: { of: ReturnType<typeof useBanners> }) =>
+  of.error || of.notice ? <Shown of={of} /> : null;
+
+function Shown({ of: { error, notice, setError, setNotice } }: { of: ReturnType<typeof useBanners> }) {
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => (place.current ? lieOverRows(place.current) : undefined), []);
   return (
-    <div className="ui-banners">
+    <div ref={place} className="ui-banners">
       {error ? (
         <Alert
           role="alert"
