@@ -267,11 +267,12 @@ function ofForms(call: Call, id: string): Reading[] {
   return [...own, ...sheetsOnMother(call, patient)].flatMap(row => inForm(call, patient, row));
 }
 
-/** Of a mother whose last birth was one of several: her children of that day, else nobody. */
+/** A mother's newborns, where she has several. */
 export function twinsOf(call: Call, motherId: string): readonly Patient[] {
   const children = call.table<Patient>('ehr:patients').by('linkedMotherId', motherId);
   const [last] = children.toSorted((a, b) => b.dateOfBirth.localeCompare(a.dateOfBirth));
-  const together = last ? bornWith(call, last) : [];
+  const isNewborn = last && Date.parse(last.dateOfBirth) > Date.now() - NEWBORN;
+  const together = isNewborn ? bornWith(call, last) : [];
   return together.length > 1 ? together : [];
 }
 

@@ -113,8 +113,8 @@ function Sheet(props: ObservationSheetProps & { forms: ClinicalForms }) {
       )}
       {isOfTwins && (
         <Alert color="yellow">
-          She has more than one newborn, and nobody can tell here whose line it is. Write on the child’s own
-          record, or say in the remarks which one it was.
+          She has more than one newborn. Say in the remarks which of them it was, or write on the child’s own
+          record.
         </Alert>
       )}
       {note && <Text fz="sm">{note}</Text>}
