@@ -3,6 +3,7 @@ import { useKept } from '#ui/data/useKept';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import { durationText } from '../prescriptions/prescriptionWords';
 import type { OwingRecord } from '../services/owings';
 import type { PharmacyPeriod } from '../vocabulary';
 import { DispensingHistory } from './DispensingHistory';
@@ -67,7 +68,7 @@ export function DispensingHub({ initialTab, onNavigate, user }: DispensingHubPro
     urgent > 0 && `${urgent} urgent`,
     held > 0 && `${held} on hold`,
     figures?.medianWait !== undefined &&
-      `median wait ${Math.round(figures.medianWait)} min${figures.target === undefined ? '' : `, target ${figures.target} min`}`,
+      `median wait ${durationText(figures.medianWait)}${figures.target === undefined ? '' : `, target ${figures.target} min`}`,
     figures?.newCount !== undefined && `${figures.newCount} new ${SINCE[queue.period]}`,
   ];
   const detail = (

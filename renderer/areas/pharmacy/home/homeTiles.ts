@@ -1,6 +1,7 @@
 import type { LoadedState } from '#ui/data/useLoaded';
 import type { StatTile } from '#ui/page/StatTiles';
 import type { Navigate } from '#ui/shell/views';
+import { durationText } from '../prescriptions/prescriptionWords';
 import type { HomeFigures } from './homeFigures';
 
 /** The figures on top, each the way to the work that it counts. */
@@ -21,7 +22,7 @@ export function homeTiles({ data, error }: LoadedState<HomeFigures>, go: Navigat
     },
     {
       label: 'Median wait',
-      value: data ? (medianWait === undefined ? '—' : `${Math.round(medianWait)} min`) : missing,
+      value: data ? (medianWait === undefined ? '—' : durationText(medianWait)) : missing,
       detail: target === undefined ? 'At the counter' : `Target ${target} min`,
       color: isLate ? 'warning' : undefined,
     },

@@ -51,12 +51,16 @@ function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
   );
 }
 
+/** "was due 17:24"; the hour of a day long past would lie under the row's buttons. */
+const dueText = ({ slaDueAt }: PharmacyPrescriptionRow) =>
+  slaDueAt ? `was due ${momentText(slaDueAt).replace(/, .*/, '')}` : 'overdue';
+
 /** How long it has waited, and that this is too long: an edge at the row alone would say nothing. */
 const Wait = ({ of: row, children }: { of: PharmacyPrescriptionRow; children: string }) => (
   <span title={turnaroundHint(row)} data-late={row.isOverdue || undefined} className="rx-wait">
     {children}
     {/* "67 min overdue" would be read as one. */}
-    {row.isOverdue && <small>{row.slaDueAt ? `was due ${momentText(row.slaDueAt)}` : 'overdue'}</small>}
+    {row.isOverdue && <small>{dueText(row)}</small>}
   </span>
 );
 
