@@ -414,11 +414,20 @@ test('a refused act pushes no other row under the pointer, where somebody would 
   await page.getByRole('heading').hover({ position: { x: 5, y: 75 } });
   await expect.poll(top).toBeGreaterThan(before);
 
+  // Nor when it goes, as they try again.
+  const pushed = top();
+  await second.click();
+  expect(page.getByRole('alert').elements()).toHaveLength(0);
+  expect(top()).toBe(pushed);
+  (await server.nth(1)).fail();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  expect(top()).toBe(pushed);
+
   // Far down the page does not scroll to it either: they read it where they are.
   second.element().scrollIntoView();
   const scrolled = top();
   await second.click();
-  (await server.nth(1)).fail();
+  (await server.nth(2)).fail();
   await expect.poll(() => page.getByText('Server on fire').elements()).toHaveLength(2);
   expect(top()).toBe(scrolled);
 });

@@ -12,7 +12,7 @@ test('what becomes overdue, or is done by others, above a list moves none of its
     <VeltoProvider>
       <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
         <h1>Tasks</h1>
-        {notice && <p className={notice.includes('refused') ? 'ui-in-sight' : 'ui-oldness'}>{notice}</p>}
+        {notice && <p className="ui-oldness">{notice}</p>}
         <Rows label="Overdue" rows={overdue}>
           {name => <Row key={name} title={name} />}
         </Rows>
@@ -40,19 +40,17 @@ test('what becomes overdue, or is done by others, above a list moves none of its
   await page.getByRole('heading').hover();
   await expect.poll(top).toBeLessThan(before);
 
-  for (const said of ['No connection', 'It was refused']) {
-    await task.hover();
-    const still = top();
-    notice = said;
-    await rerender(view('Sugar'));
-    await expect.element(page.getByText(said)).toBeInTheDocument();
-    await expect.poll(top).toBe(still);
-    notice = '';
-    await rerender(view('Sugar'));
-    await expect.element(page.getByText(said)).not.toBeInTheDocument();
-    await expect.poll(top).toBe(still);
-    await page.getByRole('heading').hover();
-  }
+  await task.hover();
+  const still = top();
+  notice = 'No connection';
+  await rerender(view('Sugar'));
+  await expect.element(page.getByText('No connection')).toBeInTheDocument();
+  await expect.poll(top).toBe(still);
+  notice = '';
+  await rerender(view('Sugar'));
+  await expect.element(page.getByText('No connection')).not.toBeInTheDocument();
+  await expect.poll(top).toBe(still);
+  await page.getByRole('heading').hover();
 
   await task.hover();
   await rerender(view('Sugar', 'Pulse', 'Bed rails'));

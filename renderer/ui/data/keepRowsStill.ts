@@ -1,8 +1,8 @@
 import { followRows } from './onRows';
 import { mainPart } from './scrolled';
 
-/** What comes and goes right above rows: others' work, that they are a copy, and what an act has come to. */
-const ABOVE = '[data-rows], .ui-oldness, .ui-in-sight, .ui-banners';
+/** What comes and goes by itself right above rows: others' work, and that they are a copy. */
+const ABOVE = '[data-rows], .ui-oldness';
 
 /**
  * What stands above the list in which somebody works pushes none of its rows away from under the pointer when it changes: a list

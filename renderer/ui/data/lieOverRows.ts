@@ -24,6 +24,22 @@ export function isSeen(element: HTMLElement): boolean {
   return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
 }
 
+/** Where a message stood that has gone the rows below stay as they are, too, until the pointer has left them. */
+function leaveRoom(message: HTMLElement, rows: Element): void {
+  const { marginTop, marginBottom } = getComputedStyle(message);
+  const room = document.createElement('div');
+  Object.assign(room.style, { height: `${message.offsetHeight}px`, flex: 'none', marginTop, marginBottom });
+  message.before(room);
+  // While they are switched off for the act, the pointer is in none of them.
+  const look = ({ clientX: x, clientY: y }: PointerEvent) => {
+    const { left, right, top, bottom } = rows.getBoundingClientRect();
+    if (x >= left && x <= right && y >= top && y <= bottom) return;
+    room.remove();
+    window.removeEventListener('pointermove', look);
+  };
+  window.addEventListener('pointermove', look);
+}
+
 /**
  * A message above the rows that somebody points at lies over what stands above them until the pointer is in no list below it: it would
  * push them down, and whoever tries again at the same place would do it to another patient. Returns its undo.
@@ -50,5 +66,9 @@ export function lieOverRows(message: HTMLElement): () => void {
   if (rows) style.translate = `0 ${-Math.max(0, Math.ceil(overlap(rows)))}px`;
   if (isAbove(rows) && isSeen(message)) window.addEventListener('pointermove', look);
   else takeRoom();
-  return takeRoom;
+  return () => {
+    const below = rowsPointedAt(message);
+    if (below && isAbove(below) && !style.position) leaveRoom(message, below);
+    takeRoom();
+  };
 }
