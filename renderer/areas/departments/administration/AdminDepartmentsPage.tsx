@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
 import { ConsultationDetail } from '#areas/doctor/shared/consultations';
 import { usePermissions } from '#core/access/accessControl';
+import { useKept } from '#ui/data/useKept';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -11,7 +12,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { Department } from '../services/department';
 import { DepartmentAnalyticsView } from './DepartmentAnalyticsView';
-import { DepartmentList, type View } from './DepartmentList';
+import { DepartmentList, type DepartmentTab, settingOf, type View } from './DepartmentList';
 import { DepartmentDetailsPanel } from './details/DepartmentDetailsPanel';
 import { AddDepartmentDialog } from './editor/AddDepartmentDialog';
 import { EditDepartmentDialog } from './editor/EditDepartmentDialog';
@@ -41,6 +42,8 @@ export function AdminDepartmentsPage({
 }: AdminDepartmentsProps) {
   const canManage = usePermissions().has('department', 'update');
   const [view, setView] = useState(initialView);
+  const [tab, setTab] = useKept<DepartmentTab>('admin departments tab', 'Inpatient');
+  const [search, setSearch] = useKept('admin departments search', '');
   const [isAdding, setAdding] = useState(false);
   const [editing, setEditing] = useState<Department>();
   const [reviewed, review] = useState<ConsultationRequest>();
@@ -63,6 +66,10 @@ export function AdminDepartmentsPage({
       return (
         <DepartmentList
           state={state}
+          tab={tab}
+          setTab={setTab}
+          search={search}
+          setSearch={setSearch}
           canManage={canManage}
           onView={next => void go(next)}
           onAdd={() => setAdding(true)}
@@ -114,7 +121,16 @@ export function AdminDepartmentsPage({
       onLogout={onLogout}
     >
       {shown()}
-      {isAdding && <AddDepartmentDialog {...leaders} onClose={() => setAdding(false)} />}
+      {isAdding && (
+        <AddDepartmentDialog
+          {...leaders}
+          onClose={() => setAdding(false)}
+          onAdded={added => {
+            setTab(settingOf(added));
+            setSearch('');
+          }}
+        />
+      )}
       {editing && (
         <EditDepartmentDialog
           key={editing._id}

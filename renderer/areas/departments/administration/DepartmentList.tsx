@@ -7,7 +7,6 @@ import { holdsTyped } from '#core/kit/searchText';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { useKept } from '#ui/data/useKept';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
@@ -30,10 +29,14 @@ import type { AdminDepartments } from './useAdminDepartments';
 /** What the page shows; one department by its identifier. */
 export type View = 'list' | 'consultations' | 'access' | 'analytics' | { departmentId: string };
 
-type Tab = (typeof CARE_SETTINGS)[number] | 'catalogue' | 'inactive';
+export type DepartmentTab = (typeof CARE_SETTINGS)[number] | 'catalogue' | 'inactive';
 
 interface DepartmentListProps {
   state: AdminDepartments;
+  tab: DepartmentTab;
+  setTab: (tab: DepartmentTab) => void;
+  search: string;
+  setSearch: (text: string) => void;
   canManage: boolean;
   onView: (view: View) => void;
   onAdd: () => void;
@@ -41,7 +44,7 @@ interface DepartmentListProps {
 }
 
 const isLocal = ({ _id }: Department) => _id.startsWith('local_');
-const settingOf = (department: Department) => getDepartmentMeta(department.name, department).type;
+export const settingOf = (department: Department) => getDepartmentMeta(department.name, department).type;
 
 /** Its room stays free until the number is known: the buttons beside it stay where they are. */
 const waiting = (title: string, count: number | undefined) =>
@@ -55,10 +58,9 @@ const waiting = (title: string, count: number | undefined) =>
   );
 
 /** The departments by where they treat people, with the catalogue and those that are switched off. */
-export function DepartmentList({ state, canManage, onView, onAdd, onEdit }: DepartmentListProps) {
+export function DepartmentList(props: DepartmentListProps) {
+  const { state, tab, setTab, search, setSearch, canManage, onView, onAdd, onEdit } = props;
   const { departments, running, off, consultations, accessRequests } = state;
-  const [tab, setTab] = useKept<Tab>('admin departments tab', 'Inpatient');
-  const [search, setSearch] = useKept('admin departments search', '');
   const [leaving, setLeaving] = useState<Department>();
   const pending = consultations.data;
   const found = useMemo(
@@ -116,7 +118,7 @@ export function DepartmentList({ state, canManage, onView, onAdd, onEdit }: Depa
       </PageHeader>
       <Figures state={state} />
       <div className="da-tools">
-        <ViewTabs<Tab>
+        <ViewTabs<DepartmentTab>
           label="Departments"
           value={tab}
           onChange={setTab}
