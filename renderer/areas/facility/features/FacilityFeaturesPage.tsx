@@ -180,6 +180,8 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
       );
     return null;
   };
+  // Alike in all categories, or their columns would not stand below each other.
+  const hasActions = canWrite || details?.features.some(each => each.pendingRequestId);
   const table = (features: readonly FacilityFeatureRow[], all: readonly FacilityFeatureRow[]) => (
     <table className="ff-modules">
       <thead>
@@ -187,7 +189,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
           <th>Module</th>
           <th>At your level</th>
           <th>Status</th>
-          <th>Action</th>
+          {hasActions && <th>Action</th>}
         </tr>
       </thead>
       <tbody>
@@ -216,7 +218,7 @@ export function FacilityFeaturesPage(frame: ScreenProps) {
               <td>
                 <FEATURE_STATE_LABELS.Badge of={feature.state} />
               </td>
-              <td>{action(feature)}</td>
+              {hasActions && <td>{action(feature)}</td>}
             </tr>
           );
         })}
