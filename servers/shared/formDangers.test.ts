@@ -257,6 +257,9 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Temperature 33.8 °C']);
   await write([{ Pulse: 34 }], 0, { formName: 'Newborn examination', patientId: 'baby' });
   expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Heart rate 34 bpm, Temperature 33.8 °C']);
+  await write([{ Pulse: 140 }], 0, { formName: 'Newborn examination', patientId: 'baby' });
+  await observe('POST_DELIVERY_OBSERVATION', { pulse: 88, patientId: 'baby' });
+  expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Temperature 33.8 °C']);
   await write([{ Pulse: 84 }]);
   // Of twins nobody knows whose it was: a warm one after it doesn't end the alarm, two do.
   await world.put('ehr', 'patients', [{ _id: 'twin', fullName: 'Baby Vagi', ...born(4.5) }]);

@@ -89,6 +89,9 @@ const MEASURING_FORMS: Readonly<Record<string, Names>> = {
   RESPIRATORY_ASSESSMENT: { 'oxygen-saturation': 'saturation' },
 };
 
+/** Whoever has her newborn's record open writes down there how she is. */
+const OF_MOTHER = ['RECORD_OF_LABOUR', 'POST_DELIVERY_OBSERVATION'];
+
 const FORMS = { 'nicu-vitals': NEWBORN_UNIT, 'growth-patient-vitals': GROWTH };
 
 /** In which form a reading stands that was measured with others, and in which fields; nothing for one that stands alone. */
@@ -247,6 +250,7 @@ function inForm(call: Call, patient: Patient, row: Row): readonly Reading[] {
   if (!names) return [];
   const at = observedIn(call, row, Object.values(names).flat().map(String));
   const age = at - Date.parse(patient.dateOfBirth);
+  if (OF_MOTHER.includes(String(row.formCode)) && age < NEWBORN) return [];
   // The day of birth may be known without its hour.
   if (row.formCode === OF_NEWBORN && !(age > -DAY && age < NEWBORN)) return [];
   const about = {

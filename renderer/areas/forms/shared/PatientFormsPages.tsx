@@ -1,5 +1,7 @@
 import { Select, Text } from '@mantine/core';
 import { useState } from 'react';
+import { asText } from '#core/kit/answers';
+import { ageOf } from '#core/kit/dates';
 import { getCurrentUser, getFacilityId } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -60,6 +62,7 @@ const SHEETS = ['CONTINUATION_SHEET', 'INVESTIGATION_RESULT_SHEET'];
 
 function BuiltInForms({
   patientId,
+  patient,
   patientGender,
   admissionId,
   readOnly,
@@ -92,7 +95,10 @@ function BuiltInForms({
             value={code}
             onChange={choose}
             data={all
-              .filter(({ formCode }) => !SHEETS.includes(formCode) && isForPatient(formCode, patientGender))
+              .filter(({ formCode }) => !SHEETS.includes(formCode))
+              .filter(({ formCode }) =>
+                isForPatient(formCode, patientGender, ageOf(asText(patient?.dateOfBirth))),
+              )
               .map(({ formCode, formName }) => ({ value: formCode, label: formName }))}
           />
         )}

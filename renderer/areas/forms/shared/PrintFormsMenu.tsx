@@ -22,8 +22,12 @@ export const LABOUR_FORM_CODES: readonly string[] = [
   'NEONATAL_OBSERVATION',
 ];
 
-export const isForPatient = (formCode: string, gender = ''): boolean =>
-  /^f/i.test(gender) || !LABOUR_FORM_CODES.includes(formCode);
+export function isForPatient(formCode: string, gender = '', years?: number): boolean {
+  if (!LABOUR_FORM_CODES.includes(formCode)) return true;
+  // Its mother's pulse, written down on the record of a newborn girl, would be far too slow for her.
+  if (years !== undefined && years < 12) return formCode === 'NEONATAL_OBSERVATION' && years === 0;
+  return /^f/i.test(gender);
+}
 
 const ABOUT =
   'Prints the sheet as filed, under this facility’s letterhead. A form with no entries prints blank and ruled, for completion by hand.';

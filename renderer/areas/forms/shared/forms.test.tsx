@@ -23,6 +23,7 @@ import { ContinuationSheetPanel } from './ContinuationSheetPanel';
 import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
 import { CustomFormRenderer } from './CustomFormRenderer';
 import { PatientFormsTab } from './PatientFormsTab';
+import { isForPatient, LABOUR_FORM_CODES } from './PrintFormsMenu';
 import { printedFormHtml } from './printForm';
 import { useRequiredFormsCheck } from './useRequiredFormsCheck';
 
@@ -583,4 +584,15 @@ test('the device offers the forms of the facility when the server is out of reac
   localStorage.setItem('velto_facility_id', 'another');
   expect(await refreshCustomFormsCache()).toBeNull();
   await expect(customFormsService.available(place)).rejects.toMatchObject({ isOffline: true });
+});
+
+test.each([
+  ['a woman', 'female', 24, LABOUR_FORM_CODES],
+  ['somebody whose age nobody knows', 'Female', undefined, LABOUR_FORM_CODES],
+  ['a newborn girl', 'female', 0, ['NEONATAL_OBSERVATION']],
+  ['a newborn boy', 'male', 0, ['NEONATAL_OBSERVATION']],
+  ['a girl', 'female', 6, []],
+  ['a man', 'male', 40, []],
+])('of the forms about a birth %s has their own', (_, gender, years, forms) => {
+  expect(LABOUR_FORM_CODES.filter(code => isForPatient(code, gender, years))).toEqual(forms);
 });
