@@ -87,6 +87,7 @@ test('chart, worklist, handover and the board of intensive care name the same ne
     isCriticalAlert: true,
     takenIn: 'emergency',
   });
+  expect(await icuAdmissionsService.getReadings(board!)).toMatchObject([{ systolicBP: 72 }]);
   const options = { preset: 'episode', sensitiveCategories: [] };
   const { print } = await patientSummaryService.preview(patientId, options);
   expect(print?.vitals?.line).toContain('BP 72/40 mmHg · HR 138 bpm · Temp 38.6 °C');

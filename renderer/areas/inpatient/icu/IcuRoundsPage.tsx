@@ -248,7 +248,7 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
   const { allergies } = usePatientAllergies(person);
   const vitals = useLoaded({
     choice: [id],
-    load: signal => icuAdmissionsService.getVitalsHistory(id, signal),
+    load: signal => icuAdmissionsService.getReadings(stay, signal),
     changes: ['icuVitals'],
   });
   const scores = useLoaded({
@@ -362,7 +362,11 @@ function VitalsTable({ rows, context }: { rows: readonly IcuVitalsReading[]; con
         <tbody>
           {shown.map(reading => (
             <tr key={idOf(reading) || reading.recordedAt}>
-              <td>{formatDateTime(reading.recordedAt || reading.createdAt)}</td>
+              <td>
+                {[formatDateTime(reading.recordedAt || reading.createdAt), reading.takenIn]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </td>
               {(
                 ['heartRate', 'systolicBP', 'map', 'respiratoryRate', 'spo2', 'temperature', 'gcs'] as const
               ).map(key => {

@@ -5,6 +5,7 @@ import { limitsNote } from '#core/clinical/vitalLimits';
 import { counted } from '#core/display/counts';
 import { asNumber, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
@@ -43,7 +44,7 @@ export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVital
   const [corrected, correct] = useState<IcuVitalsReading>();
   const vitals = useLoaded({
     choice: [id],
-    load: signal => icuAdmissionsService.getVitalsHistory(id, signal),
+    load: signal => icuAdmissionsService.getReadings(admission, signal),
     changes: ['icuVitals'],
   });
   const settings = useVentilatorSettings(id);
@@ -173,7 +174,11 @@ function Reading({ reading, userId, onCorrect }: ReadingProps & { onCorrect: () 
     <article className="icu-reading" data-critical={reading.isCriticalAlert || undefined}>
       <header>
         <strong>{formatDateTime(reading.recordedAt)}</strong>
-        <span>{isOwn ? 'You' : String(reading.recordedByName || 'Unknown clinician')}</span>
+        <span>
+          {isOwn
+            ? 'You'
+            : String(reading.recordedByName || capital(reading.takenIn ?? '') || 'Unknown clinician')}
+        </span>
         {reading.isCriticalAlert && <Tag color="critical">Critical</Tag>}
         {amendmentsOf(reading).length > 0 && <Tag color="info">Corrected</Tag>}
         {isCorrectable(reading, userId) && (

@@ -174,6 +174,12 @@ export const icuAdmissionsService = {
       { collection: 'icuVitals', fits: ofStay(id), signal },
       'vitals',
     ),
+  /** The same; of whoever has just come, what was measured on the way there, such as in emergency. */
+  getReadings: async (of: IcuAdmission, signal?: AbortSignal): Promise<readonly IcuVitalsReading[]> => {
+    const readings = await icuAdmissionsService.getVitalsHistory(idOf(of), signal);
+    const { latestVitals } = of;
+    return readings.length === 0 && latestVitals?.takenIn ? [latestVitals] : readings;
+  },
   /** Only the server can judge whether a reading may still be corrected: this never waits on the device. */
   correctVitals: (id: string, vitalsId: string, changes: Fields): Promise<unknown> =>
     apiClient.patch(`${under(id)}${path`/vitals/${vitalsId}`}`, changes, {
