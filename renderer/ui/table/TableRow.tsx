@@ -128,6 +128,8 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
               column.cell(row)
             ) : column.whole ? (
               <span className="ui-whole">{shown(value)}</span>
+            ) : column.story ? (
+              <span className="ui-cut ui-story">{shown(value)}</span>
             ) : (
               <CutText>{shown(value)}</CutText>
             )}

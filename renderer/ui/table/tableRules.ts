@@ -10,6 +10,8 @@ export interface Column<Row> {
   value?: (row: Row) => CellValue;
   /** For medicines, results, allergies: the text wraps and is never cut. */
   whole?: boolean;
+  /** For what somebody tells in their own words: its first lines, and the whole on pointing at it or in the open record. */
+  story?: boolean;
   /** How it is shown, when that is more than text: a badge, a person. Never cut. */
   cell?: (row: Row) => ReactNode;
   align?: 'left' | 'right' | 'center';

@@ -52,7 +52,7 @@ const columns: Column<OpenWork>[] = [
     value: row => row.departmentName || row.location,
     cell: row => <Wrapped text={row.departmentName || row.location} />,
   },
-  { id: 'description', title: 'Job', value: row => row.description, whole: true },
+  { id: 'description', title: 'Job', value: row => row.description, story: true },
   badgeColumn('priority', 'Priority', row => row.priority, MAINTENANCE_PRIORITY_LABELS, { width: 95 }),
   {
     id: 'stage',

@@ -32,7 +32,7 @@ const KINDS = {
 const columnsOf = (zone?: string): Column<JobRow>[] => [
   { id: 'number', title: 'Number', width: 110, value: row => row.number },
   { id: 'location', title: 'Location', width: 170, value: row => row.location, whole: true },
-  { id: 'job', title: 'Job', value: row => row.job, whole: true },
+  { id: 'job', title: 'Job', value: row => row.job, story: true },
   {
     id: 'kind',
     title: 'Type',

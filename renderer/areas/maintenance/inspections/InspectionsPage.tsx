@@ -32,7 +32,7 @@ const columnsOf = (zone?: string): Column<MaintenanceInspection>[] => [
     value: row => row.request?.departmentName || row.request?.location,
     whole: true,
   },
-  { id: 'fault', title: 'Fault', value: row => row.request?.description, whole: true },
+  { id: 'fault', title: 'Fault', value: row => row.request?.description, story: true },
   {
     id: 'priority',
     title: 'Priority',

@@ -32,7 +32,7 @@ import { WeekPlanGrid } from './WeekPlanGrid';
 const columnsOf = (today: string): Column<MaintenanceWorkOrder>[] => [
   { id: 'number', title: 'Number', width: 110, value: row => row.number },
   { id: 'location', title: 'Location', width: 160, value: row => row.location, whole: true },
-  { id: 'title', title: 'Work', value: row => row.title, whole: true },
+  { id: 'title', title: 'Work', value: row => row.title, story: true },
   {
     id: 'assigned',
     title: 'Assigned',

@@ -53,7 +53,7 @@ const columnsOf = (zone?: string): Column<MaintenanceRequest>[] => [
     value: row => row.departmentName || row.location,
     cell: row => <Wrapped text={row.departmentName || row.location} />,
   },
-  { id: 'description', title: 'Request', value: row => row.description, whole: true },
+  { id: 'description', title: 'Request', value: row => row.description, story: true },
   { id: 'by', title: 'Requested by', width: 110, value: row => row.requestedByName },
   {
     id: 'source',

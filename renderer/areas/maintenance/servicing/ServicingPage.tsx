@@ -21,7 +21,7 @@ const HORIZON_DAYS = 30;
 const columnsOf = (today: string): Column<ServicingPlan>[] => [
   { id: 'asset', title: 'Asset', width: 190, value: row => row.asset?.name, whole: true },
   { id: 'location', title: 'Location', width: 150, value: row => row.asset?.location, whole: true },
-  { id: 'work', title: 'Work', value: row => row.work, whole: true },
+  { id: 'work', title: 'Work', value: row => row.work, story: true },
   {
     id: 'frequency',
     title: 'How often',

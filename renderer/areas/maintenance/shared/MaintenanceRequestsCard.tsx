@@ -41,7 +41,7 @@ function progressColor(request: MaintenanceRequest): string {
 
 const columns: Column<MaintenanceRequest>[] = [
   { id: 'number', title: 'Number', width: 110, value: row => row.number || 'Not sent' },
-  { id: 'description', title: 'Request', value: row => row.description, whole: true },
+  { id: 'description', title: 'Request', value: row => row.description, story: true },
   { id: 'location', title: 'Where', width: 160, value: row => row.location, whole: true },
   badgeColumn('priority', 'Priority', row => row.priority, MAINTENANCE_PRIORITY_LABELS, { width: 100 }),
   {
