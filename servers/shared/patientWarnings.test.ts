@@ -141,6 +141,13 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     [expect.stringMatching(/^Gave birth /)],
     { encounters: [inLabour], births: [{ _id: 'b', motherId: _id, dateOfBirth: `${today}T00:30:00Z` }] },
   ],
+  // Nobody shall congratulate her.
+  [
+    [expect.stringMatching(/^Gave birth .*, baby died$/)],
+    {
+      births: [{ _id: 'b', motherId: _id, recordType: 'stillbirth', dateOfBirth: `${today}T00:30:00Z` }],
+    },
+  ],
   [['Fetal heart 84 bpm', 'Pregnant'], { encounters: [inLabour], 'clinical-form-entries': [slowHeart] }],
   // The next count is that of the same child, or of its twin.
   ...[false, true].map((isTwins): [string[], Record<string, object[]>] => [

@@ -14,6 +14,8 @@ const LONGEST_DAYS = 44 * 7;
 const VIABLE_BEFORE_TERM = 20 * 7;
 /** So long after a birth its dangers go on. */
 const AFTER_BIRTH = 42;
+/** Twins are born within it. */
+const ONE_BIRTH = 7;
 
 const lastDayOf = ({ estimatedDeliveryDate }: Pregnancy): string =>
   addDays(estimatedDeliveryDate.slice(0, 10), LONGEST_DAYS - TERM_DAYS);
@@ -160,6 +162,21 @@ function running(call: Call, patientId: string, today: string): Running | undefi
   return began && addDays(began, LONGEST_DAYS) >= today ? told : cameInLabour(call, patientId, today);
 }
 
+/** Whoever comes to her bed next must not ask for the baby. */
+function hasLostChild(call: Call, motherId: string, bornAt: string): boolean {
+  return call
+    .table<BirthEntry>('ehr:births')
+    .by('motherId', motherId)
+    .filter(({ dateOfBirth, dateOfDelivery }) => {
+      const at = dateOfBirth ?? dateOfDelivery;
+      return at !== undefined && dayThere(call, at) >= addDays(bornAt, -ONE_BIRTH);
+    })
+    .some(
+      ({ recordType, childPatientId }) =>
+        recordType === 'stillbirth' || call.table<Patient>('ehr:patients').get(childPatientId)?.isDeceased,
+    );
+}
+
 /**
  * Whether somebody is pregnant, or gave birth less than six weeks ago; nothing where nobody knows of it. Everybody who
  * treats her asks here, whichever clinic has found it.
@@ -176,7 +193,11 @@ export function pregnancyNow(call: Call, patientId: unknown): PregnancyNow | und
   const birth = lastBirth(call, id);
   const bornAt = birth && dayThere(call, birth.at);
   if (!bornAt || addDays(bornAt, AFTER_BIRTH) < today) return undefined;
-  return birth.isOnOrBefore ? { bornAt, isOnOrBefore: true } : { bornAt };
+  return {
+    bornAt,
+    ...(birth.isOnOrBefore && { isOnOrBefore: true }),
+    ...(hasLostChild(call, id, bornAt) && { hasLostChild: true }),
+  };
 }
 
 export const isPregnant = (call: Call, patientId: unknown): boolean => {

@@ -159,14 +159,19 @@ export interface PregnancyNow {
   bornAt?: string;
   /** Nobody knows the day of the birth, only that it was not later. */
   isOnOrBefore?: boolean;
+  /** Stillborn, or dead since. */
+  hasLostChild?: boolean;
 }
 
 /** "on 11 Dec 2026"; "on or before 11 Dec 2026" where a clinic has only closed the pregnancy. */
 export const birthDayText = (at: string, isOnOrBefore = false): string =>
   `${isOnOrBefore ? 'on or before' : 'on'} ${formatDay(at)}`;
 
-/** "Pregnant, 36 weeks"; "Gave birth 11 Dec 2026". */
-export function pregnancyText({ weeks, bornAt, isOnOrBefore }: PregnancyNow): string {
-  if (bornAt) return `Gave birth ${isOnOrBefore ? 'on or before ' : ''}${formatDay(bornAt, 'short')}`;
+/** "Pregnant, 36 weeks"; "Gave birth 11 Dec 2026"; "Gave birth 11 Dec 2026, baby died". */
+export function pregnancyText({ weeks, bornAt, isOnOrBefore, hasLostChild }: PregnancyNow): string {
+  if (bornAt) {
+    const day = `${isOnOrBefore ? 'on or before ' : ''}${formatDay(bornAt, 'short')}`;
+    return `Gave birth ${day}${hasLostChild ? ', baby died' : ''}`;
+  }
   return weeks === undefined ? 'Pregnant' : `Pregnant, ${counted(weeks, 'week')}`;
 }
