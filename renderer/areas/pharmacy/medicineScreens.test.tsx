@@ -172,6 +172,10 @@ test('a medicine that the patient is allergic to is not sold over the counter wi
   expect((await sales()).at(-1)).toMatchObject({
     notes: 'Sold despite a warning: Took it last year without harm',
   });
+  const told = (await world.records('ehr', 'notifications')).filter(
+    ({ title }) => title === 'Sold against an allergy',
+  );
+  expect(told[0]?.message).toMatch(/Amoxicillin.* says: Took it last year without harm$/);
 });
 
 test('what was recalled is not offered as stock that could be sold', async () => {

@@ -251,6 +251,32 @@ test('a medicine round is listed once, and closes with its last dose', async () 
   expect((await rounds())[0]!.status).toBe('completed');
 });
 
+test('what was ordered "once, now" leads the doses of its patient; a single dose of another day does not', async () => {
+  const beds = async () =>
+    (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data.beds as {
+      patient?: { id: string };
+      medicationAtOnce?: object;
+    }[];
+  const patientId = (await beds()).flatMap(bed => bed.patient?.id ?? [])[0];
+  const [hour, day] = [3_600_000, 24 * 3_600_000];
+  const ago = (time: number) => new Date(Date.now() - time).toISOString();
+  const order = { kind: 'medication', patientId, status: 'pending', frequency: 'stat', priority: 'stat' };
+  const single = (_id: string, createdAt: string, startDate = createdAt) => ({
+    ...order,
+    _id,
+    medicationName: _id,
+    createdAt,
+    prescribedAt: createdAt,
+    startDate,
+  });
+  await world.put('ehr', 'orders', [
+    single('Vitamin K', ago(2 * day), ago(10 * hour)),
+    single('Glucose', ago(60_000)),
+  ]);
+  const [bed] = (await beds()).filter(each => each.patient?.id === patientId);
+  expect(bed?.medicationAtOnce).toMatchObject({ names: ['Glucose'], othersDueAt: expect.any(String) });
+});
+
 test('whoever waits for a bed is looked after on the ward where they lay, until another one is asked', async () => {
   const board = async () => (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data;
   const { beds, wardId } = await board();

@@ -12,7 +12,6 @@ import type { Patient } from '#servers/sample/patients';
 import { dispensings, owings } from '#servers/sample/pharmacyDay';
 import { packName } from '#servers/sample/pharmacyStock';
 import { postCharge } from '#servers/shared/billing/charges';
-import { tellOfMedicines } from '#servers/shared/calledOff';
 import { sendToPatient } from '#servers/shared/patientMessages';
 import { needAlive } from '#servers/shared/patientNow';
 import {
@@ -35,7 +34,7 @@ import {
   witnessedEntry,
 } from '#servers/shared/prescriptions';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
-import { allergyAgainst } from './prescribing';
+import { allergyAgainst, tellOfAllergies } from './prescribing';
 import { found } from './prescriptions';
 
 interface Dispensing {
@@ -99,15 +98,6 @@ function checkAllergies(call: Call, order: Row): void {
   if (String(call.body.allergyOverrideReason ?? '').trim()) return;
   const allergy = allergyAgainst(call, order);
   if (allergy && !allergy.answer) refuse(409, allergy.message, { code: PHARMACY_CODES.allergy });
-}
-
-/** Whoever ordered it knew nothing of the allergy, and whoever gives it is asked about it again. */
-function tellOfAllergy(call: Call, order: Row): void {
-  const reason = String(call.body.allergyOverrideReason ?? '').trim();
-  const allergy = reason && allergyAgainst(call, order);
-  if (!allergy || allergy.answer) return;
-  const why = `${accountName(call.user)} says: ${reason}`;
-  tellOfMedicines(call, [order], order.facilityId, 'Dispensed against an allergy', why);
 }
 
 const NOT_READY: Readonly<Record<string, string>> = {
@@ -205,7 +195,7 @@ function dispense(call: Call) {
     status: 'dispensed',
     facilityId: pharmacyOf(call),
   });
-  tellOfAllergy(call, order);
+  tellOfAllergies(call, [order], order.facilityId, 'Dispensed', body.allergyOverrideReason);
   // Only now it is known which batch it came from.
   const batchNumber = batchAllocations.map(each => each.batchNumber).join(', ');
   if (entry) call.table('controlled-logs').update(entry._id, { dispensingId: row._id, batchNumber });

@@ -35,12 +35,13 @@ import { capital } from '#core/kit/words';
 import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import type { Fields } from '#servers/kit/table';
+import type { Fields, Row } from '#servers/kit/table';
 import { clockThere, onTheWall, todayOf } from '#servers/kit/wallClock';
 import { pharmacy } from '#servers/sample/facilities';
 import type { SampleDrug } from '#servers/sample/formulary';
 import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
+import { tellOfMedicines } from '#servers/shared/calledOff';
 import { lowPressureOf, vitalsAgainstMedicines } from '#servers/shared/criticalVitals';
 import { givenInTheatre } from '#servers/shared/dosesInTheatre';
 import { hivMedicinesOf } from '#servers/shared/hivCare';
@@ -216,6 +217,28 @@ export function allergyAgainst(call: Call, order: Fields): AllergyAgainst | unde
   );
   const news = against(known.filter(({ allergen }) => !answered.has(allergen)));
   return news ? { message: news } : { message, answer: { reason, byName: overriddenBy(order), at } };
+}
+
+/**
+ * Whoever treats the patient knew nothing of an allergy, or not that the pharmacy hands a medicine out in spite of it. What
+ * its prescriber has answered already is no news.
+ */
+export function tellOfAllergies(
+  call: Call,
+  medicines: readonly Row[],
+  facilityId: unknown,
+  done: 'Dispensed' | 'Sold',
+  reason: unknown,
+): void {
+  const said = String(reason ?? '').trim();
+  if (!said) return;
+  const [first, ...others] = medicines.filter(medicine => {
+    const allergy = allergyAgainst(call, medicine);
+    return allergy && !allergy.answer;
+  });
+  if (!first) return;
+  const why = `${accountName(call.user)} says: ${said}`;
+  tellOfMedicines(call, [first, ...others], facilityId, `${done} against an allergy`, why);
 }
 
 /** It may be another person's: what they take against HIV is read in their own record alone. */

@@ -97,6 +97,7 @@ function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
   return (
     <div>
       <div className="mr-time">{momentText(scheduledTime) || 'Now'}</div>
+      {dose.isNow && <Tag color="critical">STAT</Tag>}
       {state === 'overdue' ? (
         <div className="mr-state" data-late>
           <IconAlertTriangleFilled size={12} aria-hidden /> {unusualTime(dose, now) || 'Overdue'}

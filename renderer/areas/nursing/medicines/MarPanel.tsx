@@ -53,7 +53,8 @@ const OLDEST_PLAN_MS = 12 * 3_600_000;
 
 function headOf({ toGive, later }: PatientDoses): string {
   const next = later[0] && `later this shift: ${later.length}, next at ${momentText(later[0].scheduledTime)}`;
-  const now = toGive.length > 0 ? `${counted(toGive.length, 'dose')}, late ones first` : 'nothing now';
+  const first = toGive[0]?.isNow ? 'STAT' : 'late ones';
+  const now = toGive.length > 0 ? `${counted(toGive.length, 'dose')}, ${first} first` : 'nothing now';
   return [now, next].filter(Boolean).join(' · ');
 }
 

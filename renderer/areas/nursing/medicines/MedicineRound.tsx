@@ -46,6 +46,18 @@ function useFormerRound(user: StoredSessionUser, isAsked: boolean) {
   });
 }
 
+/**
+ * The round begins with whoever can't wait. Its order then stays, whatever is given or ordered meanwhile: "Next" must leave
+ * nobody out.
+ */
+function useUrgentFirst(stops: readonly RoundStop[]): readonly RoundStop[] {
+  const [first, setFirst] = useState<readonly string[]>();
+  if (!first && stops.length > 0)
+    setFirst(stops.filter(({ isUrgent }) => isUrgent).map(({ patient }) => patient._id));
+  const isFirst = ({ patient }: RoundStop) => first?.includes(patient._id) ?? false;
+  return stops.toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)));
+}
+
 /** The nurse's patients at the left, the medicines of one of them at the right. */
 export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
   const [chosen, setChosen] = useState(patientId);
@@ -54,7 +66,7 @@ export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
   const own = useMemo(() => stopsOf(beds ?? []), [beds]);
   const isUnknown = own.length === 0 && (mine.data ? mine.data.roster === null : Boolean(mine.error));
   const former = useFormerRound(user, isUnknown);
-  const stops = own.length > 0 ? own : (former.data?.stops ?? []);
+  const stops = useUrgentFirst(own.length > 0 ? own : (former.data?.stops ?? []));
   // Whoever turned to the tray must find the same patient: beds change, and the one who is open stays.
   const openId = chosen ?? stops[0]?.patient._id;
   if (openId !== chosen) setChosen(openId);

@@ -5,6 +5,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { givenInTheatre } from '#areas/theatre/services/givenInTheatre';
 import { nameWithMark } from '#core/display/babies';
 import { momentText } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { PageCard } from '#ui/page/PageCard';
 import { patientAge, patientName } from '#ui/people/patientFacts';
 import { SteadyList } from '#ui/table/SteadyList';
@@ -80,7 +81,10 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
       onClick={() => onOpen(patient._id)}
     >
       <span>{bed}</span>
-      <strong>{nameWithMark(patientName(patient), patient)}</strong>
+      <strong>
+        {nameWithMark(patientName(patient), patient)}{' '}
+        {doses?.toGive[0]?.isNow && <Tag color="critical">STAT</Tag>}
+      </strong>
       <small>
         {[patientAge(patient), patient.away, texts[state]].filter(Boolean).join(' · ')}
         {isTwice && <span className="mr-late"> · given twice?</span>}

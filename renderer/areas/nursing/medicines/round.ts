@@ -7,6 +7,8 @@ export interface RoundStop {
   bed: string;
   wardName: string;
   patient: Patient;
+  /** Something waits there that no round can wait for. */
+  isUrgent?: boolean;
 }
 
 /** A patient's record; where it cannot be read, what the ward's list says. */
@@ -28,6 +30,7 @@ export const stopsOf = (beds: readonly ShiftBed[]): RoundStop[] =>
     .map(bed => ({
       bed: bed.bedNumber,
       wardName: bed.wardName,
+      isUrgent: bed.atOnce !== undefined,
       patient: patientOf({ ...bed.patient, name: bed.patientName, _id: bed.patientId }),
     }))
     .sort(byBed);

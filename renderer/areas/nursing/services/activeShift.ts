@@ -1,10 +1,28 @@
 import { patientOf } from '#areas/patients/services/patient';
 import type { EarlyWarningScore } from '#core/clinical/earlyWarning';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf, nameIn } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  type Fields,
+  firstOf,
+  idOf,
+  inside,
+  isRecord,
+  listOf,
+  nameIn,
+} from '#core/kit/answers';
 import { isForbidden } from '#core/kit/errors';
 import { nurseWardAssignmentService } from './nurseWardAssignmentService';
 import type { NurseShiftContext } from './shiftContext';
 import { getCurrentShift, type Shift, type ShiftType } from './shifts';
+
+/** What waits for no round. */
+export interface DosesAtOnce {
+  names: readonly string[];
+  dueAt: string;
+  /** Of the doses beside them. */
+  othersDueAt?: string;
+}
 
 /** A bed that a nurse covers, with who lies in it and what waits there. */
 export interface ShiftBed extends Fields {
@@ -28,6 +46,8 @@ export interface ShiftBed extends Fields {
   nextDoseAt?: string;
   /** The first one that is not due yet. */
   laterDoseAt?: string;
+  /** They count among those that are due. */
+  atOnce?: DosesAtOnce;
   vitals?: Fields;
   news2?: EarlyWarningScore;
   requiresTerminalCleaning: boolean;
@@ -69,6 +89,16 @@ function warningIn(vitals: Fields | undefined): EarlyWarningScore | undefined {
   return { score, isLeast: vitals?.news2IsLeast === true, measuredAt };
 }
 
+function atOnceOf(told: unknown): DosesAtOnce | undefined {
+  const { names, dueAt, othersDueAt } = inside(told);
+  if (!asText(dueAt)) return undefined;
+  return {
+    names: listOf(names).map(asText),
+    dueAt: asText(dueAt),
+    othersDueAt: asText(othersDueAt) || undefined,
+  };
+}
+
 function bedOnBoard(bed: Fields): ShiftBed {
   const patient = isRecord(bed.patient) ? bed.patient : undefined;
   const vitals = isRecord(bed.latestVitals) ? bed.latestVitals : undefined;
@@ -90,6 +120,7 @@ function bedOnBoard(bed: Fields): ShiftBed {
     dosesDue: asNumber(bed.medicationDueCount) ?? 0,
     nextDoseAt: asText(bed.nextMedicationDueAt) || undefined,
     laterDoseAt: asText(bed.laterMedicationDueAt) || undefined,
+    atOnce: atOnceOf(bed.medicationAtOnce),
     vitals,
     news2: warningIn(vitals),
     requiresTerminalCleaning: bed.requiresTerminalCleaning === true,

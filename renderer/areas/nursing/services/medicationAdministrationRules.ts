@@ -1,6 +1,7 @@
 import {
   HELD_AT_PHARMACY,
   isCurrentMedicine,
+  isDoseNow,
   isHeldAtPharmacy,
   isOnceOnly,
   medicineState,
@@ -341,6 +342,8 @@ export interface MarDose extends DoseKey {
   /** Nothing for a medicine as needed. */
   scheduledTime?: string;
   state: DoseState;
+  /** It waits for no round. */
+  isNow?: boolean;
   record?: DoseRecord;
   /** The last one that was given before, as far as anybody knows. */
   lastGivenAt?: string;
@@ -374,7 +377,7 @@ const PLACES = ['toGive', 'later', 'asNeeded', 'unplanned'] as const;
 export const openDosesOf = (doses: PatientDoses): MarDose[] => PLACES.flatMap(place => doses[place]);
 
 export interface PatientDoses {
-  /** Open, and due or late: the latest first. */
+  /** Open, and due or late: what can't wait, then the latest. */
   toGive: MarDose[];
   later: MarDose[];
   asNeeded: MarDose[];
@@ -395,6 +398,9 @@ const latest = (...times: (string | undefined)[]) =>
     .at(-1);
 const byPlan = (a: MarDose, b: MarDose) =>
   timeOf(a.scheduledTime) - timeOf(b.scheduledTime) || a.row.facts.name.localeCompare(b.row.facts.name);
+
+const nowFirst = (a: MarDose, b: MarDose) =>
+  Number(b.isNow ?? false) - Number(a.isNow ?? false) || byPlan(a, b);
 
 const USUAL_GAP = 4 * HOUR;
 
@@ -519,7 +525,15 @@ export function arrangeDoses(
       ...answerOf(answer),
     }));
     const allergyAnswer = answerOf(view.allergyAnswer);
-    const known = { orderId, row, lastGivenAt, givenIn24Hours, interactions, allergyAnswer };
+    const known = {
+      orderId,
+      row,
+      isNow: isDoseNow(order),
+      lastGivenAt,
+      givenIn24Hours,
+      interactions,
+      allergyAnswer,
+    };
     const gap = leastGap(order, slots);
     gaps.set(orderId, gap);
     const soonest = timeOf(lastGivenAt) + gap;
@@ -538,6 +552,7 @@ export function arrangeDoses(
         key: `${orderId} ${slotId}`,
         slotId,
         scheduledTime,
+        isNow: isDoseNow(order, timeOf(scheduledTime)),
         state,
         record,
       };
@@ -620,7 +635,7 @@ export function arrangeDoses(
       const tooMuch = tooMuchForChild(order, dosedFor);
       return { ...told, dayTotal, kidneys: kidneysAgainst(order, dosedFor), tooMuch };
     });
-  found.toGive.sort(byPlan);
+  found.toGive.sort(nowFirst);
   found.later.sort(byPlan);
   found.recorded.sort((a, b) => timeOf(b.record?.at) - timeOf(a.record?.at));
   return found;

@@ -95,7 +95,7 @@ const columnsOf = (
     id: 'due',
     title: 'Due now',
     align: 'left',
-    value: row => row.work.due?.at,
+    value: ({ work: { due } }) => (due?.isAtOnce ? 0 : due?.at),
     cell: row => (
       <DueOfRow
         work={row.work}

@@ -161,7 +161,7 @@ export function DueOfRow({ work: { due, more }, waiting = 0, isHers, isLoading, 
   return (
     <UnstyledButton
       className="ns-do"
-      data-late={due.isLate || undefined}
+      data-late={due.isLate || due.isAtOnce || undefined}
       onClick={event => {
         // The row around it opens the patient.
         event.stopPropagation();
@@ -170,7 +170,9 @@ export function DueOfRow({ work: { due, more }, waiting = 0, isHers, isLoading, 
     >
       <Icon size={18} aria-hidden />
       <span>
-        <strong>{due.what}</strong>
+        <strong>
+          {due.isAtOnce && <Tag color="critical">STAT</Tag>} {due.what}
+        </strong>
         <small>{workTimeText(due, more)}</small>
         {waiting > 0 && due.kind === 'medicines' && (
           <small>{counted(waiting, 'dose')} recorded here, not sent yet</small>

@@ -15,6 +15,8 @@ export interface Work {
   at: number;
   /** Its time has passed. */
   isLate: boolean;
+  /** It waits for nothing else. */
+  isAtOnce?: boolean;
   task?: ClinicalTask;
 }
 
@@ -35,10 +37,16 @@ function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
     const at = parseMoment(time)?.getTime();
     return at === undefined ? [] : [{ kind: 'medicines', what, at, isLate: at < now - HOUR }];
   };
-  const dosesDue = bed?.dosesDue ?? 0;
-  if (dosesDue === 0) return dosesAt(bed?.nextDoseAt, 'Medicines');
+  const atOnce = bed?.atOnce;
+  const first = atOnce
+    ? dosesAt(atOnce.dueAt, atOnce.names.join(', ')).map(work => ({ ...work, isAtOnce: true }))
+    : [];
+  const nextDoseAt = atOnce ? atOnce.othersDueAt : bed?.nextDoseAt;
+  const dosesDue = (bed?.dosesDue ?? 0) - (atOnce?.names.length ?? 0);
+  if (dosesDue <= 0) return [...first, ...dosesAt(nextDoseAt, 'Medicines')];
   return [
-    ...dosesAt(bed?.nextDoseAt, `Medicines, ${counted(dosesDue, 'dose')}`),
+    ...first,
+    ...dosesAt(nextDoseAt, `Medicines, ${counted(dosesDue, 'dose')}`),
     ...dosesAt(bed?.laterDoseAt, 'Medicines'),
   ];
 }
@@ -55,7 +63,7 @@ function taskWork(task: ClinicalTask, now: number): Work | undefined {
   return { kind, what: taskTitle(task), at, isLate: at < now, task };
 }
 
-/** What a patient waits for, the earliest first. */
+/** What a patient waits for: what can't wait, then the earliest. */
 export function patientWork(
   bed: ShiftBed | undefined,
   tasks: readonly ClinicalTask[],
@@ -66,7 +74,9 @@ export function patientWork(
     // The bed's doses say the same, one by one.
     .filter(task => medicines.length === 0 || normalizeTaskType(task.type) !== 'medication')
     .flatMap(task => (hasEnded(task) ? [] : (taskWork(task, now) ?? [])));
-  const all = [...medicines, ...others].sort((a, b) => a.at - b.at);
+  const all = [...medicines, ...others].sort(
+    (a, b) => Number(b.isAtOnce ?? false) - Number(a.isAtOnce ?? false) || a.at - b.at,
+  );
   const due = all[0] && all[0].at <= now + HOUR ? all[0] : undefined;
   const next = due ? all[1] : all[0];
   const more = all.filter(work => work.at <= now + HOUR && work !== due && work !== next).length;

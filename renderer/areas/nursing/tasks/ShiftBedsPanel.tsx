@@ -117,7 +117,7 @@ const columns: Column<ShiftBed>[] = [
     cell: bed =>
       bed.nextDoseAt ? (
         <span className="nt-due" data-late={hasLateMedicine(bed) || undefined}>
-          {momentText(bed.nextDoseAt)}
+          {bed.atOnce && <Tag color="critical">STAT</Tag>} {momentText(bed.nextDoseAt)}
           {bed.dosesDue > 0 && ` · ${bed.dosesDue} due`}
           {hasLateMedicine(bed) && ', late'}
         </span>

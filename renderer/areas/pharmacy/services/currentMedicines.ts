@@ -43,6 +43,15 @@ export function partHandedOut({
   return `${totalDispensed} of ${quantityPrescribed} handed out, ${rest}`;
 }
 
+const SAME_TIME_MS = 4 * 3_600_000;
+
+/** "Once, now" waits for no round. A single dose that was ordered for another day comes with the others. */
+export function isDoseNow(order: MedicationOrder, dueAt?: number): boolean {
+  const isStat = isOnceOnly(order) && (order.priority || rhythmOf(order)).toLowerCase() === 'stat';
+  const orderedAt = parseMoment(order.prescribedAt)?.getTime();
+  return isStat && !(dueAt && orderedAt && dueAt - orderedAt > SAME_TIME_MS);
+}
+
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
 
 const dayOf = (value: unknown): string => {
