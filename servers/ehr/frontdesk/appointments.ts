@@ -1,4 +1,3 @@
-import { CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/services/appointment';
 import { isStillHere } from '#areas/frontdesk/services/stillHere';
 import {
   resolveDayShift,
@@ -18,37 +17,26 @@ import { type Appointment, appointments } from '#servers/sample/appointments';
 import { withClinics } from '#servers/sample/doctorDay';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
-import { needOpenDepartment } from '#servers/shared/departmentFigures';
+import {
+  APPOINTMENT_STEPS,
+  type AppointmentStep,
+  appointmentsOf,
+  bookAppointment,
+  giveToDoctor,
+  isOver,
+  leaveAppointment,
+  moveAppointment,
+  statusOf,
+  stepAppointment,
+} from '#servers/shared/appointments';
 import { notify, peopleWith } from '#servers/shared/notifications';
-import { endOwnVisit, receivePatient } from '#servers/shared/outpatients';
-import { needAlive, presentEncounter } from '#servers/shared/patientNow';
+import { presentEncounter } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
+import { followAppointment } from '#servers/shared/referrals/appointments';
 import { livePlaces } from '#servers/shared/roster/book';
 import { shownPatient } from '#servers/shared/shownPatient';
-import { isActiveStaff, leaveOn, refuseLeft } from '#servers/shared/staffPerson';
+import { isActiveStaff, leaveOn } from '#servers/shared/staffPerson';
 import { leaveAsRead } from '#servers/shared/staffRights';
-
-const table = (call: Call) => call.table<Appointment>('appointments');
-const statusOf = (text: unknown) =>
-  String(text ?? '')
-    .toLowerCase()
-    .replace(/[\s-]+/g, '_');
-
-/** Where each step may start from; anything else is refused, so that two desks cannot undo each other. */
-const STEPS: Record<string, { from: string[]; to: string; stamp: string }> = {
-  'check-in': { from: ['', 'scheduled', 'confirmed'], to: 'checked_in', stamp: 'checkedInAt' },
-  start: { from: ['checked_in', 'scheduled', 'confirmed'], to: 'in_progress', stamp: 'startedAt' },
-  pause: { from: ['in_progress'], to: 'paused', stamp: 'pausedAt' },
-  resume: { from: ['paused'], to: 'in_progress', stamp: 'resumedAt' },
-  complete: { from: ['in_progress', 'paused'], to: 'completed', stamp: 'completedAt' },
-  'no-show': { from: ['scheduled', 'confirmed', 'pending', 'checked_in'], to: 'no_show', stamp: 'noShowAt' },
-  requeue: { from: ['scheduled', 'pending', 'checked_in'], to: 'scheduled', stamp: 'requeuedAt' },
-  cancel: {
-    from: ['', 'scheduled', 'confirmed', 'pending', 'checked_in', 'in_progress', 'paused'],
-    to: 'cancelled',
-    stamp: 'cancelledAt',
-  },
-};
 
 /**
  * Where the doctor sees people at that hour, unless the booking names a room: the desk tells the way by it, also to a clinic
@@ -74,8 +62,7 @@ function roomOf(call: Call, { roomNumber, room, providerId, startTime }: Appoint
 
 /** Whoever lies in a bed does not wait in the hall, whichever desk gave it to them. */
 function bedOf(call: Call, { status, startTime, patientId, assignedBed }: Appointment): unknown {
-  const isOver = CLOSED_APPOINTMENT_STATUSES.includes(statusOf(status));
-  if (isOver || dayThere(call, startTime) > todayOf(call)) return assignedBed;
+  if (isOver({ status }) || dayThere(call, startTime) > todayOf(call)) return assignedBed;
   const stay = presentEncounter(call, patientId);
   return stay?.bedNumber ? { bedNumber: stay.bedNumber, wardName: stay.ward } : undefined;
 }
@@ -95,14 +82,14 @@ function shown(call: Call, booking: Appointment): Fields {
 
 const isOwn = (call: Call) => (row: Appointment) => !row.facilityId || row.facilityId === call.facilityId;
 const need = (call: Call<'id'>) => {
-  const row = table(call).need(call.params.id);
+  const row = appointmentsOf(call).need(call.params.id);
   return isOwn(call)(row) ? row : refuse(404, 'Appointment not found');
 };
 
 function rowsFor(call: Call, more: Query = {}, query: Query = call.query): (Appointment & Row)[] {
   const { facilityId: _own, includeProvisional, patientName, ...rest } = query;
   const rules = { date: 'scheduledDate', sort: 'scheduledDate' };
-  return select(table(call), { ...rest, ...more }, rules, isOwn(call)).filter(
+  return select(appointmentsOf(call), { ...rest, ...more }, rules, isOwn(call)).filter(
     row => includeProvisional !== 'false' || !row.isProvisional,
   );
 }
@@ -126,114 +113,24 @@ function nearestFirst(call: Call): Appointment[] {
   return [...ahead, ...rows.filter(row => row.scheduledDate < start).reverse()];
 }
 
-/** Nobody can be in two places: a timed booking clashes with an open one of the same person or doctor. */
-function checkClash(call: Call, wanted: Partial<Appointment>, self?: string): void {
-  if (wanted.bookingType !== 'timed' || !wanted.startTime || !wanted.endTime) return;
-  const meets = (row: Appointment) =>
-    row._id !== self &&
-    row.bookingType === 'timed' &&
-    !CLOSED_APPOINTMENT_STATUSES.includes(statusOf(row.status)) &&
-    row.startTime < wanted.endTime! &&
-    row.endTime > wanted.startTime!;
-  if (wanted.patientId && table(call).by('patientId', wanted.patientId).some(meets))
-    refuse(409, 'This patient already has an appointment at this time', { code: 'PATIENT_BOOKED' });
-  if (wanted.providerId && table(call).by('providerId', wanted.providerId).some(meets))
-    refuse(409, 'The doctor is not available at the requested time', { code: 'PROVIDER_BOOKED' });
-}
-
-function times(scheduledDate: unknown, minutes: unknown) {
-  const start = new Date(String(scheduledDate ?? new Date().toISOString()));
-  if (Number.isNaN(start.getTime())) refuse(400, 'scheduledDate must be a date');
-  const durationMinutes = Number(minutes) || 15;
-  const startTime = start.toISOString();
-  const endTime = new Date(start.getTime() + durationMinutes * 60_000).toISOString();
-  return { scheduledDate: startTime, startTime, endTime, durationMinutes };
-}
-
-function book(call: Call, fields: Fields): Fields {
-  const { _id, id, ...body } = fields;
-  if (call.table('patients').get(body.patientId)) needAlive(call, body.patientId);
-  // Who names a time and a length means that time, also where a form doesn't say so.
-  const isTimed = Boolean(body.scheduledDate && body.durationMinutes) && body.isWalkIn !== true;
-  const staff = call.table<StaffMember>('staff');
-  const doctor = staff.first('userId', body.providerId) ?? staff.get(body.providerId);
-  if (doctor) refuseLeft(call, doctor.userId);
-  const patient = call.table<Patient>('patients').get(body.patientId);
-  const departments = call.table<{ name: string }>('departments');
-  const department =
-    departments.get(body.departmentId ?? body.department) ?? departments.get(doctor?.departmentId);
-  needOpenDepartment(call, department?._id, body.patientId);
-  const booking: Fields = {
-    bookingType: isTimed ? 'timed' : 'queue',
-    type: 'consultation',
-    mode: 'in_person',
-    isWalkIn: false,
-    isProvisional: false,
-    ...body,
-    ...times(body.scheduledDate, body.durationMinutes),
-    providerId: doctor?.userId ?? body.providerId,
-    doctorId: doctor?.userId,
-    doctorName: doctor?.name,
-    department: department?.name ?? body.department,
-    departmentId: department?._id,
-    patientName: patient?.fullName ?? body.patientName,
-    veltoId: patient?.veltoId,
-    status: 'scheduled',
-    facilityId: call.facilityId,
-    createdBy: call.user._id,
-  };
-  checkClash(call, booking);
-  return shown(call, table(call).add(booking));
-}
-
 /** Those that are still to come or under way stand before what is over, however early that was today. */
 function openFirst(rows: readonly Appointment[]): Appointment[] {
-  const isOver = (row: Appointment) => CLOSED_APPOINTMENT_STATUSES.includes(statusOf(row.status));
   return [...rows.filter(row => !isOver(row)), ...rows.filter(isOver)];
 }
 
-/** Who is not here after all has no visit either, unless they wait for another appointment. */
-function leave(call: Call, { _id, patientId }: Appointment & Row, status?: 'cancelled'): void {
-  const isExpected = (row: Appointment & Row) => row._id !== _id && isStillHere(row, new Date());
-  if (patientId && !table(call).by('patientId', patientId).some(isExpected))
-    endOwnVisit(call, patientId, status);
-}
-
-function step(name: string) {
-  const { from, to, stamp } = STEPS[name]!;
+function step(name: AppointmentStep) {
   return (call: Call<'id'>) => {
-    const row = need(call);
-    const status = statusOf(row.status);
-    // Done already, by a replay or by a colleague: no reason to complain.
-    if (status === to && name !== 'requeue') return shown(call, row);
-    if (!from.includes(status))
-      refuse(422, `An appointment that is ${status.replace('_', ' ')} cannot take this step`);
-    if (name === 'no-show' && row.scheduledDate >= startOfDay(todayOf(call), call.query.tz, 1))
-      refuse(422, 'This appointment is on a later day');
-    const { status: _status, ...body } = changesIn(call);
-    if (name === 'check-in' && row.patientId)
-      receivePatient(call, { ...row, doctorId: row.providerId, sourceType: 'appointment' });
-    if (name === 'complete') leave(call, row);
-    if (name === 'no-show' || name === 'cancel') leave(call, row, 'cancelled');
-    return shown(
-      call,
-      table(call).update(row._id, { ...body, status: to, [stamp]: new Date().toISOString() }),
-    );
+    const { status: _status, ...more } = changesIn(call);
+    const taken = stepAppointment(call, need(call), name, more);
+    followAppointment(call, taken, name);
+    return shown(call, taken);
   };
 }
 
 function reschedule(call: Call<'id'>): Fields {
-  const row = need(call);
-  if (CLOSED_APPOINTMENT_STATUSES.includes(statusOf(row.status)))
-    refuse(422, 'A closed appointment cannot be moved');
-  // The doctor calendar sends the old time beside the new one.
-  const { newDate, scheduledDate, durationMinutes, reason, bookingType, providerScheduleId } = call.body;
-  const moved = times(newDate ?? scheduledDate, durationMinutes ?? row.durationMinutes);
-  const booking = { bookingType: String(bookingType ?? row.bookingType), ...moved, status: 'scheduled' };
-  checkClash(call, { ...row, ...booking }, row._id);
-  if (dayThere(call, moved.scheduledDate) > todayOf(call)) leave(call, row, 'cancelled');
-  const more = { rescheduleReason: reason, rescheduledFrom: row.scheduledDate, providerScheduleId };
-  return shown(call, table(call).update(row._id, { ...booking, ...more }));
+  const moved = moveAppointment(call, need(call), call.body);
+  followAppointment(call, moved, 'move');
+  return shown(call, moved);
 }
 
 /** The signed-in doctor's own: of today, still to come, or past with the latest first. */
@@ -498,13 +395,14 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
   ehr.post('/appointments', call => {
     checkRequired(call.body, ['patientId']);
     if (!call.table('patients').get(call.body.patientId)) refuse(422, 'There is no such patient');
-    return book(call, call.body);
+    return shown(call, bookAppointment(call, call.body));
   });
   // Somebody calls who may not be a patient yet: the desk makes them one when they come.
   ehr.post('/appointments/call', call => {
     checkRequired(call.body, ['callerFirstName', 'callerLastName']);
     const patientName = `${call.body.callerFirstName} ${call.body.callerLastName}`;
-    return book(call, { ...call.body, patientName, patientId: '', isProvisional: true });
+    const caller = { patientName, patientId: '', isProvisional: true };
+    return shown(call, bookAppointment(call, { ...call.body, ...caller }));
   });
   ehr.post('/appointments/:id/confirm-patient', call => {
     const row = need(call);
@@ -536,7 +434,7 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
       statusOf(row.status) === 'no_show' && dayThere(call, row.scheduledDate) >= addDays(todayOf(call), -1);
     return shown(
       call,
-      table(call).update(row._id, {
+      appointmentsOf(call).update(row._id, {
         isProvisional: false,
         patientId: patient._id,
         veltoId,
@@ -545,7 +443,7 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
       }),
     );
   });
-  for (const name of Object.keys(STEPS)) ehr.patch(`/appointments/:id/${name}`, step(name));
+  for (const name of APPOINTMENT_STEPS) ehr.patch(`/appointments/:id/${name}`, step(name));
   ehr.post('/appointments/:id/reschedule', reschedule);
   ehr.patch('/appointments/:id/suggest-follow-up', call => {
     const row = need(call);
@@ -558,28 +456,24 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
           type: 'appointment',
           patientId: row.patientId,
         });
-    return shown(call, table(call).update(row._id, { followUp: call.body }));
+    return shown(call, appointmentsOf(call).update(row._id, { followUp: call.body }));
   });
   ehr.patch('/appointments/:id/assign', call => {
-    const staff = call.table<StaffMember>('staff');
-    const wanted = call.body.providerId ?? call.body.doctorId;
-    const doctor = staff.first('userId', wanted) ?? staff.need(wanted);
-    const changes = { providerId: doctor.userId, doctorId: doctor.userId, doctorName: doctor.name };
-    const row = need(call);
-    checkClash(call, { ...row, ...changes, patientId: '' }, row._id);
-    return shown(call, table(call).update(row._id, changes));
+    const { providerId, doctorId } = call.body;
+    return shown(call, giveToDoctor(call, need(call), providerId ?? doctorId));
   });
   ehr.patch('/appointments/:id', call => {
     const { createdBy, roomNumber, ...changes } = changesIn(call);
     const row = need(call);
     // A form sends back the doctor's room as it read it: that may be another one by then.
     const isChosen = roomNumber !== undefined && roomNumber !== roomOf(call, row);
-    return shown(call, table(call).update(row._id, { ...changes, ...(isChosen && { roomNumber }) }));
+    return shown(call, appointmentsOf(call).update(row._id, { ...changes, ...(isChosen && { roomNumber }) }));
   });
   const remove = (call: Call<'id'>) => {
     const row = need(call);
-    leave(call, row, 'cancelled');
-    table(call).remove(row._id);
+    leaveAppointment(call, row, 'cancelled');
+    appointmentsOf(call).remove(row._id);
+    followAppointment(call, row, 'cancel');
   };
   ehr.delete('/appointments/:id', remove);
   ehr.delete('/appointments/:id/provisional', call => {

@@ -8,6 +8,7 @@ import {
   referralTransfers,
 } from '#servers/sample/referralCases';
 import { isSuperAdmin } from '#servers/shared/ownForms';
+import { followReferral } from '#servers/shared/referrals/appointments';
 import {
   askedScopes,
   askForMore,
@@ -136,7 +137,7 @@ function changeTransfer(call: Call<'id'>) {
   // In an emergency the patient is often here before anybody has answered.
   if (arrivedAt && mayTravel(row.status)) {
     register(call, row.patientId);
-    casesOf(call).update(row._id, { status: 'arrived', arrivedAt });
+    followReferral(call, casesOf(call).update(row._id, { status: 'arrived', arrivedAt }), 'arrive');
     tell(call, row._id, 'arrive', { toStatus: 'arrived', metadata: { source: 'transfer' } });
   }
   if (conditionOnArrival === 'died') {

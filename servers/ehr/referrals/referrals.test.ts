@@ -303,3 +303,59 @@ test('whoever has to act on a referral hears of it, and opens it from the notice
   await ask('superadmin', `/referrals/${abroad._id}/overseas/decide`, { decision: 'approve' });
   expect(await told('doctor', abroad)).toEqual(['Treatment abroad approved']);
 });
+
+test('an appointment given on a referral stands in the hospital’s own list, and both follow each other', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const ask = async (as: string, path: string, body: object = {}, method = 'POST') => {
+    const { token } = await world.signIn(as);
+    const response = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    return ((await response.json()) as { data: Row }).data;
+  };
+  const { facilityId, user } = await world.signIn('doctor');
+  const records = (table: string) => world.records<Row>('ehr', table);
+  const { _id: patientId } = (await records('patients')).find(
+    each => each.facilityId === hilltop._id && !each.isDeceased,
+  )!;
+  const now = new Date().toISOString();
+  const coming = { referredFromFacility: hilltop._id, referredToFacility: facilityId, status: 'sent' };
+  const known = {
+    patientId,
+    referralNumber: 'REF-1',
+    reasonForReferral: 'Murmur',
+    sentAt: now,
+    createdAt: now,
+  };
+  await world.put('ehr', 'referrals', [{ _id: 'heart', ...coming, ...known }]);
+  const referral = async () => (await records('referrals')).find(each => each._id === 'heart');
+  const booked = async () => (await records('appointments')).filter(each => each.referralId === 'heart');
+  const act = (body: object) => ask('doctor', '/referrals/heart/actions', body);
+
+  await act({ action: 'accept' });
+  expect(await referral()).toMatchObject({ assignedToUserId: user.id });
+  // A night on which nobody else is booked.
+  const at = (days: number) =>
+    `${new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10)}T01:10:00.000Z`;
+  await act({ action: 'schedule', scheduledAt: at(3) });
+  await act({ action: 'schedule', scheduledAt: at(4) });
+  const [appointment, ...more] = await booked();
+  expect(more).toEqual([]);
+  expect(appointment).toMatchObject({ patientId, facilityId, providerId: user.id, startTime: at(4) });
+
+  const desk = (step: string, body?: object, method = 'PATCH') =>
+    ask('frontdesk', `/appointments/${appointment!._id}/${step}`, body, method);
+  await desk('reschedule', { newDate: at(5) }, 'POST');
+  expect(await referral()).toMatchObject({ status: 'scheduled', scheduledAt: at(5) });
+  await desk('check-in');
+  expect(await referral()).toMatchObject({ status: 'arrived' });
+  await desk('requeue');
+  expect(await referral()).toMatchObject({ status: 'scheduled' });
+  await ask('doctor2', '/referrals/heart/actions', { action: 'cancel', notes: 'Feels well' });
+  expect((await booked()).map(each => each.status)).toEqual(['cancelled']);
+});

@@ -42,6 +42,7 @@ const NEWS: Record<string, string> = {
   decline: 'Referral declined',
   redirect: 'Referral sent on to another place',
   schedule: 'A referred patient has an appointment',
+  appointment_cancelled: 'The appointment of a referred patient was cancelled',
   request_info: 'A question about your referral',
   complete: 'A reply to your referral',
   give_advice: 'Advice on your referral',

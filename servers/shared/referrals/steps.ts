@@ -5,10 +5,12 @@ import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { noteActivity } from '../activity';
+import { isDoctor } from '../carers';
 import { needOpenDepartment } from '../departmentFigures';
 import { enrolOnce } from '../enrolments';
 import { facilitiesOf, isRegisteredAt } from '../patientHere';
 import { needAlive } from '../patientNow';
+import { followReferral, giveAppointment } from './appointments';
 import {
   actionsFor,
   askedScopes,
@@ -112,7 +114,14 @@ const STEPS: Record<string, Step> = {
       register(call, row.patientId);
       enrolOnce(call, enrolmentBy(row));
     }
-    return { status: 'accepted', acceptedAt: now(), acceptedBy: call.user._id, acceptNotes: notes };
+    const isTheirs = isDoctor(call.user) && !row.assignedToUserId;
+    return {
+      status: 'accepted',
+      acceptedAt: now(),
+      acceptedBy: call.user._id,
+      acceptNotes: notes,
+      ...(isTheirs && { assignedToUserId: call.user._id, assigneeName: accountName(call.user) }),
+    };
   },
   decline: (_call, _row, { reasonCode }) => ({
     status: 'declined',
@@ -136,10 +145,13 @@ const STEPS: Record<string, Step> = {
       ...(['sent', 'pending'].includes(row.status) && { status: 'received' }),
     };
   },
-  schedule: (_call, _row, { scheduledAt }) => ({
-    status: 'scheduled',
-    scheduledAt: moment(scheduledAt, 'Give the appointment date and time.'),
-  }),
+  schedule: (call, row, body) => {
+    const scheduledAt = moment(body.scheduledAt, 'Give the appointment date and time.');
+    // The desk opens their record when they come.
+    register(call, row.patientId);
+    giveAppointment(call, row, scheduledAt);
+    return { status: 'scheduled', scheduledAt };
+  },
   give_advice: (_call, _row, { notes, teleconsultLink, teleconsultAt }) => ({
     status: 'advice_given',
     adviceText: need(notes, 'Write the advice.'),
@@ -260,6 +272,7 @@ export function takeStep(call: Call<'id'>, row: Case, { action, ...body }: Field
   if (name === 'accept' || name === 'schedule') needAlive(call, row.patientId);
   const changes = step(call, row, body);
   const changed = casesOf(call).update(row._id, changes);
+  followReferral(call, changed, name);
   if (['decline', 'cancel', 'redirect'].includes(name)) endShare(call, row._id);
   // Nobody comes any more for whom a bed was kept.
   if (!mayTravel(changed.status) && !['arrived', 'in_care', 'completed'].includes(changed.status))

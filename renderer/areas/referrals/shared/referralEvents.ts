@@ -26,6 +26,8 @@ export const EVENT_TITLES: Readonly<Record<string, string>> = {
   arrive: 'Patient arrived',
   start_care: 'Treatment started',
   no_show: 'Patient did not come',
+  not_arrived: 'Patient has not arrived yet',
+  appointment_cancelled: 'Appointment cancelled',
   complete: 'Completed with a reply',
   record_outcome: 'Outcome recorded',
   close: 'Closed',

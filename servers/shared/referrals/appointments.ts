@@ -1,0 +1,105 @@
+import type { Call } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
+import { isDoctor, type StaffMember } from '#servers/sample/staff';
+import {
+  type AppointmentRow,
+  type AppointmentStep,
+  appointmentsOf,
+  bookAppointment,
+  giveToDoctor,
+  isOver,
+  moveAppointment,
+  stepAppointment,
+} from '../appointments';
+import { type Case, CLOSED, casesOf, isConfidential, now, type StoredReferral, tell } from './cases';
+import { tellReferrer } from './news';
+
+/** Found by whoever sent the patient, too, who may not read that hospital's list. */
+const byReferral = ({ referralId }: Row) => (referralId ? [String(referralId)] : []);
+
+/** The appointment of a referred patient, as long as it is open. */
+const openOf = (call: Call, { _id }: Case): AppointmentRow | undefined =>
+  appointmentsOf(call)
+    .found(byReferral, _id)
+    .find(each => !isOver(each));
+
+function doctorOf(call: Call, { assignedToUserId, referredToClinicianId }: Case): string | undefined {
+  const staff = call.table<StaffMember>('staff');
+  const named = assignedToUserId ?? referredToClinicianId;
+  const person = staff.first('userId', named) ?? staff.get(named);
+  return person && isDoctor(person) ? person.userId : undefined;
+}
+
+/** Stands among those of the hospital, whose desk receives the patient. */
+export function giveAppointment(call: Call, row: Case, scheduledDate: string): void {
+  const open = openOf(call, row);
+  if (open) moveAppointment(call, open, { scheduledDate });
+  else
+    bookAppointment(call, {
+      patientId: row.patientId,
+      referralId: row._id,
+      scheduledDate,
+      durationMinutes: 30,
+      providerId: doctorOf(call, row),
+      departmentId: row.referredToDepartmentId,
+      department: row.toDepartmentName,
+      // The desk reads it, and people who stand before the desk.
+      reasonForVisit: isConfidential(call, row) ? undefined : (row.reasonShort ?? row.reasonForReferral),
+    });
+}
+
+/** What was decided about a referral holds for its appointment, too. */
+export function followReferral(call: Call, row: Case, action: string): void {
+  const open = openOf(call, row);
+  if (!open) return;
+  if (action === 'arrive') {
+    const isToday = dayThere(call, open.scheduledDate) === todayOf(call);
+    // Who comes on another day waits in the hall of that day.
+    const today = isToday
+      ? open
+      : moveAppointment(call, open, { scheduledDate: now(), bookingType: 'queue' });
+    if (['scheduled', 'confirmed'].includes(today.status)) stepAppointment(call, today, 'check-in');
+  } else if (action === 'no_show') stepAppointment(call, open, 'no-show');
+  else if (action === 'assign' && doctorOf(call, row)) giveToDoctor(call, open, doctorOf(call, row));
+  // Of somebody who has come, the doctor ends it.
+  else if (CLOSED.includes(row.status) && ['scheduled', 'confirmed'].includes(open.status))
+    appointmentsOf(call).update(open._id, { status: 'cancelled', cancelledAt: now() });
+}
+
+interface Following {
+  from: readonly string[];
+  to: string;
+  event: string;
+}
+
+const CAME: Following = { from: ['scheduled'], to: 'arrived', event: 'arrive' };
+const FOLLOWING: Partial<Record<AppointmentStep | 'move', Following>> = {
+  'check-in': CAME,
+  start: CAME,
+  move: { from: ['scheduled', 'arrived'], to: 'scheduled', event: 'schedule' },
+  requeue: { from: ['arrived'], to: 'scheduled', event: 'not_arrived' },
+  'no-show': { from: ['scheduled', 'arrived'], to: 'no_show', event: 'no_show' },
+  cancel: { from: ['scheduled', 'arrived'], to: 'accepted', event: 'appointment_cancelled' },
+};
+
+/** What the desk does with the appointment of a referred patient, both hospitals read of the referral. */
+export function followAppointment(
+  call: Call,
+  { referralId, scheduledDate }: AppointmentRow,
+  step: AppointmentStep | 'move',
+): void {
+  const row = casesOf(call).get(referralId);
+  const following = FOLLOWING[step];
+  if (!row || !following?.from.includes(row.status)) return;
+  const { to, event } = following;
+  const changes: Partial<StoredReferral> = {
+    status: to,
+    scheduledAt: step === 'cancel' ? undefined : scheduledDate,
+    arrivedAt: to === 'arrived' ? now() : undefined,
+  };
+  const changed = casesOf(call).update(row._id, changes);
+  const facts = { arrive: { source: 'front_desk' }, schedule: { scheduledAt: scheduledDate } }[event];
+  tell(call, row._id, event, { toStatus: to, metadata: facts });
+  tellReferrer(call, changed, event);
+}
