@@ -18,7 +18,7 @@ const typed = (day: string) => day.split('-').reverse().join('');
 async function book(
   page: Page,
   choosePatient: () => Promise<void>,
-  { doctor, day }: { doctor: string; day: string },
+  { doctor, day, patient }: { doctor: string; day: string; patient: string },
 ): Promise<void> {
   await button(page, 'Appointments').click();
   await button(page, 'Book appointment').click();
@@ -31,7 +31,7 @@ async function book(
   await page.getByRole('combobox', { name: 'Department' }).click();
   await page.getByRole('option', { name: 'Outpatients' }).click();
   await button(page, 'Book Appointment').click();
-  await page.getByText(/ is booked for /).waitFor();
+  await page.getByText(`${patient} is booked for `).waitFor();
 }
 
 test('a morning at the desk ends with everything on the server once', async () => {
@@ -114,14 +114,14 @@ test('a morning at the desk ends with everything on the server once', async () =
   await page.getByTitle(/^Offline Mode\./).waitFor();
   await registerPatient(page, 'Lela', 'Masi', '7999 0002');
   const where = { doctor: String(doctor.name), day: nextDay };
-  await book(page, () => button(page, 'Lela Masi').click(), where);
+  await book(page, () => button(page, 'Lela Masi').click(), { ...where, patient: 'Lela Masi' });
   await book(
     page,
     async () => {
       await page.getByRole('combobox', { name: 'Patient' }).fill('Sina Fal');
       await page.getByRole('option').filter({ hasText: 'Sina Faletau' }).click();
     },
-    where,
+    { ...where, patient: 'Sina Faletau' },
   );
 
   await page.context().setOffline(false);

@@ -87,7 +87,15 @@ test('chart, worklist, handover and the board of intensive care name the same ne
     isCriticalAlert: true,
     takenIn: 'emergency',
   });
-  expect(await icuAdmissionsService.getReadings(board!)).toMatchObject([{ systolicBP: 72 }]);
+  // Nobody has measured anything in the unit yet.
+  const sheets = await world.records('ehr', 'icu-vitals');
+  await world.put(
+    'ehr',
+    'icu-vitals',
+    sheets.map(sheet => ({ ...sheet, icuAdmissionId: 'other' })),
+  );
+  const [arrived] = (await icuAdmissionsService.getActiveAdmissions()).filter(each => each._id === _id);
+  expect(await icuAdmissionsService.getReadings(arrived!)).toMatchObject([{ systolicBP: 72 }]);
   const options = { preset: 'episode', sensitiveCategories: [] };
   const { print } = await patientSummaryService.preview(patientId, options);
   expect(print?.vitals?.line).toContain('BP 72/40 mmHg · HR 138 bpm · Temp 38.6 °C');
