@@ -82,6 +82,39 @@ test('a form of the day that waited for a connection counts for its own day; a c
   await world.close();
 });
 
+test('whoever was told not to leave somebody alone hears that the answer was a slip', async () => {
+  const world = await openWorld({ sample: true });
+  const { token, facilityId } = await world.signIn('nurse');
+  const { patientId } = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'IPD' && each.status === 'active' && each.facilityId === facilityId,
+  )!;
+  const options = ['No', 'Yes'].map(value => ({ value, label: value }));
+  const thoughts = { code: 'thoughts', label: 'Suicidal thoughts', type: 'radio' as const, options };
+  const mood = defineForm({
+    formCode: 'CF_MOOD',
+    formName: 'Mood',
+    sections: [{ key: 's', title: 'Mood', fields: [thoughts] }],
+  });
+  const place = { touchpoint: 'ipd.nursing', placementId: 'mood', frequency: 'as_needed' };
+  const form = { _id: 'mood', formCode: 'CF_MOOD', name: 'Mood', status: 'active', currentVersion: 1 };
+  await world.put('ehr', 'custom-forms', [{ ...form, versions: [mood], placements: [place], facilityId }]);
+  const post = async (path: string, answer: string) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/custom-forms${path}`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ patientId, placementId: 'mood', data: { thoughts: answer } }),
+    });
+    return ((await response.json()) as { data: { _id: string } }).data;
+  };
+  const { _id } = await post('/fill/CF_MOOD/entries', 'Yes');
+  await post(`/entries/${_id}/amend`, 'No');
+  const told = (await world.records('ehr', 'notifications'))
+    .filter(each => each.patientId === patientId && /suicide/.test(String(each.title)))
+    .map(({ title }) => title);
+  expect(new Set(told)).toEqual(new Set(['Risk of suicide', 'Corrected: no risk of suicide']));
+  await world.close();
+});
+
 test('whom only a mistaken form has enrolled is enrolled no more, unless somebody has worked with them', async () => {
   const world = await openWorld({ sample: true });
   const { token, facilityId } = await world.signIn('doctor');

@@ -307,8 +307,9 @@ function amend(call: Call<'id'>) {
   const definition = versionOf(form, former.version);
   const corrected = checked(call, definition, former.patientId, former);
   const { _id, id, createdAt, updatedAt, signedAt, signedByName, ...kept } = former;
-  const write = () =>
-    entries(call).add({
+  const write = () => {
+    entries(call).update(_id, { current: false });
+    return entries(call).add({
       ...kept,
       ...corrected,
       // It goes on telling who saw the patient, and when: else yesterday's score would pass for today's.
@@ -318,8 +319,8 @@ function amend(call: Call<'id'>) {
       replaces: _id,
       isSigned: false,
     });
+  };
   const entry = tellingOfSelfHarm(call, former.patientId, write);
-  entries(call).update(_id, { current: false });
   tellIfCritical(call, entry.patientId);
   const place = placeOf(form, former);
   const before = versionsOf(call, former);
