@@ -5,10 +5,16 @@ import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
-import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf, isOfMinutes } from './criticalVitals';
+import {
+  type BedsideAlarm,
+  criticalVitalsOf,
+  earlyWarningOf,
+  isOfMinutes,
+  twinsDanger,
+} from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { criticalResultsOf } from './laboratoryCriticals';
-import { suicideWarnings } from './patientWarnings';
+import { newbornWarnings, suicideWarnings } from './patientWarnings';
 import { triageSignsOf } from './triageSigns';
 
 const DAY = 86_400_000;
@@ -50,7 +56,11 @@ function findDangers(call: Call, patient: Patient & Row): string[][] {
       ...texts([bloodLossDanger(call, patient), fetalHeartDanger(call, patient)]),
     ],
     results.filter(each => !isNoted(each)),
-    [...texts(vitals.filter(each => !isOfMinutes(each))), ...texts([earlyWarningOf(call, patient)])],
+    [
+      ...texts(vitals.filter(each => !isOfMinutes(each))),
+      ...newbornWarnings(call, patient._id),
+      ...texts([twinsDanger(call, patient), earlyWarningOf(call, patient)]),
+    ],
     [...results.filter(isNoted), ...suicideWarnings(call, patient._id)],
   ];
 }

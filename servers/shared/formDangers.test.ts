@@ -49,6 +49,13 @@ async function write(lines: readonly Record<string, number>[], hours = 0, more: 
 const told = async () =>
   (await patientService.getById(_id)).warnings?.flatMap(({ text, isUrgent }) => (isUrgent ? text : []));
 
+/** What a list shows beside the name. */
+const listed = async () => {
+  const path = `/encounters/doctor/${doctorId}/facility-patients`;
+  const { data } = await apiClient.get<{ data: { criticalFindings: string[] }[] }>(path);
+  return data.flatMap(({ criticalFindings }) => criticalFindings);
+};
+
 test('a coma in a form alarms for a day, or until somebody has judged how the patient is', async () => {
   await write([{ 'Glasgow Coma Scale': 15 }, { 'Glasgow Coma Scale': 6 }], 1);
   expect(await told()).toEqual(['GCS 6']);
@@ -233,6 +240,7 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   await observe('POST_DELIVERY_OBSERVATION', { pulse: 152 });
   await observe('NEONATAL_OBSERVATION', { temperature: 33.8 });
   expect(await told()).toEqual(['Heart rate 152 bpm', 'Her newborn: Temperature 33.8 °C']);
+  expect(await listed()).toEqual(await told());
   await observe('POST_DELIVERY_OBSERVATION', { pulse: 88 });
   await observe('RESPIRATORY_ASSESSMENT', { data: { saturation: 71 } });
   expect(await told()).toEqual(['SpO₂ 71 %', 'Her newborn: Temperature 33.8 °C']);
@@ -265,6 +273,7 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   await world.put('ehr', 'patients', [{ _id: 'twin', fullName: 'Baby Vagi', ...born(4.5) }]);
   await observe('NEONATAL_OBSERVATION', { temperature: 36.8 });
   expect(await told()).toEqual(['SpO₂ 71 %', 'One of her newborns: Temperature 33.8 °C']);
+  expect(await listed()).toEqual(await told());
   await observe('NEONATAL_OBSERVATION', { temperature: 36.9 });
   expect(await told()).toEqual(['SpO₂ 71 %']);
 });

@@ -294,3 +294,7 @@ export const suicideWarnings = (call: Call, patientId: string): string[] =>
   isTold(call, patientId)
     ? suicide(call, patientId).flatMap(({ text, isUrgent }) => (isUrgent ? text : []))
     : [];
+
+/** For lists and beds, too: whoever sends a mother home sends her newborn with her. */
+export const newbornWarnings = (call: Call, patientId: string): string[] =>
+  isTold(call, patientId) ? newbornsBeside(call, patientId).map(({ text }) => text) : [];
