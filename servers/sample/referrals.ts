@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '../kit/sample';
+import type { Appointment } from './appointments';
 import type { Encounter } from './encounters';
 import { harbour, hilltop } from './facilities';
 import { outsidePlaces } from './network';
@@ -168,7 +169,7 @@ function told(
       reasonForReferral: `${reason}. Treated here so far with what we have; please take over.`,
       allergies: allergiesOf(patient),
       requestedScope: isInternal ? undefined : { preset: isSent ? 'episode' : 'full', liveUpdates: true },
-      scheduledAt: status === 'scheduled' ? ago(-26 - index * 20) : undefined,
+      scheduledAt: status === 'scheduled' ? sample.time(2 + (index % 10), 16, 30) : undefined,
       adviceText:
         status === 'advice_given' ? 'Yes, the dose stays the same. Check the pressure weekly.' : undefined,
       adviceGivenAt: status === 'advice_given' ? ago(hours / 2) : undefined,
@@ -229,6 +230,47 @@ function many(sample: Sample): SampleReferral[] {
   return told(sample, stories, { from: hilltop, to: harbour, first: 3000, key: 'many', skip: 20 });
 }
 
+const incoming = (sample: Sample) =>
+  told(sample, INCOMING, { from: hilltop, to: harbour, first: 400, key: 'incoming' });
+
+/** Who was given an appointment stands in the list of the desk. */
+export function referredAppointments(sample: Sample): Appointment[] {
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
+  return incoming(sample).flatMap(referral => {
+    const patient = patients.get(referral.patientId);
+    if (!patient || referral.status !== 'scheduled') return [];
+    const startTime = String(referral.scheduledAt);
+    const _id = sampleId('appointment', referral._id);
+    return {
+      _id,
+      id: _id,
+      referralId: referral._id,
+      patientId: patient._id,
+      patientName: patient.fullName,
+      veltoId: patient.veltoId,
+      providerId: String(referral.assignedToUserId),
+      doctorId: referral.assignedToUserId,
+      doctorName: referral.assigneeName ?? '',
+      departmentId: String(referral.referredToDepartmentId),
+      department: String(referral.toDepartmentName),
+      clinic: harbour.name,
+      scheduledDate: startTime,
+      startTime,
+      endTime: new Date(Date.parse(startTime) + HOUR / 2).toISOString(),
+      durationMinutes: 30,
+      type: 'consultation',
+      bookingType: 'timed',
+      mode: 'in_person',
+      status: 'scheduled',
+      isWalkIn: false,
+      isProvisional: false,
+      reasonForVisit: referral.reasonShort,
+      facilityId: harbour._id,
+      createdAt: referral.createdAt,
+    };
+  });
+}
+
 let made: { sample: Sample; rows: SampleReferral[] } | undefined;
 
 export function referrals(sample: Sample): SampleReferral[] {
@@ -236,7 +278,7 @@ export function referrals(sample: Sample): SampleReferral[] {
   if (sample.rows('ehr/patients').length === 0) return [];
   const rows = [
     ...afterStays(sample),
-    ...told(sample, INCOMING, { from: hilltop, to: harbour, first: 400, key: 'incoming' }),
+    ...incoming(sample),
     ...told(sample, OUTGOING, { from: harbour, to: hilltop, first: 500, key: 'outgoing', skip: 30 }),
     ...told(sample, INTERNAL, { from: harbour, to: harbour, first: 600, key: 'internal', skip: 45 }),
     ...outside(sample),
