@@ -17,6 +17,8 @@ export interface Notification {
   actionUrl?: string;
   facilityId?: string;
   createdAt: string;
+  /** Never shown: its recipient wants to hear nothing of the kind. */
+  isSwitchedOff?: boolean;
 }
 
 const table = (call: Call) => call.table<Notification>('notifications');
@@ -27,6 +29,35 @@ const bellOf = (call: Call, userId: string) =>
     ? call.table<Notification>('lis:notifications')
     : call.table<Notification>('ehr:notifications');
 
+/** Of which of these kinds somebody hears is their own choice; all others always come. */
+const CHOICE_OF: Readonly<Record<string, string>> = {
+  lab_result: 'abnormalResults',
+  transfer: 'admissionsTransfers',
+  appointment: 'appointmentChanges',
+  discharge: 'dischargeSummaries',
+  administrative: 'administrative',
+  shift: 'administrative',
+  shift_change: 'administrative',
+};
+
+interface Choices {
+  /** The wards' people choose by category, those of a laboratory the whole bell. */
+  categories?: Readonly<Record<string, { inApp?: boolean }>>;
+  inApp?: { enabled?: boolean };
+}
+
+const isAlarm = ({ type, priority }: Fields) =>
+  priority === 'urgent' || /critical|emergency|security/i.test(String(type));
+
+/** Whether somebody has switched off what they are about to be told: no alarm can be. */
+function isSwitchedOff(call: Call, userId: string, told: Fields): boolean {
+  if (isAlarm(told)) return false;
+  if (accountsOf(call.world).get(userId)?.server === 'lis')
+    return call.table<Choices>('lis:notification-preferences').get(userId)?.inApp?.enabled === false;
+  const { categories = {} } = call.table<Choices>('ehr:notification-matrix').get(userId) ?? {};
+  return categories[CHOICE_OF[String(told.type)] ?? '']?.inApp === false;
+}
+
 /** Tells one person; what the header's bell and the doctors' list show. */
 export function notify(
   call: Call,
@@ -35,13 +66,14 @@ export function notify(
 ): Notification {
   const usual = { title: 'Notification', message: '', type: 'info', priority: 'normal' };
   const { facilityId } = call;
+  const told = { ...usual, facilityId, ...fields };
   return bellOf(call, recipientUserId).add({
-    ...usual,
-    facilityId,
-    ...fields,
+    ...told,
     recipientUserId,
     isRead: false,
     status: 'unread',
+    // Kept all the same: of some news the server tells only once.
+    ...(isSwitchedOff(call, recipientUserId, told) && { isSwitchedOff: true }),
   });
 }
 
@@ -55,7 +87,7 @@ export function notifyFrom(call: Call, recipientUserId: string, body: Fields): N
   return notify(call, recipientUserId, {
     ...named(body, ['title', 'priority', 'actionUrl', 'patientId', 'data']),
     message: [body.message, `From ${senderName}`].filter(Boolean).join('\n'),
-    type: /critical|emergency|security/i.test(type) ? 'info' : type,
+    type: isAlarm({ type }) ? 'info' : type,
     senderId: user._id,
     senderName,
   });
@@ -83,7 +115,12 @@ export function addNotifications(server: ServerBuilder, due: (call: Call) => voi
   const list = (call: Call) => {
     due(call);
     const { facilityId: _any, ...query } = call.query;
-    const rows = select(table(call), query, {}, row => row.recipientUserId === call.user._id);
+    const rows = select(
+      table(call),
+      query,
+      {},
+      row => row.recipientUserId === call.user._id && !row.isSwitchedOff,
+    );
     const page = paged(rows, query, { limit: 30 });
     const unreadCount = rows.filter(row => !row.isRead).length;
     const body = page.body as { meta: Fields };

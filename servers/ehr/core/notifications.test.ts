@@ -1,0 +1,34 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { openWorld } from '#servers/kit/testWorld';
+
+test('nobody is told what they have switched off, but for what is urgent', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const ask = async (as: string, method: string, path: string, body?: object) => {
+    const { token } = await world.signIn(as);
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' };
+    const answer = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers,
+      body: body && JSON.stringify(body),
+    });
+    return ((await answer.json()) as { data: { title: string }[] }).data;
+  };
+  const { user } = await world.signIn('doctor');
+  const off = { inApp: false, push: false, sms: false, email: false };
+  await ask('doctor', 'PATCH', '/settings/notification-matrix', { categories: { appointmentChanges: off } });
+  const told = [
+    { title: 'Moved', type: 'appointment' },
+    { title: 'Moved to now', type: 'appointment', priority: 'urgent' },
+    { title: 'A task', type: 'task' },
+  ];
+  for (const each of told)
+    await ask('frontdesk', 'POST', '/notifications', { ...each, recipientUserId: user.id });
+  const titles = (await ask('doctor', 'GET', '/notifications?limit=100')).map(each => each.title);
+  expect(titles.filter(title => told.some(each => each.title === title)).sort()).toEqual([
+    'A task',
+    'Moved to now',
+  ]);
+});
