@@ -12,10 +12,15 @@ export function chemotherapyLately(call: Call, patientId: string): string | unde
   const since = addDays(todayOf(call), -DAYS_AT_RISK);
   const [last] = enrolmentsOf(call)
     .by('patientId', patientId)
-    .flatMap(({ _id }) => call.table<TreatmentCycle>('ehr:treatment-cycles').by('enrolmentId', _id))
-    .flatMap(({ courseId, givenDate = '' }) => (givenDate >= since ? { courseId, givenDate } : []))
+    .flatMap(({ _id }) => call.table<TreatmentCourse>('ehr:treatment-courses').by('enrolmentId', _id))
+    // Hormones are given in cycles, too, and leave nobody without defence.
+    .filter(({ modality }) => modality === 'chemotherapy')
+    .flatMap(({ _id, regimen }) =>
+      call
+        .table<TreatmentCycle>('ehr:treatment-cycles')
+        .by('courseId', _id)
+        .flatMap(({ givenDate = '' }) => (givenDate >= since ? { regimen, givenDate } : [])),
+    )
     .sort((a, b) => b.givenDate.localeCompare(a.givenDate));
-  if (!last) return undefined;
-  const regimen = call.table<TreatmentCourse>('ehr:treatment-courses').get(last.courseId)?.regimen;
-  return `Chemotherapy ${formatDay(last.givenDate, 'short')}${regimen ? ` (${regimen})` : ''}`;
+  return last && `Chemotherapy ${formatDay(last.givenDate, 'short')} (${last.regimen})`;
 }

@@ -245,10 +245,16 @@ test.each<[told: string[], found: Record<string, object[]>]>([
     },
   ],
   // A cycle of weeks ago may have left somebody without defence; one of last summer has not.
-  ...[11, 60].map((days): [string[], Record<string, object[]>] => [
-    days === 11 ? [`Chemotherapy ${formatDay(ago(11), 'short')} (Paclitaxel)`] : [],
+  ...(
+    [
+      ['chemotherapy', 11, [`Chemotherapy ${formatDay(ago(11), 'short')} (Paclitaxel)`]],
+      ['chemotherapy', 60, []],
+      ['hormone_therapy', 11, []],
+    ] as const
+  ).map(([modality, days, told]): [string[], Record<string, object[]>] => [
+    [...told],
     {
-      'treatment-courses': [{ ...own, _id: 'course', regimen: 'Paclitaxel' }],
+      'treatment-courses': [{ ...own, _id: 'course', modality, regimen: 'Paclitaxel' }],
       'treatment-cycles': [
         { ...own, _id: 'given', courseId: 'course', givenDate: ago(days) },
         { ...own, _id: 'next', courseId: 'course', scheduledDate: ago(-10) },
