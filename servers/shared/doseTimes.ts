@@ -37,8 +37,8 @@ export const momentOfSlot = (slotId = ''): number | undefined =>
 /** The one slot of a single dose: it stays the same when its order gets another start. */
 export const onceSlotOf = ({ _id }: Pick<Planned, '_id'>): string => `${_id}.once`;
 
-/** A single dose is due as it is prescribed, or at the later start of its order. */
-function onceAt({ startDate, createdAt }: Planned, zone: string): number | undefined {
+/** A dose that no hour is planned for is due as it is prescribed, or at the later start of its order. */
+export function startOfOrder({ startDate, createdAt }: Planned, zone: string): number | undefined {
   const prescribed = Date.parse(String(createdAt ?? ''));
   const start = String(startDate ?? '');
   const isDay = IS_DAY.test(start);
@@ -89,7 +89,7 @@ export function doseTimes(order: Planned, from: number, to: number, zone = OWN_Z
       .filter(at => at >= from && at <= to)
       .map(slot);
   if (isOnceOnly(order)) {
-    const at = onceAt(order, zone);
+    const at = startOfOrder(order, zone);
     return at !== undefined && at <= to ? [{ slotId: onceSlotOf(order), at }] : [];
   }
   // A start is often only a day, which begins with the ward's: no dose was due before the medicine was prescribed.

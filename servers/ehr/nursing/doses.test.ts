@@ -315,6 +315,33 @@ test('a patch of every three days is due three days after the last one, and not 
   expect(await slots()).toMatchObject([{ status: 'administered', scheduledTime: late?.scheduledTime }]);
 });
 
+test('the first patch is due from the start of its order, but for whoever may have one on already', async () => {
+  const [row] = await world.records('ehr', 'orders');
+  const stay = { patientId: 'mary', facilityId: row!.facilityId, type: 'IPD', status: 'active' };
+  await world.put('ehr', 'encounters', [{ ...stay, _id: 'stay', startedAt: minutesAgo(3 * 24 * 60) }]);
+  const statesOf = async (more: object) => {
+    const patch = { medicationName: 'fentanyl 25', route: 'transdermal', frequency: 'every 72 hours' };
+    await world.put('ehr', 'orders', [{ ...row, ...patch, goesOnSince: null, startDate: null, ...more }]);
+    const { data } = await ask('/medications/patients/mary/mar');
+    const { medications } = data as { medications: { medicationOrderId: string; doseSlots: Fields[] }[] };
+    const own = medications.find(each => each.medicationOrderId === 'o1');
+    return own?.doseSlots.map(({ status }) => status);
+  };
+  const ordered = { createdAt: minutesAgo(2 * 24 * 60) };
+  expect(await statesOf({ createdAt: minutesAgo(5) })).toEqual(['due']);
+  expect(await statesOf(ordered)).toEqual(['overdue']);
+  expect(await statesOf({ ...ordered, startDate: minutesAgo(-2 * 24 * 60) })).toEqual([]);
+  expect(await statesOf({ createdAt: minutesAgo(30 * 24 * 60) })).toEqual([]);
+  expect(await statesOf({ ...ordered, goesOnSince: minutesAgo(5) })).toEqual([]);
+  const former = { ...row, _id: 'former', medicationName: 'Fentanyl 12', status: 'discontinued' };
+  await world.put('ehr', 'orders', [former]);
+  const given = { patientId: 'mary', medicationOrderId: 'former', status: 'given' };
+  await world.put('ehr', 'medication-administrations', [
+    { ...given, _id: 'g', actualTime: minutesAgo(3 * 24 * 60) },
+  ]);
+  expect(await statesOf(ordered)).toEqual([]);
+});
+
 test('a single dose stands in the round until it was given, and then its order is over', async () => {
   const [row] = await world.records('ehr', 'orders');
   const put = (more: object) => world.put('ehr', 'orders', [{ ...row, frequency: 'stat', ...more }]);

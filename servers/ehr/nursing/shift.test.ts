@@ -251,6 +251,36 @@ test('a medicine round is listed once, and closes with its last dose', async () 
   expect((await rounds())[0]!.status).toBe('completed');
 });
 
+test('a patch is changed with the round of that hour, also when the shift before has left it', async () => {
+  const { facilityId } = await world.signIn('nurse');
+  const { beds } = (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data;
+  const patientId = (beds as { patient?: { id: string } }[]).flatMap(bed => bed.patient?.id ?? [])[0];
+  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const order = { kind: 'medication', patientId, facilityId, status: 'dispensed', isDispensed: true };
+  const patch = { ...order, medicationName: 'fentanyl', frequency: 'every 72 hours' };
+  const had = { patientId, status: 'given' };
+  await world.put('ehr', 'orders', [
+    { ...order, _id: 'tablet', medicationName: 'metformin', doseTimes: [hoursAgo(0)] },
+    { ...patch, _id: 'due' },
+    { ...patch, _id: 'left' },
+  ]);
+  await world.put('ehr', 'medication-administrations', [
+    { ...had, _id: 'one', medicationOrderId: 'due', actualTime: hoursAgo(72.2) },
+    { ...had, _id: 'two', medicationOrderId: 'left', actualTime: hoursAgo(82) },
+  ]);
+  await ask('POST', '/medications/drug-rounds/my-shift', { ...shift });
+  const roundOf = async (id: string) =>
+    (await world.records('ehr', 'clinical-tasks')).find(task =>
+      ((task.medicationOrderIds ?? []) as string[]).includes(id),
+    );
+  expect((await roundOf('due'))?.medicationOrderIds).not.toEqual(['due']);
+  expect(await roundOf('left')).toMatchObject({ status: 'pending', medicationOrderIds: ['left'] });
+  // Without the slot that was planned.
+  const held = { status: 'held', reasonCode: 'refused' };
+  expect((await ask('POST', '/medications/orders/left/administer', held)).status).toBe(201);
+  expect(await roundOf('left')).toMatchObject({ status: 'completed' });
+});
+
 test('what was ordered "once, now" leads the doses of its patient; a single dose of another day does not', async () => {
   const beds = async () =>
     (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data.beds as {

@@ -122,7 +122,9 @@ test('a patient whose only medicine is a patch asks nobody before its day', asyn
   const [first, ...others] = (await world.records('ehr', 'orders')).filter(
     order => order.patientId === patientId && order.kind === 'medication',
   );
-  const patch = { medicationName: 'fentanyl', frequency: 'every 72 hours', status: 'dispensed' };
+  // From home: nobody here knows when the last one was changed.
+  const fromHome = { createdAt: '2020-01-01T00:00:00Z', startDate: '2020-01-01', duration: null };
+  const patch = { medicationName: 'fentanyl', frequency: 'every 72 hours', status: 'dispensed', ...fromHome };
   const ended = { status: 'discontinued', discontinuedAt: '2020-01-01T00:00:00Z' };
   await world.put('ehr', 'orders', [
     { ...first!, ...patch, _id: 'patch' },

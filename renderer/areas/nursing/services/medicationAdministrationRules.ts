@@ -598,7 +598,7 @@ export function arrangeDoses(
     const isOpenOnce = row.isOnce && !lastGivenAt && unplanned.length === 0 && isStarted;
     const isUnplanned = !row.isAsNeeded && !row.isOnce && view.isPlanned === false;
     const isOpen = isUnplanned
-      ? slots.every(slot => outcomeOf(slot.status) !== undefined)
+      ? isStarted && slots.every(slot => outcomeOf(slot.status) !== undefined)
       : isOpenOnce && slots.length === 0;
     if (!row.isAsNeeded && !isOpen) {
       if (slots.length === 0) found.notNow.push(row);
