@@ -148,6 +148,18 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       births: [{ _id: 'b', motherId: _id, recordType: 'stillbirth', dateOfBirth: `${today}T00:30:00Z` }],
     },
   ],
+  // Nor take the other twin for dead.
+  [
+    [expect.stringMatching(/^Gave birth .*, 1 of 2 babies died$/)],
+    {
+      births: ['stillbirth', 'birth'].map(recordType => ({
+        _id: recordType,
+        motherId: _id,
+        recordType,
+        dateOfBirth: `${today}T00:30:00Z`,
+      })),
+    },
+  ],
   [['Fetal heart 84 bpm', 'Pregnant'], { encounters: [inLabour], 'clinical-form-entries': [slowHeart] }],
   // The next count is that of the same child, or of its twin.
   ...[false, true].map((isTwins): [string[], Record<string, object[]>] => [

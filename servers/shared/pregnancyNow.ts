@@ -162,19 +162,22 @@ function running(call: Call, patientId: string, today: string): Running | undefi
   return began && addDays(began, LONGEST_DAYS) >= today ? told : cameInLabour(call, patientId, today);
 }
 
-/** Whoever comes to her bed next must not ask for the baby. */
-function hasLostChild(call: Call, motherId: string, bornAt: string): boolean {
-  return call
+/** Whoever comes to her bed next must not ask for a baby that died, nor take one that lives for dead. */
+function lostChildren(call: Call, motherId: string, bornAt: string): PregnancyNow['lost'] {
+  const entries = call
     .table<BirthEntry>('ehr:births')
     .by('motherId', motherId)
     .filter(({ dateOfBirth, dateOfDelivery }) => {
       const at = dateOfBirth ?? dateOfDelivery;
       return at !== undefined && dayThere(call, at) >= addDays(bornAt, -ONE_BIRTH);
-    })
-    .some(
-      ({ recordType, childPatientId }) =>
-        recordType === 'stillbirth' || call.table<Patient>('ehr:patients').get(childPatientId)?.isDeceased,
-    );
+    });
+  const died = entries.filter(
+    ({ recordType, childPatientId }) =>
+      recordType === 'stillbirth' || call.table<Patient>('ehr:patients').get(childPatientId)?.isDeceased,
+  ).length;
+  // The other twin may have no entry yet.
+  const born = Math.max(entries.length, ...entries.map(each => Number(each.numberOfBirths ?? 1)));
+  return died > 0 ? { died, born } : undefined;
 }
 
 /**
@@ -193,11 +196,8 @@ export function pregnancyNow(call: Call, patientId: unknown): PregnancyNow | und
   const birth = lastBirth(call, id);
   const bornAt = birth && dayThere(call, birth.at);
   if (!bornAt || addDays(bornAt, AFTER_BIRTH) < today) return undefined;
-  return {
-    bornAt,
-    ...(birth.isOnOrBefore && { isOnOrBefore: true }),
-    ...(hasLostChild(call, id, bornAt) && { hasLostChild: true }),
-  };
+  const lost = lostChildren(call, id, bornAt);
+  return { bornAt, ...(birth.isOnOrBefore && { isOnOrBefore: true }), ...(lost && { lost }) };
 }
 
 export const isPregnant = (call: Call, patientId: unknown): boolean => {

@@ -159,19 +159,20 @@ export interface PregnancyNow {
   bornAt?: string;
   /** Nobody knows the day of the birth, only that it was not later. */
   isOnOrBefore?: boolean;
-  /** Stillborn, or dead since. */
-  hasLostChild?: boolean;
+  /** How many of the children of this birth were stillborn or have died since; nothing where all live. */
+  lost?: { died: number; born: number };
 }
 
 /** "on 11 Dec 2026"; "on or before 11 Dec 2026" where a clinic has only closed the pregnancy. */
 export const birthDayText = (at: string, isOnOrBefore = false): string =>
   `${isOnOrBefore ? 'on or before' : 'on'} ${formatDay(at)}`;
 
-/** "Pregnant, 36 weeks"; "Gave birth 11 Dec 2026"; "Gave birth 11 Dec 2026, baby died". */
-export function pregnancyText({ weeks, bornAt, isOnOrBefore, hasLostChild }: PregnancyNow): string {
+/** "Pregnant, 36 weeks"; "Gave birth 11 Dec 2026"; "Gave birth 11 Dec 2026, baby died"; "…, 1 of 2 babies died". */
+export function pregnancyText({ weeks, bornAt, isOnOrBefore, lost }: PregnancyNow): string {
   if (bornAt) {
     const day = `${isOnOrBefore ? 'on or before ' : ''}${formatDay(bornAt, 'short')}`;
-    return `Gave birth ${day}${hasLostChild ? ', baby died' : ''}`;
+    const babies = lost && (lost.born > 1 ? `${lost.died} of ${lost.born} babies` : 'baby');
+    return `Gave birth ${day}${babies ? `, ${babies} died` : ''}`;
   }
   return weeks === undefined ? 'Pregnant' : `Pregnant, ${counted(weeks, 'week')}`;
 }
