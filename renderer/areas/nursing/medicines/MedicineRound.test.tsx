@@ -141,3 +141,18 @@ test('a patient whose only medicine is a patch asks nobody before its day', asyn
   emitDataChanged('medication-administrations', 'create');
   await expect.element(stop).toHaveTextContent(/nothing in this shift|all recorded/);
 });
+
+test('a round begins with whoever waits for a dose at once, and opens them', async () => {
+  const { beds } = await loadActiveShift(user.id);
+  const { patient } = stopsOf(beds).at(-1)!;
+  const now = new Date().toISOString();
+  const stat = { kind: 'medication', status: 'pending', frequency: 'stat', priority: 'stat' };
+  const times = { createdAt: now, prescribedAt: now, startDate: now };
+  await world.put('ehr', 'orders', [
+    { _id: 'now', medicationName: 'Glucose', patientId: patient._id, ...stat, ...times },
+  ]);
+  const screen = await open();
+  const first = screen.getByRole('navigation', { name: 'Medicine round' }).getByRole('button').first();
+  await expect.element(first).toHaveTextContent('STAT');
+  await expect.element(first).toHaveAttribute('aria-current', 'true');
+});

@@ -51,10 +51,10 @@ function useFormerRound(user: StoredSessionUser, isAsked: boolean) {
  * nobody out.
  */
 function useUrgentFirst(stops: readonly RoundStop[]): readonly RoundStop[] {
-  const [first, setFirst] = useState<readonly string[]>();
-  if (!first && stops.length > 0)
-    setFirst(stops.filter(({ isUrgent }) => isUrgent).map(({ patient }) => patient._id));
-  const isFirst = ({ patient }: RoundStop) => first?.includes(patient._id) ?? false;
+  const [kept, setKept] = useState<readonly string[]>();
+  const first = kept ?? stops.filter(({ isUrgent }) => isUrgent).map(({ patient }) => patient._id);
+  if (!kept && stops.length > 0) setKept(first);
+  const isFirst = ({ patient }: RoundStop) => first.includes(patient._id);
   return stops.toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)));
 }
 
