@@ -21,8 +21,9 @@ import {
   inUsualUnit,
   LABORATORY,
   READING_KINDS,
-  readingsOfTwins,
+  readingsOnMother,
   twinsOf,
+  unregisteredOf,
 } from './readings';
 import { isIntensive } from './units';
 
@@ -125,23 +126,23 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
 export type BedsideAlarm = Pick<CriticalVital, 'id' | 'text' | 'recordedAt'>;
 
 /**
- * On the sheet of a mother of twins nobody writes which of them was measured, so that no child's record tells of it: as many lines
- * count as there are children, and she does.
+ * On the sheet of a mother of twins nobody writes which of them was measured, and a child may have no record yet: then hers
+ * tells of it. As many lines count as there are children.
  */
-export function twinsDanger(call: Call, { _id: motherId }: Patient): BedsideAlarm | undefined {
-  const twins = twinsOf(call, motherId);
-  const readings = readingsOfTwins(call, motherId, twins);
+export function newbornDanger(call: Call, { _id: motherId }: Patient): BedsideAlarm | undefined {
+  const children = [...twinsOf(call, motherId), ...unregisteredOf(call, motherId)];
+  const readings = readingsOnMother(call, motherId, children);
   const found = LABELS.flatMap(each =>
     readings
       .filter(({ kind }) => READING_KINDS[kind]?.list === each[0])
-      .slice(-twins.length)
+      .slice(-children.length)
       .filter(({ recordedAt }) => isPresentReading(recordedAt))
-      .flatMap(reading => dangerIn(reading, each, twins[0]!) ?? []),
+      .flatMap(reading => dangerIn(reading, each, children[0]!) ?? []),
   );
   return found.length > 0
     ? {
         id: found.map(({ id }) => id).join(' '),
-        text: `One of her newborns: ${found.map(({ text }) => text).join(', ')}`,
+        text: `${children.length > 1 ? 'One of her newborns' : 'Her newborn'}: ${found.map(({ text }) => text).join(', ')}`,
         recordedAt: found
           .map(({ recordedAt }) => recordedAt)
           .sort()
@@ -182,7 +183,7 @@ export function bedsideAlarmsOf(
 ): readonly (BedsideAlarm & { isOfMinutes: boolean })[] {
   const vitals = criticalVitalsOf(call, patient);
   const near = [comaDanger, bloodLossDanger, fetalHeartDanger].map(find => find(call, patient));
-  const others = [twinsDanger, earlyWarningOf].map(find => find(call, patient));
+  const others = [newbornDanger, earlyWarningOf].map(find => find(call, patient));
   return [
     ...vitals.map(each => ({ ...each, isOfMinutes: isOfMinutes(each) })),
     ...near.flatMap(each => (each ? { ...each, isOfMinutes: true } : [])),

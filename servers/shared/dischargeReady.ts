@@ -10,7 +10,7 @@ import {
   criticalVitalsOf,
   earlyWarningOf,
   isOfMinutes,
-  twinsDanger,
+  newbornDanger,
 } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { criticalResultsOf } from './laboratoryCriticals';
@@ -59,7 +59,7 @@ function findDangers(call: Call, patient: Patient & Row): string[][] {
     [
       ...texts(vitals.filter(each => !isOfMinutes(each))),
       ...newbornWarnings(call, patient._id),
-      ...texts([twinsDanger(call, patient), earlyWarningOf(call, patient)]),
+      ...texts([newbornDanger(call, patient), earlyWarningOf(call, patient)]),
     ],
     [...results.filter(isNoted), ...suicideWarnings(call, patient._id)],
   ];

@@ -278,6 +278,26 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
   expect(await told()).toEqual(['SpO₂ 71 %']);
 });
 
+test('a newborn alarms on its mother’s record until it has one of its own', async () => {
+  const observe = (temperature: number) =>
+    apiClient.post('/clinical-forms/NEONATAL_OBSERVATION/instances', { patientId: _id, temperature });
+  await observe(33.8);
+  expect(await told()).toEqual(['Her newborn: Temperature 33.8 °C']);
+  expect(await listed()).toEqual(await told());
+  await world.put('ehr', 'patients', [{ _id: 'baby', linkedMotherId: _id, dateOfBirth: hoursAgo(1) }]);
+  expect(await told()).toEqual(['Her newborn: Temperature 33.8 °C']);
+  await world.put('ehr', 'patients', [{ _id: 'baby', linkedMotherId: 'another' }]);
+  // Nobody writes down which of them it was.
+  const due = { estimatedDeliveryDate: hoursAgo(0), closedAt: hoursAgo(1) };
+  await world.put('ehr', 'pregnancies', [
+    { _id: 'p', patientId: _id, status: 'delivered', isTwins: true, ...due },
+  ]);
+  await observe(36.8);
+  expect(await told()).toEqual(['One of her newborns: Temperature 33.8 °C']);
+  await observe(36.9);
+  expect(await told()).toEqual([]);
+});
+
 test('thoughts of suicide that were assessed are not told anew by the next line of their sheet', async () => {
   const options = ['No', 'Yes'].map(label => ({ value: label, label }));
   const fields = [{ code: 'q', label: 'Suicidal thoughts', type: 'radio', options, section: 'rows' }];

@@ -15,7 +15,7 @@ import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
 import { isCarer } from './carers';
 import { chemotherapyLately } from './chemotherapy';
-import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf, twinsDanger } from './criticalVitals';
+import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf, newbornDanger } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
 import { answersInForms } from './formNumbers';
 import { isolationNow } from './isolation';
@@ -63,7 +63,7 @@ const measuredAtBed: Tell = (call, patientId) => {
     ...told('reading', criticalVitalsOf(call, patient)),
     ...told('blood loss', [bloodLossDanger(call, patient)]),
     ...told('fetal heart', [fetalHeartDanger(call, patient)]),
-    ...told('newborn', [twinsDanger(call, patient)]),
+    ...told('newborn', [newbornDanger(call, patient)]),
     ...told('score', [earlyWarningOf(call, patient)]),
   ];
 };

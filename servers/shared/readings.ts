@@ -245,10 +245,12 @@ const sheetsOnMother = (call: Call, patient: Patient): Row[] =>
     ? sheetsOfNewborns(call, String(patient.linkedMotherId))
     : [];
 
+const columnsOf = (names: Names) => Object.values(names).flat().map(String);
+
 function inForm(call: Call, patient: Patient, row: Row): readonly Reading[] {
   const names = MEASURING_FORMS[String(row.formCode)];
   if (!names) return [];
-  const at = observedIn(call, row, Object.values(names).flat().map(String));
+  const at = observedIn(call, row, columnsOf(names));
   const age = at - Date.parse(patient.dateOfBirth);
   if (OF_MOTHER.includes(String(row.formCode)) && age < NEWBORN) return [];
   // The day of birth may be known without its hour.
@@ -271,20 +273,40 @@ function ofForms(call: Call, id: string): Reading[] {
   return [...own, ...sheetsOnMother(call, patient)].flatMap(row => inForm(call, patient, row));
 }
 
-/** A mother's newborns, where she has several. */
-export function twinsOf(call: Call, motherId: string): readonly Patient[] {
+function newbornsOf(call: Call, motherId: string): readonly Patient[] {
   const children = call.table<Patient>('ehr:patients').by('linkedMotherId', motherId);
   const [last] = children.toSorted((a, b) => b.dateOfBirth.localeCompare(a.dateOfBirth));
   const isNewborn = last && Date.parse(last.dateOfBirth) > Date.now() - NEWBORN;
-  const together = isNewborn ? bornWith(call, last) : [];
+  return isNewborn ? bornWith(call, last) : [];
+}
+
+/** A mother's newborns, where she has several. */
+export function twinsOf(call: Call, motherId: string): readonly Patient[] {
+  const together = newbornsOf(call, motherId);
   return together.length > 1 ? together : [];
 }
 
-/** What the sheet on a mother's record tells of her twins, without saying of which one, oldest first. */
-export function readingsOfTwins(call: Call, motherId: string, [twin]: readonly Patient[]): Reading[] {
-  if (!twin) return [];
+/**
+ * Newborns are observed before anybody has made them a record: only their mother's sheets tell of them. They were born when
+ * the first line was written, or soon before.
+ */
+export function unregisteredOf(call: Call, motherId: string): readonly Patient[] {
+  const lines = sheetsOfNewborns(call, motherId);
+  if (lines.length === 0 || newbornsOf(call, motherId).length > 0) return [];
+  const times = lines
+    .map(row => observedIn(call, row, columnsOf(MEASURING_FORMS[OF_NEWBORN]!)))
+    .filter(at => at > Date.now() - NEWBORN);
+  if (times.length === 0) return [];
+  const child = { _id: motherId, dateOfBirth: new Date(Math.min(...times)).toISOString() } as Patient;
+  const isTwins = call.table('ehr:pregnancies').by('patientId', motherId).at(-1)?.isTwins;
+  return isTwins ? [child, child] : [child];
+}
+
+/** What the sheet on a mother's record tells of newborns that it doesn't name, oldest first. */
+export function readingsOnMother(call: Call, motherId: string, [child]: readonly Patient[]): Reading[] {
+  if (!child) return [];
   return sheetsOfNewborns(call, motherId)
-    .flatMap(row => inForm(call, twin, row))
+    .flatMap(row => inForm(call, child, row))
     .sort(byTime);
 }
 
