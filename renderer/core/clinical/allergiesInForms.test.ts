@@ -10,6 +10,9 @@ test.each([
   ['Nil of note', undefined],
   ['Patient denies allergies', undefined],
   ['As per chart', undefined],
+  ['Known drug allergy', undefined],
+  ['Known penicillin allergy', ['Known penicillin allergy']],
+  ['Other: latex', ['Other: latex']],
   ['Yes - penicillin and sulfa', ['penicillin', 'sulfa']],
   ['No known drug allergy but allergic to shellfish', ['shellfish']],
 ])('"%s" under "Allergies"', (answer, names) => {

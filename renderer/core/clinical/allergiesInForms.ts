@@ -53,6 +53,9 @@ const BEFORE_NAME =
 /** "None documented", "See chart", "Drugs": nothing to compare a medicine with. */
 const NAMES_NOTHING =
   /^\W*(?:(?:yes|no|not|none|nil|nope|nothing|den(?:y|ies|ied)|patient den\w+|negative|present|absent|confirmed|active|inactive|known|unable|other|see|as|tbc|ok|normal)\b|(?:(?:drugs?|foods?|medic\w+|environment\w*|allerg\w+|[nxy])\W*)+$)/i;
+/** "Known penicillin allergy" begins like one of them. */
+const IS_SO = /^\W*(?:known|confirmed|active|present|other)\b/i;
+const isNoName = (name: string) => NAMES_NOTHING.test(name) && !(IS_SO.test(name) && isKnownAllergen(name));
 const SEVERAL = /\s*(?:\band\b|[&+/])\s*(?![^(]*\))/i;
 
 /** The names that were given; nothing of "none known" or a mere "yes". */
@@ -65,7 +68,7 @@ export function allergiesIn(answer: unknown, field: Asked): string[] | undefined
   const isYes = answer === true || told.some(label => /^\W*yes\b/i.test(label));
   const named = (isYes ? [namedBy(field) ?? ''] : told)
     .filter(name => !namesNoAllergy(name))
-    .flatMap(name => (NAMES_NOTHING.test(name) ? [] : name.split(SEVERAL)))
-    .filter(name => !NAMES_NOTHING.test(name) && namesSomething(name));
+    .flatMap(name => (isNoName(name) ? [] : name.split(SEVERAL)))
+    .filter(name => !isNoName(name) && namesSomething(name));
   return named.length > 0 ? named : undefined;
 }

@@ -29,6 +29,9 @@ test.each([
 test.each([
   ['Yes, wants to hang himself', 'thoughts'],
   ['thoughts, no plan', 'thoughts'],
+  ['Passive', 'thoughts'],
+  ["She doesn't want to live", 'thoughts'],
+  ['Not suicidal, wants to live', undefined],
   ['Denies any thoughts', undefined],
   ['see notes', undefined],
 ])('"%s", typed, tells %s', (answer, told) => {

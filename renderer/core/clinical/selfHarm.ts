@@ -46,7 +46,10 @@ const TYPED = ['text', 'textarea'];
 /** What is typed there tells what will be done, or more of what another question has found. */
 const ASKS_FOR_MORE = /plan|manag|action|comment|note|detail|describ|why|method|reason|refer/i;
 const SAYS_YES =
-  /\b(?:yes|present|positive|want|wish|think|thought|feel|plan|hang|overdos|kill|harm|cut|suicid)/i;
+  /\b(?:yes|present|positive|passive|active|fleeting|want|wish|think|thought|feel|plan|hang|overdos|kill|harm|cut|suicid)|^\s*\+/i;
+/** "Does not want to live": the one denial that alarms. */
+const NOT_TO_LIVE =
+  /(?:\bnot?|n['’]t)(?: (?:longer|any|reason|point|wish\w*|want\w*|worth|in))* (?:to )?(?:be alive|live|living)\b/i;
 const SAYS_NO =
   /\b(?:no|not|none|nil|never|den(?:y|ies|ied)|without|absent|past|previous(?:ly)?)\b|n['’]t\b/i;
 const WITHOUT_PLAN = /\b(?:no|not|without)(?: an?| any)?(?: \w+)? (?:plan|intent|means)\w*/gi;
@@ -70,7 +73,8 @@ export function asksForSelfHarm(field: Asked, part = ''): boolean {
 function wordsIn(answer: unknown, field: Asked): string[] {
   if (TYPED.includes(field.type)) {
     const typed = asText(answer);
-    return SAYS_YES.test(typed) && !SAYS_NO.test(typed.replace(WITHOUT_PLAN, '')) ? [typed] : [];
+    const isYes = SAYS_YES.test(typed) && !SAYS_NO.test(typed.replace(WITHOUT_PLAN, ''));
+    return isYes || NOT_TO_LIVE.test(typed) ? [typed] : [];
   }
   const chosen = [answer].flat();
   const isAsked = SELF_HARM.test(nameOf(field));

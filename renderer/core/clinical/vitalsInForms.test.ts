@@ -4,10 +4,12 @@ import { asksForVital, vitalsIn } from './vitalsInForms';
 test.each([
   ['Pulse (bpm)', 152, { 'heart-rate': 152 }],
   ['HR, bpm', '48', { 'heart-rate': 48 }],
+  ['Radial pulse', 152, { 'heart-rate': 152 }],
   ['SpO2 %', 82, { 'oxygen-saturation': 82 }],
   ['SpO₂ on room air', 82, { 'oxygen-saturation': 82 }],
   ['Oxygen saturation', 0, undefined],
   ['Temp. °C', 34.2, { temperature: 34.2 }],
+  ['Temperature (oC)', 34.2, { temperature: 34.2 }],
   ['Temperature', 104, { temperature: 40 }],
   ['Resp. rate /min', 38, { 'respiratory-rate': 38 }],
   ['Systolic BP', 70, { systolic: 70 }],
@@ -21,8 +23,9 @@ test.each([
 test('a pressure is typed as it is said, and what asks for something else is none', () => {
   const pressure = { label: 'BP', type: 'text' };
   expect(asksForVital(pressure)).toBe(true);
-  expect(['84/50 lying', 'not done'].map(answer => vitalsIn(answer, pressure))).toEqual([
+  expect(['84/50 lying', 'not done', '12/05'].map(answer => vitalsIn(answer, pressure))).toEqual([
     { systolic: 84, diastolic: 50 },
+    undefined,
     undefined,
   ]);
   for (const label of [

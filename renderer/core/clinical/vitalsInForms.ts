@@ -30,7 +30,7 @@ const PRESSURE = /^(?:bp|blood pressure)$/;
 
 /** In which unit, where and how it is measured: "Pulse (bpm)", "Axillary temperature, °C", "SpO₂ on room air". */
 const BESIDE =
-  /\b(?:in|per minute|bpm|beats|mm ?hg|degrees|celsius|fahrenheit|[cf]|body|axillary|axilla|oral|rectal|tympanic|(?:(?:on|in) (?:room )?|room )air(?! temp)|on oxygen|sitting|lying|(?:left|right) arm)\b/g;
+  /\b(?:in|per minute|bpm|beats|mm ?hg|deg(?:rees)?|celsius|fahrenheit|[o0]?[cf]|body|axillary|axilla|oral|rectal|tympanic|(?:(?:on|in) (?:room )?|room )air(?! temp)|on (?:oxygen|ra)|radial|apical|(?:at )?rest(?:ing)?|sitting|lying|(?:left|right) arm)\b/g;
 
 const nameOf = ({ label }: Asked) =>
   asText(label)
@@ -43,7 +43,9 @@ const nameOf = ({ label }: Asked) =>
     .replace(/ +/g, ' ')
     .trim();
 
-const kindOf = (field: Asked) => VITALS.find(([, label]) => label.test(nameOf(field)));
+const kindOf = (field: Asked) => VITALS.find(([, label]) => label.test(nameOf(field)))?.[0];
+const isPossible = (kind: string, value: number) =>
+  VITALS.some(([each, , least, most]) => each === kind && value >= least && value <= most);
 
 /** What a doctor wants to be called for, or what a machine is told to do, nobody has measured. */
 const IS_NO_READING =
@@ -58,15 +60,19 @@ export const asksForVital = (field: Asked, part = ''): boolean =>
 
 /** What was measured, by its kind: `{ 'heart-rate': 88 }`, `{ systolic: 120, diastolic: 80 }`. */
 export function vitalsIn(answer: unknown, field: Asked): Readonly<Record<string, number>> | undefined {
-  const [kind, , least = 0, most = 0] = kindOf(field) ?? [];
+  const kind = kindOf(field);
   if (!kind) {
-    const [, systolic, diastolic] = /^\s*(\d{2,3})\s*\/\s*(\d{2,3})\b/.exec(asText(answer)) ?? [];
-    return systolic ? { systolic: Number(systolic), diastolic: Number(diastolic) } : undefined;
+    const [, ...pressure] = /^\s*(\d{2,3})\s*\/\s*(\d{2,3})\b/.exec(asText(answer)) ?? [];
+    const [systolic = 0, diastolic = 0] = pressure.map(Number);
+    // "12/05" is a day.
+    return isPossible('systolic', systolic) && isPossible('diastolic', diastolic)
+      ? { systolic, diastolic }
+      : undefined;
   }
   // "82 % on air", but not "60-100".
   const written = /^\s*(\d+(?:[.,]\d+)?)(?!\s*[\d.,/–-]*\d)/.exec(asText(answer))?.[1];
   const typed = (written && typedNumber(written)) || Number.NaN;
   // Some wards measure in Fahrenheit.
   const value = kind === 'temperature' && typed > 50 ? Math.round(((typed - 32) * 50) / 9) / 10 : typed;
-  return value >= least && value <= most ? { [kind]: value } : undefined;
+  return isPossible(kind, value) ? { [kind]: value } : undefined;
 }
