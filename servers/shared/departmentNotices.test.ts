@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { apiClient } from '#core/http/apiClient';
-import { addDays, formatDay, today } from '#core/kit/dates';
+import { addDays, formatDay } from '#core/kit/dates';
 import { startWork } from '#ui/testing/startWork';
 
 const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
@@ -62,6 +62,10 @@ test.each(['its head', 'its administrator, where it has none'])(
 
 test('a department texts whom it expects, and is switched off two weeks after the warning when nobody works there', async () => {
   const { world, facilityId } = await startWork('superadmin', { sample: false });
+  // Whoever looks in first sits where it is another day.
+  const timezone = new Date().getUTCHours() < 12 ? 'Etc/GMT+12' : 'Etc/GMT-12';
+  const todayThere = new Date().toLocaleDateString('en-CA', { timeZone: timezone });
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
   const department = { facilityId, name: 'Dental', _id: 'd' };
   const idle = { ...department, _id: 'idle', name: 'Leprosy Clinic', state: 'read_only' };
   await world.put('ehr', 'departments', [department, idle]);
@@ -90,10 +94,11 @@ test('a department texts whom it expects, and is switched off two weeks after th
     ['Ana Vagi', 'delivered'],
     ['Ben Kila', 'suppressed'],
   ]);
+  expect(sent[0]!.text).toContain(`tomorrow, ${formatDay(addDays(todayThere, 1))}.`);
   const [warning] = (await world.records('ehr', 'notifications')).filter(({ title }) =>
     String(title).includes('Leprosy'),
   );
-  expect(warning!.message).toContain(`On ${formatDay(addDays(today(), 14))}`);
+  expect(warning!.message).toContain(`On ${formatDay(addDays(todayThere, 14))}`);
   // Two weeks later.
   const days = await world.records('ehr', 'department-notices');
   await world.put(
@@ -101,6 +106,6 @@ test('a department texts whom it expects, and is switched off two weeks after th
     'department-notices',
     days.map(each => ({ ...each, day: '2020-01-01' })),
   );
-  await world.put('ehr', 'departments', [{ _id: 'idle', idleWarnedOn: addDays(today(), -14) }]);
+  await world.put('ehr', 'departments', [{ _id: 'idle', idleWarnedOn: addDays(todayThere, -14) }]);
   expect(await state()).toBe('disabled');
 });

@@ -9,6 +9,7 @@ import { activeIn, defaulterDaysOf, notCome, openFollowUps } from './departmentP
 import type { Enrolment } from './enrolments';
 import { tellOfLeaveBegun } from './leaveWork';
 import { notify } from './notifications';
+import { hospitalClock } from './roster/hospitalClock';
 
 const ACCESS_ENDS = 3;
 
@@ -105,8 +106,10 @@ function beginDay(call: Call, id: string): { last?: string } | undefined {
  * What is told without anybody's act: who is expected tomorrow, who did not come, whose access ends, whose doctor is on leave
  * from today. Nothing runs here while nobody works, so it is made once a day, when its reader first asks for news.
  */
-export function tellOfTheDay(call: Call): void {
-  if (!call.facilityId) return;
+export function tellOfTheDay(asked: Call): void {
+  if (!asked.facilityId) return;
+  // Whoever looks in from another time zone has another tomorrow than those who are expected.
+  const call = { ...asked, ...hospitalClock(asked) };
   if (beginDay(call, `everybody ${call.facilityId}`)) workOfTheDay(call);
   const begun = beginDay(call, `${call.user._id} ${call.facilityId}`);
   if (!begun) return;
