@@ -124,12 +124,17 @@ export function criticalVitalsOf(call: Call, patient: Patient): CriticalVital[] 
 
 /** Something at the bed that calls for somebody at once, and when it was found. */
 export type BedsideAlarm = Pick<CriticalVital, 'id' | 'text' | 'recordedAt'>;
+type RankedAlarm = BedsideAlarm & { isOfMinutes: boolean };
+
+/** Too little air, sugar or pressure kills within minutes; most results leave an hour. */
+export const isOfMinutes = ({ kind, isLow }: CriticalVital): boolean =>
+  kind === 'spo2' || kind === 'respiration' || (isLow && kind !== 'temp');
 
 /**
  * On the sheet of a mother of twins nobody writes which of them was measured, and a child may have no record yet: then hers
  * tells of it. As many lines count as there are children.
  */
-export function newbornDanger(call: Call, { _id: motherId }: Patient): BedsideAlarm | undefined {
+export function newbornDanger(call: Call, { _id: motherId }: Patient): RankedAlarm | undefined {
   const children = [...twinsOf(call, motherId), ...unregisteredOf(call, motherId)];
   const readings = readingsOnMother(call, motherId, children);
   const found = LABELS.flatMap(each =>
@@ -147,6 +152,7 @@ export function newbornDanger(call: Call, { _id: motherId }: Patient): BedsideAl
           .map(({ recordedAt }) => recordedAt)
           .sort()
           .at(-1)!,
+        isOfMinutes: found.some(isOfMinutes),
       }
     : undefined;
 }
@@ -172,23 +178,17 @@ export function earlyWarningOf(call: Call, patient: Patient): BedsideAlarm | und
   return { id: `news2 ${patient._id} ${recordedAt}`, text: news2Text(call, patient, score), recordedAt };
 }
 
-/** Too little air, sugar or pressure kills within minutes; most results leave an hour. */
-export const isOfMinutes = ({ kind, isLow }: CriticalVital): boolean =>
-  kind === 'spo2' || kind === 'respiration' || (isLow && kind !== 'temp');
-
 /** All that whoever looks after somebody has to hear of at once, and what of it leaves minutes. */
-export function bedsideAlarmsOf(
-  call: Call,
-  patient: Patient,
-): readonly (BedsideAlarm & { isOfMinutes: boolean })[] {
+export function bedsideAlarmsOf(call: Call, patient: Patient): readonly RankedAlarm[] {
   const vitals = criticalVitalsOf(call, patient);
   const near = [comaDanger, bloodLossDanger, fetalHeartDanger].map(find => find(call, patient));
-  const others = [newbornDanger, earlyWarningOf].map(find => find(call, patient));
+  const score = earlyWarningOf(call, patient);
   return [
     ...vitals.map(each => ({ ...each, isOfMinutes: isOfMinutes(each) })),
     ...near.flatMap(each => (each ? { ...each, isOfMinutes: true } : [])),
-    ...others.flatMap(each => (each ? { ...each, isOfMinutes: false } : [])),
-  ];
+    newbornDanger(call, patient),
+    score && { ...score, isOfMinutes: false },
+  ].filter(each => each !== undefined);
 }
 
 /** A pharmacy's queue asks for the same patients again and again. */

@@ -279,8 +279,12 @@ test('what sheets and forms measure is a vital sign, and that of a newborn its o
 });
 
 test('a newborn alarms on its mother’s record until it has one of its own', async () => {
-  const observe = (temperature: number) =>
-    apiClient.post('/clinical-forms/NEONATAL_OBSERVATION/instances', { patientId: _id, temperature });
+  const observe = (temperature: number, breaths = 44) =>
+    apiClient.post('/clinical-forms/NEONATAL_OBSERVATION/instances', {
+      patientId: _id,
+      temperature,
+      breaths,
+    });
   await observe(33.8);
   expect(await told()).toEqual(['Her newborn: Temperature 33.8 °C']);
   expect(await listed()).toEqual(await told());
@@ -296,6 +300,9 @@ test('a newborn alarms on its mother’s record until it has one of its own', as
   expect(await told()).toEqual(['One of her newborns: Temperature 33.8 °C']);
   await observe(36.9);
   expect(await told()).toEqual([]);
+  await observe(36.9, 14);
+  const { data } = await apiClient.get<object>(`/dashboard/alerts/user/${doctorId}`);
+  expect(data).toMatchObject([{ title: expect.stringContaining('One of her newborns'), isOfMinutes: true }]);
 });
 
 test('thoughts of suicide that were assessed are not told anew by the next line of their sheet', async () => {
