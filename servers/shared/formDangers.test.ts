@@ -331,6 +331,29 @@ test('thoughts of suicide that were assessed are not told anew by the next line 
   expect(await after(1, 'Yes', 'No', 'Yes')).toEqual(alarm);
 });
 
+test('who has an allergy that nobody has named is asked for it', async () => {
+  const any = { code: 'any', label: 'Any known allergies?', type: 'boolean', section: 'history' };
+  const which = { code: 'which', label: 'Which', type: 'text', conditional: { field: 'any' } };
+  const fields = [any, { ...which, section: 'history' }];
+  const versions = [{ version: 1, sections: [{ key: 'history', title: 'History' }], fields }];
+  await world.put('ehr', 'custom-forms', [{ _id: 'form', formCode: 'CF_ASKS', versions }]);
+  const entry = { _id: 'entry', formCode: 'CF_ASKS', version: 1, patientId: _id, facilityId };
+  const after = async (data: object, hours = 5) => {
+    await world.put('ehr', 'custom-form-entries', [{ ...entry, submittedAt: hoursAgo(hours), data }]);
+    return (await patientService.getById(_id)).warnings?.map(({ text }) => text);
+  };
+  expect(await after({ any: true })).toEqual(['Allergy not named: ask']);
+  expect(await after({ any: false })).toEqual([]);
+  expect(await after({ any: true, which: 'Latex' })).toEqual(['Allergy in a form only: Latex']);
+  await world.put('ehr', 'allergies', [
+    { _id: 'a', patientId: _id, allergen: 'No known allergies', status: 'active' },
+  ]);
+  expect(await after({ any: true })).toEqual([]);
+  expect(await after({ any: true }, -1)).toEqual(['Allergy not named: ask']);
+  await world.put('ehr', 'allergies', [{ _id: 'a', allergen: 'Latex' }]);
+  expect(await after({ any: true }, -1)).toEqual([]);
+});
+
 test('an allergy that a form alone knows of is told until somebody has put it on the list', async () => {
   const asked = { code: 'allergies', label: 'Allergies', type: 'textarea', section: 'history' };
   const fields = [asked, { ...asked, code: 'told', sensitive: true }];

@@ -9,6 +9,7 @@ import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
+import { allergiesInForms } from './allergiesInForms';
 import { allergenOf, allergyEntriesOf, type KnownAllergy, sinceWhen } from './patientNow';
 
 const sexOf = ({ gender }: Fields) => /^(fe)?male$/.exec(String(gender).toLowerCase())?.[0];
@@ -145,18 +146,23 @@ export function notEndedHere(call: Call, patient: Patient, others: readonly Know
   return others.filter(each => !namesNoAllergy(each.allergen) && !isOver(each));
 }
 
-/** Whoever came without a name may have an older record, in which their allergies stand. */
-export const olderAllergiesOf = (call: Call, patient: Patient): KnownAllergy[] =>
-  notEndedHere(
+/**
+ * Allergies that are not on the patient's own list: whoever came without a name may have an older record in which they stand,
+ * and many are written into a form alone.
+ */
+export const allergiesBesideList = (call: Call, patient: Patient): KnownAllergy[] => [
+  ...notEndedHere(
     call,
     patient,
     recordsOfSameNumber(call, patient).flatMap(each => allergyEntriesOf(call, each)),
-  );
+  ),
+  ...allergiesInForms(call, patient).named,
+];
 
-/** With those of the older record: whatever could harm somebody, a medicine or a meal, is compared with all of them. */
+/** With those beside the list: whatever could harm somebody, a medicine or a meal, is compared with all of them. */
 export function everyAllergyOf(call: Call, patient: Patient): KnownAllergy[] {
   const own = allergyEntriesOf(call, patient);
-  const older = olderAllergiesOf(call, patient);
+  const older = allergiesBesideList(call, patient);
   if (older.length === 0) return own;
   const known = new Map<string, KnownAllergy>();
   for (const each of [...own, ...older]) {

@@ -1,6 +1,3 @@
-import { allergiesIn } from '#core/clinical/allergiesInForms';
-import { holdSameSubstance } from '#core/clinical/allergyComparison';
-import { isSameAllergen } from '#core/clinical/allergyState';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { placeAmongSiblings } from '#core/display/babies';
@@ -11,21 +8,19 @@ import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { clockThere, dayThere } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
+import { allergiesInForms, isAllergyUnnamed } from './allergiesInForms';
 import { comaDanger } from './awareness';
 import { bloodLossDanger } from './bloodLoss';
 import { isCarer } from './carers';
 import { chemotherapyLately } from './chemotherapy';
 import { type BedsideAlarm, criticalVitalsOf, earlyWarningOf, newbornDanger } from './criticalVitals';
 import { fetalHeartDanger } from './fetalHeart';
-import { answersInForms } from './formNumbers';
 import { isolationNow } from './isolation';
-import { mayRead } from './keptForms';
 import { alarmText, notedCriticals, notedText, openCriticals, valuesIn } from './laboratoryCriticals';
 import { birthDayOf, bornAlike, namesakesOfAnyAge, notEndedHere, recordsOfSameNumber } from './namesakes';
 import { isPatientHere } from './patientHere';
-import { allergenOf, allergyEntriesOf, babiesBeside } from './patientNow';
+import { allergyEntriesOf, babiesBeside } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
-import type { Entry } from './requiredForms';
 import { treatmentTrialsOf } from './research/unit';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
@@ -81,37 +76,14 @@ const newbornsBeside: Tell = (call, patientId) =>
       : [];
   });
 
-/** "Septrin" is co-trimoxazole, whatever it does. */
-const isSameAllergy = (one: string, other: string) =>
-  isSameAllergen(one, other) || holdSameSubstance(one, other);
-
-/** What somebody has written into a form is compared with no medicine until it stands on the list. */
-const allergiesInForms: Tell = (call, patientId) => {
+const allergiesToAskFor: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!patient) return [];
-  // One that was ended there has been looked into.
-  const listed = [
-    ...(patient.allergies ?? []),
-    ...call
-      .table('ehr:allergies')
-      .by('patientId' as '_id', patientId)
-      .map(allergenOf),
-  ];
-  const isKnown = (known: readonly unknown[], name: string) =>
-    known.some(each => isSameAllergy(String(each), name));
-  const told = answersInForms(call, patientId, { asked: 'allergies', read: allergiesIn })
-    .flatMap(({ id, answers }) => answers.flat().map(name => ({ id, name })))
-    .filter(({ name }) => !isKnown(listed, name));
-  // Its name may tell what a clinic keeps to itself.
-  const isOpen = ({ id }: { id: string }) => {
-    const entry = call.table<Entry>('ehr:custom-form-entries').get(id.split(' ')[0]);
-    return !entry || mayRead(call, entry);
-  };
-  const open = told.filter(isOpen).map(({ name }) => name);
-  const names = open.filter((name, at) => !isKnown(open.slice(0, at), name));
+  const { named, isOneHidden } = allergiesInForms(call, patient);
   return [
-    names.length > 0 && `Allergy in a form only: ${names.join(', ')}`,
-    told.some(({ name }) => !isKnown(names, name)) && 'Allergy in a restricted form only',
+    named.length > 0 && `Allergy in a form only: ${named.map(({ allergen }) => allergen).join(', ')}`,
+    isOneHidden && 'Allergy in a restricted form only',
+    isAllergyUnnamed(call, patient) && 'Allergy not named: ask',
   ].flatMap(text => (text ? { kind: 'allergy', text, isUrgent: false } : []));
 };
 
@@ -260,7 +232,7 @@ const TOLD_BY: Readonly<Record<string, Tell>> = {
   'what was noted': notedResults,
   'the bedside': measuredAtBed,
   'beside their mother': newbornsBeside,
-  forms: allergiesInForms,
+  forms: allergiesToAskFor,
   'Mental Health': suicide,
   'emergencies in theatre': waitingTheatre,
   'before operations': beforeOperation,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { allergiesIn, asksForAllergies } from './allergiesInForms';
+import { allergiesIn, asksForAllergies, saysOnlyYes } from './allergiesInForms';
 
 test.each([
   ['Penicillin (rash), peanuts', ['Penicillin (rash)', 'peanuts']],
@@ -42,4 +42,17 @@ test('what is chosen counts, and "Which" below the question', () => {
   expect(allergiesIn(['p'], penicillin)).toEqual(['Penicillin']);
   for (const label of ['Allergies in the family', 'Allergies checked by', 'Allergy wristband'])
     expect(asksForAllergies({ label, type: 'text' }), label).toBe(false);
+});
+
+test.each([
+  ['Any allergies?', true, true],
+  ['Does the patient have any known drug allergies?', 'Yes', true],
+  ['Allergies', 'no', false],
+  ['Allergies', 'penicillin', false],
+  ['Allergies', '', undefined],
+  ['No known allergies', true, undefined],
+  ['Allergies documented', true, undefined],
+  ['Latex allergy', true, undefined],
+])('"%s" answered with %s leaves open which', (label, answer, isOpen) => {
+  expect(saysOnlyYes(answer, { label, type: typeof answer === 'string' ? 'text' : 'boolean' })).toBe(isOpen);
 });

@@ -33,8 +33,7 @@ const namedBy = ({ label }: Asked): string | undefined => {
 /** Whether a question wants the names of allergies; "Which" may stand below "Any allergies?". */
 export function asksForAllergies(field: Asked, beside: readonly Asked[] = [], part = ''): boolean {
   if (/famil/i.test(part)) return false;
-  if (field.type === 'boolean') return isAboutAllergies(field) && namedBy(field) !== undefined;
-  if (CHOSEN.includes(field.type)) return isAboutAllergies(field);
+  if ([...CHOSEN, 'boolean'].includes(field.type)) return isAboutAllergies(field);
   const rule = inside(field.conditional);
   const dependsOn = [rule, ...recordsIn(rule.all), ...recordsIn(rule.any)].map(each => each.field);
   const above = beside.find(({ code }) => code && dependsOn.includes(code));
@@ -71,4 +70,19 @@ export function allergiesIn(answer: unknown, field: Asked): string[] | undefined
     .flatMap(name => (isNoName(name) ? [] : name.split(SEVERAL)))
     .filter(name => !isNoName(name) && namesSomething(name));
   return named.length > 0 ? named : undefined;
+}
+
+/** "Does the patient have any known drug allergies?" Whoever says yes to "No known allergies" means something else. */
+const ASKS_FOR_ANY =
+  /\b(?:any|known|is|are|has|have|had|does|do|the|there|patient|client|you|he|she|they|an?|allerg\w*|to|or|and|of|drugs?|foods?|medic\w+|substances?)\b|\W+/gi;
+const YES = /^\W*(?:yes|y|positive|present)\W*$/i;
+
+/** Whether somebody has an allergy, and that is all the answer says; nothing where nobody answered. */
+export function saysOnlyYes(answer: unknown, field: Asked): boolean | undefined {
+  const chosen = [answer].flat().filter(each => typeof each === 'boolean' || asText(each) !== '');
+  if (chosen.length === 0 || asText(field.label).replace(ASKS_FOR_ANY, '') !== '') return undefined;
+  const { options = [] } = field;
+  return chosen.some(
+    each => each === true || YES.test(options.find(({ value }) => value === each)?.label ?? asText(each)),
+  );
 }

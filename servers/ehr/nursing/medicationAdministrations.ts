@@ -29,7 +29,7 @@ import { type DoseTime, isPlanned, momentOfSlot, onceSlotOf, shiftAround } from 
 import { interactionsAtDose } from '#servers/shared/interactionsAtDose';
 import { orStandIns } from '#servers/shared/laboratoryCriticals';
 import { isDispensed, isEnded } from '#servers/shared/medicines';
-import { olderAllergiesOf } from '#servers/shared/namesakes';
+import { allergiesBesideList } from '#servers/shared/namesakes';
 import { notify } from '#servers/shared/notifications';
 import { orOnCall } from '#servers/shared/onCall';
 import { latestWeight, patientNow } from '#servers/shared/patientNow';
@@ -176,7 +176,7 @@ function shiftView(call: Call<'patientId'>) {
     dosedFor: patient && bodyOf(call, patient),
     weighed: latestWeight(call, patientId),
     lowPressure: patient && lowPressureOf(call, patient),
-    olderAllergies: patient && olderAllergiesOf(call, patient),
+    olderAllergies: patient && allergiesBesideList(call, patient),
     medications,
   };
 }

@@ -79,6 +79,18 @@ const CASES: [string, () => Promise<unknown>, string][] = [
     'allergy',
   ],
   [
+    'an allergy that somebody has written into a form',
+    async () => {
+      const asked = { code: 'told', label: 'Allergies', type: 'text', section: 'history' };
+      const versions = [{ version: 1, sections: [{ key: 'history', title: 'History' }], fields: [asked] }];
+      const form = { formCode: 'CF_TELLS', version: 1, patientId, facilityId };
+      await world.put('ehr', 'custom-forms', [{ _id: 'tells', formCode: 'CF_TELLS', versions }]);
+      const submittedAt = new Date().toISOString();
+      await world.put('ehr', 'custom-form-entries', [{ ...form, submittedAt, data: { told: 'Enalapril' } }]);
+    },
+    'allergy',
+  ],
+  [
     'a pregnancy that was found since',
     () =>
       world.put('ehr', 'pregnancies', [

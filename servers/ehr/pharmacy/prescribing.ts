@@ -41,6 +41,7 @@ import { pharmacy } from '#servers/sample/facilities';
 import type { SampleDrug } from '#servers/sample/formulary';
 import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
+import { allergiesInForms } from '#servers/shared/allergiesInForms';
 import { tellOfMedicines } from '#servers/shared/calledOff';
 import { lowPressureOf, vitalsAgainstMedicines } from '#servers/shared/criticalVitals';
 import { givenInTheatre } from '#servers/shared/dosesInTheatre';
@@ -212,9 +213,8 @@ export function allergyAgainst(call: Call, order: Fields): AllergyAgainst | unde
   const reason = String(order.allergyOverrideReason ?? '');
   if (!reason) return { message };
   const at = String(order.goesOnSince ?? order.createdAt);
-  const answered = new Set(
-    allergyEntriesOf(call, patient).flatMap(each => (sinceWhen(each) <= at ? each.allergen : [])),
-  );
+  const asked = [...allergyEntriesOf(call, patient), ...allergiesInForms(call, patient).named];
+  const answered = new Set(asked.flatMap(each => (sinceWhen(each) <= at ? each.allergen : [])));
   const news = against(known.filter(({ allergen }) => !answered.has(allergen)));
   return news ? { message: news } : { message, answer: { reason, byName: overriddenBy(order), at } };
 }
