@@ -45,6 +45,7 @@ export function deceasedOf(call: Call, death: DeathEntry): Fields {
     name,
     gender,
     dateOfBirth,
+    dateOfBirthEstimated: patient.dateOfBirthEstimated,
     mrn,
     veltoId,
     nationalId,

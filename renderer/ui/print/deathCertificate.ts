@@ -24,6 +24,12 @@ import {
 const MONTH_MS = 2_630_016_000;
 const CAUSE_LABELS = ['a) Immediate cause', 'b) Due to', 'c) Due to', 'd) Due to'];
 
+/** No certificate gives a birthday that was reckoned from an age. */
+function birthOf({ dateOfBirth, dateOfBirthEstimated }: Fields): string {
+  const year = dateOfBirthEstimated ? momentOf(dateOfBirth)?.getFullYear() : undefined;
+  return year ? `about ${year}` : formatPrintDate(dateOfBirth);
+}
+
 function ageAtDeath(deceased: Fields, content: Fields): unknown {
   const known = firstOf(deceased.ageAtDeath, content.ageAtDeath);
   if (known !== undefined) return known;
@@ -31,7 +37,7 @@ function ageAtDeath(deceased: Fields, content: Fields): unknown {
   const died = momentOf(content.dateOfDeath);
   if (!born || !died) return BLANK;
   const years = ageOf(born, died) ?? 0;
-  if (years >= 1) return `${years} years`;
+  if (years >= 1) return `${deceased.dateOfBirthEstimated ? 'about ' : ''}${years} years`;
   return `${Math.max(0, Math.floor((died.getTime() - born.getTime()) / MONTH_MS))} months`;
 }
 
@@ -92,7 +98,7 @@ export function deathCertificateHtml(
         twoColumns(
           printFieldRow('Full Name', personName(deceased)) +
             printFieldRow('Sex', deceased.gender) +
-            printFieldRow('Date of Birth', formatPrintDate(deceased.dateOfBirth)) +
+            printFieldRow('Date of Birth', birthOf(deceased)) +
             printFieldRow('Age at Death', ageAtDeath(deceased, content)) +
             rowIfGiven('MRN', deceased.mrn),
           rowIfGiven('National ID', deceased.nationalId) +

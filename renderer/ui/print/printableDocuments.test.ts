@@ -119,6 +119,15 @@ test.each([
   expect(shownAt(html, 'Age at Death')).toBe(age);
 });
 
+test('a birthday that was reckoned from an age stands on no certificate', () => {
+  const deceased = { dateOfBirth: '1951-01-01', dateOfBirthEstimated: true };
+  const html = build('death_certificate', { deceased, dateOfDeath: '2024-03-20' });
+  expect([shownAt(html, 'Date of Birth'), shownAt(html, 'Age at Death')]).toEqual([
+    'about 1951',
+    'about 73 years',
+  ]);
+});
+
 /** The sums of a bill: subtotal, paid, due. */
 const sumsOf = (bill: object, currency?: string) =>
   [...build('medical_bill', bill, { currency }).matchAll(/<span>[^<]*:<\/span><span>([^<]*)/g)].map(

@@ -148,11 +148,14 @@ test('an autopsy keeps body and certificate until it is reviewed and finalized',
 });
 
 test('an unknown dead man who gets his name gets a certificate with it, under a new number', async () => {
-  await world.put('ehr', 'patients', [{ _id: 'ada', fullName: 'Unknown 12', isUnknownPatient: true }]);
+  await world.put('ehr', 'patients', [
+    { _id: 'ada', fullName: 'Unknown 12', isUnknownPatient: true, dateOfBirthEstimated: true },
+  ]);
   const { data: death } = await ask('admin', 'POST', '/registry/deaths', dead('ada'));
   const paper = { documentType: 'death_certificate', sourceRecordId: death.id };
   const issue = async () => (await ask('admin', 'POST', '/documents/generate', paper)).data;
   const first = await issue();
+  expect(first.content.deceased.dateOfBirthEstimated).toBe(true);
   expect(await issue()).toEqual(first);
   const named = { firstName: 'Tau', lastName: 'Vele', isUnknownPatient: false };
   expect((await ask('admin', 'PATCH', '/patients/ada', named)).status).toBe(200);
