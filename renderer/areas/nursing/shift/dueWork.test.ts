@@ -31,7 +31,7 @@ test('the earliest is due, what follows is next, and doses are late only after a
   expect(patientWork(bed(1, at(8), at(12)), tasks.slice(0, 1), now).next).toMatchObject({
     at: Date.parse(at(12)),
   });
-  const glucose = { names: ['Glucose'], dueAt: at(9, 55), othersDueAt: at(0) };
+  const glucose = { names: ['glucose'], dueAt: at(9, 55), othersDueAt: at(0) };
   expect(patientWork({ ...bed(5, at(0), at(14)), atOnce: glucose }, [], now)).toMatchObject({
     due: { what: 'Glucose', isAtOnce: true },
     next: { what: 'Medicines, 4 doses', at: Date.parse(at(0)), isLate: true },

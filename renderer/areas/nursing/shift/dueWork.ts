@@ -3,6 +3,7 @@ import { counted } from '#core/display/counts';
 import { lengthText } from '#core/display/lengths';
 import { serverNow } from '#core/http/serverTime';
 import { formatTime, momentText, parseMoment } from '#core/kit/dates';
+import { capital } from '#core/kit/words';
 import type { ShiftBed } from '../services/activeShift';
 import { dueAtOf, hasEnded, normalizeTaskType } from '../tasks/nurseTasks';
 
@@ -39,7 +40,7 @@ function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
   };
   const atOnce = bed?.atOnce;
   const first = atOnce
-    ? dosesAt(atOnce.dueAt, atOnce.names.join(', ')).map(work => ({ ...work, isAtOnce: true }))
+    ? dosesAt(atOnce.dueAt, capital(atOnce.names.join(', '))).map(work => ({ ...work, isAtOnce: true }))
     : [];
   const nextDoseAt = atOnce ? atOnce.othersDueAt : bed?.nextDoseAt;
   const dosesDue = (bed?.dosesDue ?? 0) - (atOnce?.names.length ?? 0);
