@@ -301,7 +301,7 @@ test('a newborn alarms on its mother’s record until it has one of its own', as
   await observe(36.9);
   expect(await told()).toEqual([]);
   await observe(36.9, 14);
-  const { data } = await apiClient.get<object>(`/dashboard/alerts/user/${doctorId}`);
+  const { data } = await apiClient.get<{ data: object[] }>(`/dashboard/alerts/user/${doctorId}`);
   expect(data).toMatchObject([{ title: expect.stringContaining('One of her newborns'), isOfMinutes: true }]);
 });
 
