@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { looksLikeEmail } from '#core/kit/words';
 import {
   type AccountRow,
   accountsOf,
@@ -54,13 +55,15 @@ function admit(call: Call, account: AccountRow, isConfirmed = false) {
 /** Whoever looks for a break-in finds the tries that failed, too. */
 function turnAway(call: Call, identifier: unknown): never {
   const account = findAccount(call.world, 'surveillance', identifier);
+  const typed = String(identifier ?? '');
   lastingly(() =>
     call.table('audit-logs').add({
       action: 'LOGIN_FAILED',
       actionStatus: 'Failed',
       module,
       performedBy: account?._id,
-      payloadJson: { email: String(identifier ?? '') },
+      // Many have typed their password into the first field.
+      payloadJson: account || looksLikeEmail(typed) ? { email: typed } : {},
       ipAddress: '127.0.0.1',
       device: call.headers['user-agent'],
     }),

@@ -68,11 +68,11 @@ test('who reports for a hospital hears the alerts of its district, by the code o
 test('who signs in on another device hears of it, and a failed try stands in the audit log', async () => {
   const { method, path } = routeOf('login');
   const email = 'epidemiologist@velto.example';
-  const login = (password: string, device: string) =>
+  const login = (password: string, device: string, typed = email) =>
     fetch(world.settings.surveillanceApiBaseUrl + path, {
       method,
       headers: { 'content-type': 'application/json', 'user-agent': device },
-      body: JSON.stringify({ email, password }),
+      body: JSON.stringify({ email: typed, password }),
     });
   for (const device of ['Desk', 'Desk', 'Laptop']) await login(SAMPLE_PASSWORD, device);
   const letters = (await world.messages()).filter(({ to }) => to === email).map(({ subject }) => subject);
@@ -82,6 +82,9 @@ test('who signs in on another device hears of it, and a failed try stands in the
   expect(log).toContainEqual(
     expect.objectContaining({ action: 'LOGIN_FAILED', payloadJson: expect.objectContaining({ email }) }),
   );
+  // Typed into the wrong field.
+  await login('', 'Laptop', SAMPLE_PASSWORD);
+  expect(JSON.stringify(await world.records('surveillance', 'audit-logs'))).not.toContain(SAMPLE_PASSWORD);
 });
 
 test('who has to change their password soon is reminded until they have', async () => {
