@@ -11,16 +11,22 @@ import { messagePatient } from './patientMessages';
 const settingsOf = (call: Call, { _id }: Department) => call.table('ehr:department-settings').get(_id);
 
 /** Whoever reads along on somebody's phone learns of no clinic. */
-function remindPatients(call: Call, departments: readonly Department[]): void {
-  const tomorrow = addDays(todayOf(call), 1);
+function textThoseOf(call: Call, departments: readonly Department[], day: string, word: string): void {
   const patients = departments
-    .filter(each => settingsOf(call, each)?.smsReminders === true)
     .flatMap(each => activeIn(call, each._id))
-    .filter(({ _id }) => openFollowUps(call, _id).some(({ dueAt }) => dayThere(call, dueAt) === tomorrow))
+    .filter(({ _id }) => openFollowUps(call, _id).some(({ dueAt }) => dayThere(call, dueAt) === day))
     .map(({ patientId }) => patientId);
   const hospital = call.table<{ name: string }>('ehr:facilities').get(call.facilityId)?.name;
   for (const patientId of new Set(patients))
-    messagePatient(call, patientId, `${hospital}: your follow-up is tomorrow, ${formatDay(tomorrow)}.`);
+    messagePatient(call, patientId, `${hospital}: your follow-up is ${word}, ${formatDay(day)}.`);
+}
+
+/** Whom departments expect tomorrow; and today, where nobody was at work yesterday to have it sent. */
+export function remindPatients(call: Call, last = ''): void {
+  const today = todayOf(call);
+  const departments = departmentsHere(call).filter(each => settingsOf(call, each)?.smsReminders === true);
+  textThoseOf(call, departments, addDays(today, 1), 'tomorrow');
+  if (last && last < addDays(today, -1)) textThoseOf(call, departments, today, 'today');
 }
 
 const USUAL_DAYS = 180;
@@ -65,9 +71,6 @@ function endIdle(call: Call, department: ReturnType<typeof departmentsHere>[numb
     });
 }
 
-/** What the settings of departments have done each day, whoever is there first. */
-export function workOfTheDay(call: Call): void {
-  const departments = departmentsHere(call);
-  remindPatients(call, departments);
-  for (const department of departments) endIdle(call, department);
+export function endIdleDepartments(call: Call): void {
+  for (const department of departmentsHere(call)) endIdle(call, department);
 }

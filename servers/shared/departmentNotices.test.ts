@@ -60,41 +60,64 @@ test.each(['its head', 'its administrator, where it has none'])(
   },
 );
 
-test('a department texts whom it expects, and is switched off two weeks after the warning when nobody works there', async () => {
+/** A zone in which it is this hour now. */
+function zoneAt(hour: number): string {
+  const ahead = ((hour - new Date().getUTCHours() + 24 + 11) % 24) - 11;
+  return `Etc/GMT${ahead > 0 ? '-' : '+'}${Math.abs(ahead)}`;
+}
+
+test('a department texts whom it expects tomorrow, never at night, and those of a day before which nobody was at work', async () => {
+  const { world, facilityId } = await startWork('doctor', { sample: false });
+  await world.put('ehr', 'departments', [{ facilityId, name: 'Dental', _id: 'd' }]);
+  await world.put('ehr', 'department-settings', [{ _id: 'd', smsReminders: true }]);
+  const timeZone = zoneAt(13);
+  const dayThere = (days: number) => new Date(inDays(days)).toLocaleDateString('en-CA', { timeZone });
+  for (const [patientId, days] of [
+    ['Ana Vagi', 1],
+    ['Ben Kila', 1],
+    ['Cleo Toua', 0],
+  ] as const) {
+    await world.put('ehr', 'patients', [{ _id: patientId, fullName: patientId, phoneNumber: '7' }]);
+    const enrolment = { _id: patientId, patientId, departmentId: 'd', facilityId, status: 'active' };
+    await world.put('ehr', 'department-enrolments', [enrolment]);
+    const due = { _id: patientId, enrolmentId: patientId, status: 'due', dueAt: inDays(days) };
+    await world.put('ehr', 'enrolment-follow-ups', [due]);
+  }
+  await world.put('ehr', 'message-preferences', [{ _id: 'Ben Kila', optedOut: true }]);
+  const sent = async (timezone: string) => {
+    await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
+    await apiClient.get('/notifications');
+    const rows = await world.records('ehr', 'patient-messages');
+    return rows.map(({ patientId, status, text }) => [patientId, status, String(text).replace(/^.*: /, '')]);
+  };
+  expect(await sent(zoneAt(2))).toEqual([]);
+  const tomorrow = `your follow-up is tomorrow, ${formatDay(dayThere(1))}.`;
+  const those = [
+    ['Ana Vagi', 'delivered', tomorrow],
+    ['Ben Kila', 'suppressed', tomorrow],
+  ];
+  expect(await sent(timeZone)).toEqual(those);
+  expect(await sent(timeZone)).toEqual(those);
+  await world.put('ehr', 'department-notices', [{ _id: `patients ${facilityId}`, day: dayThere(-2) }]);
+  const today = ['Cleo Toua', 'delivered', `your follow-up is today, ${formatDay(dayThere(0))}.`];
+  expect(await sent(timeZone)).toEqual([...those, ...those, today]);
+});
+
+test('a department is switched off two weeks after the warning when nobody works there', async () => {
   const { world, facilityId } = await startWork('superadmin', { sample: false });
   // Whoever looks in first sits where it is another day.
   const timezone = new Date().getUTCHours() < 12 ? 'Etc/GMT+12' : 'Etc/GMT-12';
   const todayThere = new Date().toLocaleDateString('en-CA', { timeZone: timezone });
   await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
-  const department = { facilityId, name: 'Dental', _id: 'd' };
-  const idle = { ...department, _id: 'idle', name: 'Leprosy Clinic', state: 'read_only' };
-  await world.put('ehr', 'departments', [department, idle]);
-  await world.put('ehr', 'department-settings', [
-    { _id: 'd', smsReminders: true },
-    { _id: 'idle', sunsetAfterDays: 30 },
-  ]);
+  const idle = { facilityId, _id: 'idle', name: 'Leprosy Clinic', state: 'read_only' };
+  await world.put('ehr', 'departments', [idle]);
+  await world.put('ehr', 'department-settings', [{ _id: 'idle', sunsetAfterDays: 30 }]);
   await world.put('ehr', 'department-changes', [{ _id: 'c', departmentId: 'idle', changedAt: inDays(-40) }]);
-  const patients = ['Ana Vagi', 'Ben Kila'].map(fullName => ({ _id: fullName, fullName, phoneNumber: '7' }));
-  await world.put('ehr', 'patients', patients);
-  await world.put('ehr', 'message-preferences', [{ _id: 'Ben Kila', optedOut: true }]);
-  const of = { departmentId: 'd', facilityId, status: 'active' };
-  for (const { _id } of patients) {
-    await world.put('ehr', 'department-enrolments', [{ ...of, _id, patientId: _id }]);
-    await world.put('ehr', 'enrolment-follow-ups', [
-      { _id, enrolmentId: _id, status: 'due', dueAt: inDays(1) },
-    ]);
-  }
   const state = async () => {
     await apiClient.get('/notifications');
     return (await world.records('ehr', 'departments')).find(({ _id }) => _id === 'idle')!.state;
   };
   expect([await state(), await state()]).toEqual(['read_only', 'read_only']);
-  const sent = await world.records('ehr', 'patient-messages');
-  expect(sent.map(each => [each.patientId, each.status])).toEqual([
-    ['Ana Vagi', 'delivered'],
-    ['Ben Kila', 'suppressed'],
-  ]);
-  expect(sent[0]!.text).toContain(`tomorrow, ${formatDay(addDays(todayThere, 1))}.`);
   const [warning] = (await world.records('ehr', 'notifications')).filter(({ title }) =>
     String(title).includes('Leprosy'),
   );

@@ -1,10 +1,10 @@
 import { addDays, formatDay } from '#core/kit/dates';
 import type { Call } from '../kit/routes';
-import { dayThere, todayOf } from '../kit/wallClock';
+import { dayThere, hourOf, todayOf, zoneOf } from '../kit/wallClock';
 import type { Patient } from '../sample/patients';
 import type { Department } from '../sample/places';
 import { accessIn, headsOf, leadersOf, type Member, membersOf } from './departmentAccess';
-import { workOfTheDay } from './departmentDay';
+import { endIdleDepartments, remindPatients } from './departmentDay';
 import { activeIn, defaulterDaysOf, notCome, openFollowUps } from './departmentPatients';
 import type { Enrolment } from './enrolments';
 import { tellOfLeaveBegun } from './leaveWork';
@@ -102,6 +102,9 @@ function beginDay(call: Call, id: string): { last?: string } | undefined {
   return { last };
 }
 
+/** Whoever is first there at midnight must not have the patients woken. */
+const PATIENTS_ARE_UP = 8;
+
 /**
  * What is told without anybody's act: who is expected tomorrow, who did not come, whose access ends, whose doctor is on leave
  * from today. Nothing runs here while nobody works, so it is made once a day, when its reader first asks for news.
@@ -110,7 +113,10 @@ export function tellOfTheDay(asked: Call): void {
   if (!asked.facilityId) return;
   // Whoever looks in from another time zone has another tomorrow than those who are expected.
   const call = { ...asked, ...hospitalClock(asked) };
-  if (beginDay(call, `everybody ${call.facilityId}`)) workOfTheDay(call);
+  if (beginDay(call, `everybody ${call.facilityId}`)) endIdleDepartments(call);
+  const areUp = Date.now() >= hourOf(todayOf(call), PATIENTS_ARE_UP, zoneOf(call));
+  const texted = areUp && beginDay(call, `patients ${call.facilityId}`);
+  if (texted) remindPatients(call, texted.last);
   const begun = beginDay(call, `${call.user._id} ${call.facilityId}`);
   if (!begun) return;
   const { last } = begun;
