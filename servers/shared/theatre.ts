@@ -211,7 +211,10 @@ export function changeBooking(
   event: 'booking-update' | 'blocker-update' | 'timestamp-update' = 'booking-update',
 ): Fields {
   const by = { updatedBy: call.user._id, updatedByName: accountName(call.user) };
-  const changed = bookingsOf(call).update(booking._id, { ...changes, ...by }) as BookingRow;
+  // Why it did not take place on an earlier day says nothing of this one.
+  const isCalledOff = ['cancelled', 'postponed', 'aborted'].includes(String(changes.status));
+  const reason = isCalledOff && { cancellationCode: null, cancellationSource: null };
+  const changed = bookingsOf(call).update(booking._id, { ...reason, ...changes, ...by }) as BookingRow;
   call.announce('/theatre-board', event, { bookingId: booking._id, status: changed.status });
   return shownBooking(call, changed);
 }

@@ -336,10 +336,20 @@ test('the clinic that has asked for an operation hears that it was called off, w
   const more = { requestedBy: 'the clinic', scheduledStart: inDays(3), nursingStaff: [] };
   // Postponed once before, for want of a bed.
   const earlier = { cancellationCode: 'no_bed', cancellationSource: 'hospital' };
-  await world.put('ehr', 'theatre-bookings', [{ _id: 'planned', ...booking, ...more, ...earlier }]);
+  await world.put(
+    'ehr',
+    'theatre-bookings',
+    ['planned', 'withdrawn'].map(_id => ({ _id, ...booking, ...more, ...earlier })),
+  );
   await post(at.updateBookingStatus[1].replace(':id', 'planned'), { status: 'cancelled' }, 'PATCH');
-  const now = (await world.records('ehr', 'theatre-bookings')).find(({ _id }) => _id === 'planned');
-  expect([now?.cancellationCode, now?.cancellationSource]).toEqual([null, null]);
+  await post(at.cancelBooking[1].replace(':id', 'withdrawn'), { reason: 'She went home' }, 'DELETE');
+  const called = (await world.records('ehr', 'theatre-bookings')).filter(({ _id }) =>
+    ['planned', 'withdrawn'].includes(_id),
+  );
+  expect(called.map(each => [each.status, each.cancellationCode, each.cancellationSource])).toEqual([
+    ['cancelled', null, null],
+    ['cancelled', null, null],
+  ]);
   const heard = (await world.records('ehr', 'notifications')).filter(each => each.patientId === patientId);
   expect(heard.map(each => [each.recipientUserId, each.title])).toContainEqual([
     'the clinic',

@@ -569,9 +569,6 @@ function changeStatus(call: Call<'id'>) {
   const fields = Object.fromEntries(
     STATUS_FIELDS.flatMap(name => (call.body[name] === undefined ? [] : [[name, call.body[name]]])),
   );
-  // What was said of an earlier day says nothing of this one.
-  if (['cancelled', 'postponed', 'aborted'].includes(status))
-    for (const name of ['cancellationCode', 'cancellationSource']) fields[name] ??= null;
   if (status === 'in_progress') {
     needAlive(call, booking.patientId);
     const holds = (each: BookingRow) =>
