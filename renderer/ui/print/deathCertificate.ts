@@ -10,6 +10,7 @@ import {
   type PrintableDocumentOptions,
   partOf,
   personName,
+  printedBirth,
   printedMoment,
   printFieldRow,
   printPage,
@@ -23,12 +24,6 @@ import {
 
 const MONTH_MS = 2_630_016_000;
 const CAUSE_LABELS = ['a) Immediate cause', 'b) Due to', 'c) Due to', 'd) Due to'];
-
-/** No certificate gives a birthday that was reckoned from an age. */
-function birthOf({ dateOfBirth, dateOfBirthEstimated }: Fields): string {
-  const year = dateOfBirthEstimated ? momentOf(dateOfBirth)?.getFullYear() : undefined;
-  return year ? `about ${year}` : formatPrintDate(dateOfBirth);
-}
 
 function ageAtDeath(deceased: Fields, content: Fields): unknown {
   const known = firstOf(deceased.ageAtDeath, content.ageAtDeath);
@@ -98,7 +93,7 @@ export function deathCertificateHtml(
         twoColumns(
           printFieldRow('Full Name', personName(deceased)) +
             printFieldRow('Sex', deceased.gender) +
-            printFieldRow('Date of Birth', birthOf(deceased)) +
+            printFieldRow('Date of Birth', printedBirth(deceased)) +
             printFieldRow('Age at Death', ageAtDeath(deceased, content)) +
             rowIfGiven('MRN', deceased.mrn),
           rowIfGiven('National ID', deceased.nationalId) +

@@ -9,6 +9,7 @@ import {
   type PrintableDocumentOptions,
   partOf,
   personName,
+  printedBirth,
   printFieldRow,
   printPage,
   section,
@@ -57,7 +58,7 @@ export function medicalBillHtml(record: Fields, _content: Fields, options: Print
         'Patient Details',
         printFieldRow('Patient Name', personName(patient)) +
           printFieldRow('Velto ID', firstOf(patient.veltoId, patient.patientId)) +
-          printFieldRow('Date of Birth', formatPrintDate(patient.dateOfBirth)) +
+          printFieldRow('Date of Birth', printedBirth(patient)) +
           printFieldRow('Ward / Department', firstOf(record.ward, record.department)) +
           printFieldRow(
             'Admission Date',

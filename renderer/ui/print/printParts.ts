@@ -34,6 +34,13 @@ export function formatPrintDate(value: unknown): string {
 /** A date without a time, also in the way in which servers send one: it names no hour. */
 const CALENDAR_DAY = /^(\d{4}-\d{2}-\d{2})(T00:00(:00(\.0+)?)?(Z|\+00:?00))?$/;
 
+/** No paper gives a birthday that was reckoned from an age. */
+export function printedBirth({ dateOfBirth, ...person }: Fields): string {
+  const isGuess = person.dateOfBirthEstimated || person.isDobEstimated || person.isEstimatedAge;
+  const year = isGuess ? momentOf(dateOfBirth)?.getFullYear() : undefined;
+  return year ? `about ${year}` : formatPrintDate(dateOfBirth);
+}
+
 /** The moment of a birth or death; a calendar day is that day here, wherever here is. */
 export const momentOf = (value: unknown): Date | undefined =>
   parseMoment(CALENDAR_DAY.exec(asText(value))?.[1] ?? (value as DateValue));

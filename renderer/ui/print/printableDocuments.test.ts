@@ -119,13 +119,16 @@ test.each([
   expect(shownAt(html, 'Age at Death')).toBe(age);
 });
 
-test('a birthday that was reckoned from an age stands on no certificate', () => {
-  const deceased = { dateOfBirth: '1951-01-01', dateOfBirthEstimated: true };
-  const html = build('death_certificate', { deceased, dateOfDeath: '2024-03-20' });
-  expect([shownAt(html, 'Date of Birth'), shownAt(html, 'Age at Death')]).toEqual([
-    'about 1951',
-    'about 73 years',
-  ]);
+test('a birthday that was reckoned from an age stands on no paper', () => {
+  const person = { dateOfBirth: '1951-01-01', dateOfBirthEstimated: true };
+  const died = build('death_certificate', { deceased: person, dateOfDeath: '2024-03-20' });
+  expect(shownAt(died, 'Age at Death')).toBe('about 73 years');
+  const papers = [
+    died,
+    build('medical_bill', { patient: person }),
+    build('vaccination_card', { child: person }),
+  ];
+  expect(papers.map(html => shownAt(html, 'Date of Birth'))).toEqual(Array(3).fill('about 1951'));
 });
 
 /** The sums of a bill: subtotal, paid, due. */

@@ -6,6 +6,7 @@ import {
   facilityOf,
   formatPrintDate,
   personName,
+  printedBirth,
   printFieldRow,
   printPage,
   rowIfGiven,
@@ -67,7 +68,7 @@ export function vaccinationCardHtml(record: Fields, content: Fields): string {
       twoColumns(
         printFieldRow('Full Name', personName(child)) +
           printFieldRow('Gender', child.gender) +
-          printFieldRow('Date of Birth', formatPrintDate(child.dateOfBirth)),
+          printFieldRow('Date of Birth', printedBirth(child)),
         rowIfGiven('MRN', child.mrn) +
           printFieldRow('Blood Group', child.bloodGroup) +
           printFieldRow('Guardian', firstOf(content.guardian, content.motherName) ?? BLANK),

@@ -2,12 +2,12 @@ import { Button } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import type { Fields } from '#core/kit/answers';
-import { dateOnly, formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
+import { birthOnPaper } from '#ui/people/patientIdentity';
 import { patientOf } from '../services/patient';
 import { ChartTrouble } from '../shared/record/ChartTrouble';
 import { VitalTrends } from '../shared/trends/VitalTrends';
@@ -176,7 +176,7 @@ const factsOf = (
 ): [label: string, value: string][] => [
   ['Patient', patientName(patient)],
   ['No.', patientNumber(patient)],
-  ['Born', formatDay(dateOnly(patientOf(patient).dateOfBirth), 'short', '')],
+  ['Born', birthOnPaper(patientOf(patient), 'short')],
   ['Sex', patientOf(patient).gender],
   [
     'Vitals',
