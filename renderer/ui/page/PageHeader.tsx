@@ -10,7 +10,7 @@ interface PageHeaderProps {
   detail?: ReactNode;
   /** Before the title: the way back. */
   back?: ReactNode;
-  /** Buttons at the right; the main one last. */
+  /** Buttons at the right; the main one last. Tabs that change which buttons there are stand behind them, and so stay in place. */
   children?: ReactNode;
 }
 

@@ -21,7 +21,7 @@ const VIEWS = [
 
 export const StockHeader = ({ view, detail, onView, children }: StockHeaderProps) => (
   <PageHeader title="Stock" detail={detail}>
-    <ViewTabs label="Stock" value={view} onChange={onView} options={VIEWS} />
     {children}
+    <ViewTabs label="Stock" value={view} onChange={onView} options={VIEWS} />
   </PageHeader>
 );

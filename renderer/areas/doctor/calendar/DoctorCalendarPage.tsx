@@ -57,7 +57,6 @@ export function DoctorCalendarPage({ section: asked = 'schedule', ...props }: Do
   return (
     <>
       <PageHeader title={section === 'schedule' ? 'Calendar' : 'My Shifts'}>
-        <ViewTabs label="Part of the calendar" value={section} onChange={setSection} options={SECTIONS} />
         {section === 'schedule' && (
           <Button
             leftSection={<IconPlus size={16} />}
@@ -66,6 +65,7 @@ export function DoctorCalendarPage({ section: asked = 'schedule', ...props }: Do
             New appointment
           </Button>
         )}
+        <ViewTabs label="Part of the calendar" value={section} onChange={setSection} options={SECTIONS} />
       </PageHeader>
       {section === 'schedule' ? (
         <DoctorSchedule {...props} />

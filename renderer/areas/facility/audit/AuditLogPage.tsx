@@ -85,21 +85,6 @@ function AuditLogs() {
           </>
         }
       >
-        <ViewTabs
-          label="List"
-          value={list}
-          onChange={setList}
-          options={[
-            { value: 'activity', label: 'Activity' },
-            {
-              value: 'conflicts',
-              label: 'Sync conflicts',
-              count: pending.data,
-              color: 'critical',
-              hint: 'Nobody has settled these yet',
-            },
-          ]}
-        />
         {list === 'activity' && (
           <>
             <Button
@@ -125,6 +110,21 @@ function AuditLogs() {
             </Menu>
           </>
         )}
+        <ViewTabs
+          label="List"
+          value={list}
+          onChange={setList}
+          options={[
+            { value: 'activity', label: 'Activity' },
+            {
+              value: 'conflicts',
+              label: 'Sync conflicts',
+              count: pending.data,
+              color: 'critical',
+              hint: 'Nobody has settled these yet',
+            },
+          ]}
+        />
       </PageHeader>
       <ActionErrors of={[save, print, scan]} />
       {list === 'activity' ? <ActivityList of={activity} /> : <SyncConflictLog onSettled={pending.reload} />}

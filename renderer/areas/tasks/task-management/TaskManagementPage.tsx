@@ -130,7 +130,6 @@ function TaskSection({ onNavigate, look, onLook, sections }: SectionProps) {
         title="Task Management"
         detail="One command center for every clinical & administrative task across your care team."
       >
-        {sections}
         <Button variant="default" title="Task automation settings" onClick={() => setDialog('automation')}>
           ⚙ Automation
         </Button>
@@ -140,6 +139,7 @@ function TaskSection({ onNavigate, look, onLook, sections }: SectionProps) {
         <Button leftSection={<IconPlus size={16} />} onClick={() => setDialog('new')}>
           New task
         </Button>
+        {sections}
       </PageHeader>
       <WithSidePanel
         panel={
