@@ -182,13 +182,14 @@ function changeDeath(call: Call, patientId: string, isDeceased: boolean, at: unk
 }
 
 /** Whom to call about a child for whom nobody else was named. */
-function motherToCall(call: Call, { emergencyContactName, linkedMotherId }: Patient): Fields {
-  const mother = emergencyContactName ? undefined : patientsOf(call).get(linkedMotherId ?? '');
+function motherToCall(call: Call, child: Patient & Fields): Fields {
+  const mother = child.emergencyContactName ? undefined : patientsOf(call).get(child.linkedMotherId ?? '');
   if (!mother || mother.isDeceased) return {};
   return {
     emergencyContactName: mother.fullName,
-    emergencyContactRelationship: 'Mother',
-    emergencyContactPhone: mother.phoneNumber,
+    emergencyContactRelationship: child.emergencyContactRelationship || 'Mother',
+    // Somebody may have written down another number of hers.
+    emergencyContactPhone: child.emergencyContactPhone || mother.phoneNumber,
   };
 }
 

@@ -164,8 +164,9 @@ test('a newborn keeps its name and follows its mother, until somebody names it',
   await post('/patients/other', { lastName: 'Tamate' }, 'PATCH');
   expect(await child()).toMatchObject({ fullName: 'Baby of Ana Tamate', lastName: 'Tamate' });
   const toCall = { emergencyContactName: 'Ana Tamate', emergencyContactRelationship: 'Mother' };
+  await post(`/patients/${birth.childPatientId}`, { emergencyContactPhone: '7123 4567' }, 'PATCH');
   const { data: read } = await post(`/patients/${birth.childPatientId}`, undefined, 'GET');
-  expect(read).toMatchObject(toCall);
+  expect(read).toMatchObject({ ...toCall, emergencyContactPhone: '7123 4567' });
   expect((await post(at, undefined, 'GET')).data).toMatchObject({ childLastName: 'Tamate' });
   await post(`/patients/${birth.childPatientId}`, { firstName: 'Sione' }, 'PATCH');
   await post(at, { childLastName: 'Tau' }, 'PATCH');
