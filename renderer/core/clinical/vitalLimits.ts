@@ -147,8 +147,8 @@ const FAST_BREATHING = [
 ];
 /** Of the first three days. Source: British Association of Perinatal Medicine. */
 const NEWBORN_SUGAR = { untilDays: 3, limits: [18, 36, 150, 250] as const };
-/** Premature babies under 1 kg have 39 to 59. Source: Pediatric Advanced Life Support. */
-const TINY_BABY = { untilDays: 28, underKg: 1, systolic: [39, 39, 59, 110] as const };
+/** Up to 1 kg babies have 39 to 59, from 3 kg on the pressure of newborns. Source: Pediatric Advanced Life Support. */
+const SMALL_BABY = { untilDays: 28, fromKg: 1, toKg: 3, systolic: [39, 39, 59, 110] as const };
 
 export type VitalKind = 'sugar' | 'heartRate' | 'systolic' | 'diastolic' | 'temp' | 'spo2' | 'respiration';
 
@@ -202,6 +202,16 @@ function breathLimits(ageDays?: number): VitalLimits {
   return [criticalBelow, low, Math.min(high, (fast?.breaths ?? Infinity) - 1), criticalAbove];
 }
 
+/** Between the weights that the sources name, the limits rise with each gram. */
+function systolicLimits(ageDays = Infinity, weightKg = Infinity): VitalLimits {
+  const usual = ageBandOf(ageDays).systolic;
+  const { untilDays, fromKg, toKg, systolic } = SMALL_BABY;
+  if (ageDays >= untilDays) return usual;
+  const part = Math.min(1, Math.max(0, (weightKg - fromKg) / (toKg - fromKg)));
+  const at = (place: 0 | 1 | 2 | 3) => Math.round(systolic[place] + (usual[place] - systolic[place]) * part);
+  return [at(0), at(1), at(2), at(3)];
+}
+
 /** What is normal for a person of this age. Also what a chart shades: from the second number to the third. */
 export function vitalLimits(kind: VitalKind, context: VitalContext = {}): VitalLimits {
   const limits = limitsByAge(kind, context);
@@ -210,16 +220,14 @@ export function vitalLimits(kind: VitalKind, context: VitalContext = {}): VitalL
   return [criticalBelow, low, high, Math.min(criticalAbove, SEVERE_PRESSURE[kind])];
 }
 
-function limitsByAge(kind: VitalKind, { ageDays, testType, weightKg = Infinity }: VitalContext): VitalLimits {
+function limitsByAge(kind: VitalKind, { ageDays, testType, weightKg }: VitalContext): VitalLimits {
   switch (kind) {
     case 'heartRate':
       return ageBandOf(ageDays).heartRate;
     case 'respiration':
       return breathLimits(ageDays);
     case 'systolic':
-      return weightKg < TINY_BABY.underKg && (ageDays ?? Infinity) < TINY_BABY.untilDays
-        ? TINY_BABY.systolic
-        : ageBandOf(ageDays).systolic;
+      return systolicLimits(ageDays, weightKg);
     case 'diastolic':
       return ageDays !== undefined && ageDays < TWELVE_YEARS ? UNJUDGED : DIASTOLIC;
     case 'temp':

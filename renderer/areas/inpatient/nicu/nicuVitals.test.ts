@@ -12,13 +12,14 @@ test('a newborn’s heart is judged as one', () => {
   expect(states).toEqual(['fine', 'unusual']);
 });
 
-test('the usual pressure of a baby under 1 kg is no alarm', () => {
+test('the usual pressure of a small baby is no alarm', () => {
   const born = { dateOfBirth: new Date(Date.now() - 2 * 86_400_000).toISOString() };
-  const critical = (weightGrams: number) =>
-    nicuValues(nicuAdmissionOf({ patient: born, latestVitals: { systolicBp: 48, weightGrams } })).some(
+  const critical = (weightGrams: number, systolicBp = 48) =>
+    nicuValues(nicuAdmissionOf({ patient: born, latestVitals: { systolicBp, weightGrams } })).some(
       ({ isCritical }) => isCritical,
     );
-  expect([critical(880), critical(3100)]).toEqual([false, true]);
+  expect([880, 1800, 3100].map(grams => critical(grams))).toEqual([false, false, true]);
+  expect(critical(1800, 44)).toBe(true);
 });
 
 test('a meter that shows LO alarms, also on the first day, and the record says what it showed', () => {
