@@ -37,6 +37,8 @@ export interface ClinicalFormSetting {
 /** A filled built-in form. Its answers stand in `data`, or in the columns that the fields are bound to. */
 export interface ClinicalFormRecord extends Fields {
   id: string;
+  entryDate?: string;
+  createdAt?: string;
   isSigned?: boolean;
   data?: Fields;
 }

@@ -2,7 +2,7 @@ import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ComponentType, useState } from 'react';
 import { asText, type Fields, isEmptyValue } from '#core/kit/answers';
-import { timeNow } from '#core/kit/dates';
+import { parseMoment, timeNow, today, toIsoDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { ActionError } from '#ui/data/ActionError';
@@ -77,6 +77,21 @@ function withoutRows(definition: ClinicalFormDefinition): ClinicalFormDefinition
   };
 }
 
+const writtenAt = ({ entryDate, createdAt }: ClinicalFormRecord) => entryDate ?? createdAt ?? '';
+
+/** The first of the list, but for one that waits on this device and stands behind it. */
+const latestOf = (entries: readonly ClinicalFormRecord[]): ClinicalFormRecord | undefined =>
+  entries.reduce<ClinicalFormRecord | undefined>(
+    (latest, each) => (latest && writtenAt(latest) >= writtenAt(each) ? latest : each),
+    undefined,
+  );
+
+/** Whether an entry is of this stay, or of today: one of an earlier visit is no place for what is found now. */
+function isOfNow(entry: ClinicalFormRecord, stayId?: string): boolean {
+  const at = parseMoment(writtenAt(entry));
+  return !at || toIsoDay(at) === today() || (stayId !== undefined && entry.admissionId === stayId);
+}
+
 /** One built-in form of a patient: its latest entry, with amending, signing off and printing. */
 export function ClinicalFormPanel(props: ClinicalFormPanelProps) {
   const [unsaved, setUnsaved] = useState(false);
@@ -105,7 +120,9 @@ async function loadPanel({ formCode, ...patient }: ClinicalFormPanelProps, signa
     clinicalFormsService.getContext(formCode, whose, signal).catch(() => null),
   ]);
   const hasRows = repeatingSections(definition).size > 0;
-  return { definition: withoutRows(definition), hasRows, entry: entries.rows[0], context };
+  // Sheets begin with their oldest line.
+  const entry = hasRows ? entries.rows[0] : latestOf(entries.rows);
+  return { definition: withoutRows(definition), hasRows, entry, context };
 }
 
 function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean) => void }) {
@@ -113,6 +130,7 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
   const { observations: Observations } = props;
   const [isAmending, setIsAmending] = useState(false);
   const [isTyped, setIsTyped] = useState(false);
+  const [isAnother, setIsAnother] = useState(false);
   const panel = useLoaded({
     choice: [formCode, patientId, admissionId],
     load: signal => loadPanel(props, signal),
@@ -143,7 +161,8 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
     if (message.includes('Unknown clinical form')) return <Alert color="warning">{NOT_CONFIGURED}</Alert>;
     return <LoadFailed what="Could not load this form" error={panel.error} onRetry={panel.reload} />;
   }
-  const { definition, hasRows, entry, context } = shown;
+  const { definition, hasRows, entry: latest, context } = shown;
+  const entry = isAnother ? undefined : latest;
   const sheet = { formCode, patientId, admissionId, readOnly, onSaved: onSave };
   // Nothing but lines: an empty form with a button that saves nothing would stand here.
   if (hasRows && !definition.fields.some(takesAnswer))
@@ -160,7 +179,8 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
     const read = async () => {
       const { rows } = await clinicalFormsService.listEntries(formCode, { patientId, admissionId });
       // Where there was none, a second entry would hide the one that a colleague has made since.
-      known = entry ? rows.find(({ id }) => id === entry.id) : rows[0];
+      const newest = latestOf(rows);
+      known = entry ? rows.find(({ id }) => id === entry.id) : newest?.id === latest?.id ? undefined : newest;
       return known && answersOfRecord(definition, known);
     };
     const answers = await settleAnswers(definition, { before, data, read });
@@ -196,6 +216,11 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
             </Button>
           </>
         )}
+        {entry && !isOfNow(entry, admissionId) && !hasRows && !readOnly && (
+          <Button variant="default" size="xs" disabled={isAmending} onClick={() => setIsAnother(true)}>
+            New entry
+          </Button>
+        )}
         {isSigned && (
           <Text size="sm" c="gray.7">
             Signed off — further findings go on the continuation sheet
@@ -220,10 +245,18 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
         done={entry ? 'The form was amended' : 'The form was saved'}
         onSaved={() => {
           setIsAmending(false);
+          setIsAnother(false);
           void panel.reload();
           onSave?.();
         }}
-        onCancel={entry ? () => setIsAmending(false) : undefined}
+        onCancel={
+          latest
+            ? () => {
+                setIsAmending(false);
+                setIsAnother(false);
+              }
+            : undefined
+        }
         onUnsaved={isUnsaved => {
           setIsTyped(isUnsaved);
           onUnsaved(isUnsaved);

@@ -109,6 +109,26 @@ test('what is typed stays while the stay is only being found, and nothing is typ
   await expect.element(button('Amend')).toBeVisible();
 });
 
+test('what is found at another visit is an entry of its own, also without a connection', async () => {
+  const { patientId } = stay;
+  const former = { patientId, formCode: 'NURSING_ADMISSION', facilityId: stay.facilityId, isSigned: true };
+  const entryDate = `${addDays(today(), -400)}T10:00:00.000Z`;
+  await world.put('ehr', 'clinical-form-entries', [
+    { _id: 'former', ...former, entryDate, complaint: 'Cough', admissionId: 'another stay' },
+  ]);
+  await show(<ClinicalFormPanel formCode="NURSING_ADMISSION" patientId={patientId} />);
+  await expect.element(page.getByText('Cough')).toBeVisible();
+  await button('New entry').click();
+  await page.getByLabelText('Reason for admission').fill('Fever');
+  await page.getByLabelText('Arrived on the ward').fill(`${yesterday.split('-').reverse().join('')}1015`);
+  await page.getByText('Alert', { exact: true }).click();
+  await down();
+  await button('Save').click();
+  await expect.element(button('Amend')).toBeVisible();
+  await expect.element(page.getByText('Fever')).toBeVisible();
+  await expect.element(button('New entry')).not.toBeInTheDocument();
+});
+
 test('what a colleague enters while somebody fills in the same form is lost to neither', async () => {
   const whose = { patientId: stay.patientId, admissionId: stay._id };
   await show(<ClinicalFormPanel formCode="NURSING_ADMISSION" {...whose} />);

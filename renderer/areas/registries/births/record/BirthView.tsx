@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { NicuHistoryCard } from '#areas/inpatient/shared/newborn';
 import { babyMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
@@ -104,6 +105,9 @@ export function BirthView(props: BirthViewProps) {
           </p>
         )}
       </PageCard>
+      {patientId && (
+        <PatientFormsBar touchpoint="patient.chart" patientId={patientId} title="Forms of this child" />
+      )}
       {patientId && <NicuHistoryCard patientId={patientId} />}
       {patientId && desk === 'doctor' && <ClinicalSummary patientId={patientId} />}
       {isSent && <ActivityHistory recordId={birth._id} />}
