@@ -5,7 +5,7 @@ import { startWork } from '#ui/testing/startWork';
 import { nicuAdmissionOf } from '../services/nicuAdmission';
 import { nicuVitalsDue } from '../services/nicuRules';
 import { notedIn } from './historyTexts';
-import { byNeed, nicuValues, nicuVitalFields, withWaitingReadings } from './nicuVitals';
+import { byNeed, nicuValues, nicuVitalFields, shownNicuValues, withWaitingReadings } from './nicuVitals';
 
 test('a newborn’s heart is judged as one', () => {
   const states = [2, 14_000].map(ageDays => checkMeasure(nicuVitalFields(ageDays)[0]!, '140').state);
@@ -20,6 +20,13 @@ test('the usual pressure of a small baby is no alarm', () => {
     );
   expect([880, 1800, 3100].map(grams => critical(grams))).toEqual([false, false, true]);
   expect(critical(1800, 44)).toBe(true);
+});
+
+test('a low sugar stands in the list of the unit, beside the heart and the oxygen', () => {
+  const patient = { dateOfBirth: new Date(Date.now() - 3_600_000).toISOString() };
+  const latestVitals = { heartRateBpm: 140, temperatureCelsius: 36.9, bloodGlucoseMmol: 1.4 };
+  const shown = shownNicuValues(nicuAdmissionOf({ patient, latestVitals }));
+  expect(shown.map(({ text }) => text)).toEqual(['Blood Glucose 1.4 mmol/L ↓', 'Heart Rate 140 bpm']);
 });
 
 test('a meter that shows LO alarms, also on the first day, and the record says what it showed', () => {

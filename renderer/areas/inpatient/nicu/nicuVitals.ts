@@ -112,6 +112,8 @@ export interface NicuValue {
   /** "Heart Rate 60 bpm ↓" */
   text: string;
   isCritical: boolean;
+  /** Too low or too high, also where it is not critical. */
+  isUnusual: boolean;
 }
 
 function valuesIn(reading: Fields, ageDays: number | undefined, knownGrams?: number): NicuValue[] {
@@ -122,18 +124,25 @@ function valuesIn(reading: Fields, ageDays: number | undefined, knownGrams?: num
     const judged = field.judge?.(value);
     const isCritical = judged?.level === 'critical';
     const text = `${field.label} ${formatVitalNumber(value)} ${field.unit} ${judged?.arrow ?? ''}`.trim();
-    return [{ key: field.key, text, isCritical }];
+    return [{ key: field.key, text, isCritical, isUnusual: Boolean(judged?.arrow) }];
   });
-  return values.sort((a, b) => Number(b.isCritical) - Number(a.isCritical));
+  const rank = (value: NicuValue) => Number(value.isCritical) + Number(value.isUnusual);
+  return values.sort((a, b) => rank(b) - rank(a));
 }
 
-/** The newest reading in words, what is critical first. */
+/** The newest reading in words, what is critical first, then what is too low or too high. */
 export const nicuValues = ({ patient, latestVitals: latest, ...stay }: NicuAdmission): NicuValue[] =>
   valuesIn(
     latest,
     ageDaysOf(patient, asText(latest.recordedAt)),
     stay.admissionWeightGrams ?? stay.birthWeightGrams,
   );
+
+const ALWAYS_SHOWN = ['heartRateBpm', 'oxygenSaturationPercent', 'fio2Percent'];
+
+/** Of the newest reading what a list has room for: all that is not usual, and the heart and the oxygen with how much of it is given. */
+export const shownNicuValues = (stay: NicuAdmission): NicuValue[] =>
+  nicuValues(stay).filter(({ key, isUnusual }) => isUnusual || ALWAYS_SHOWN.includes(key));
 
 export const criticalNicuValues = (reading: Fields, ageDays?: number, weightKg?: number): string =>
   valuesIn(reading, ageDays, weightKg && weightKg * 1000)
