@@ -10,6 +10,7 @@ import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import type { CareAssignment } from './careTeam';
 import { postmortemsOf } from './deaths';
+import { headsOf } from './departmentAccess';
 import { type DepartmentMemberRow, departmentsHere } from './departmentFigures';
 import { enrolmentsOf } from './enrolments';
 import { administratorsOf, type Notification, notify, peopleWith } from './notifications';
@@ -236,8 +237,8 @@ function tellOfConsultations(call: Call, person: Person, days: Days): void {
     .filter(isOf(call))
     .filter(({ status }) => status === 'accepted');
   for (const each of accepted) {
-    const head = call.table<Department>('departments').get(each.departmentId)?.headOfDepartmentId;
-    const told = new Set([each.requestingDoctorId, head].filter(id => id && id !== person.userId));
+    const heads = headsOf(call, call.table<Department>('departments').get(each.departmentId));
+    const told = new Set([each.requestingDoctorId, ...heads].filter(id => id && id !== person.userId));
     for (const userId of told)
       notify(call, String(userId), {
         title: 'Consultation may need another doctor',

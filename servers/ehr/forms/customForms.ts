@@ -12,7 +12,7 @@ import { type Department, departments } from '#servers/sample/places';
 import { noteActivity } from '#servers/shared/activity';
 import { isDoctor } from '#servers/shared/carers';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
-import { membersOf } from '#servers/shared/departmentAccess';
+import { leadersOf } from '#servers/shared/departmentAccess';
 import {
   addFollowUps,
   correctFollowUps,
@@ -143,16 +143,14 @@ function shownEntry(call: Call, entry: Entry): Fields {
 function tellLeads(call: Call, departmentId: string | undefined, entry: Entry, reason: string): void {
   const department = call.table<Department>('departments').get(departmentId);
   if (!department) return;
-  const admins = membersOf(call, department._id).filter(each => each.memberRole === 'department_admin');
-  for (const lead of new Set([department.headOfDepartmentId, ...admins.map(({ userId }) => userId)]))
-    if (lead)
-      notify(call, String(lead), {
-        title: 'A restricted entry was opened',
-        message: `${accountName(call.user)} opened “${String(entry.formName)}”: ${reason}`,
-        type: 'security',
-        priority: 'high',
-        patientId: entry.patientId,
-      });
+  for (const lead of leadersOf(call, department))
+    notify(call, lead, {
+      title: 'A restricted entry was opened',
+      message: `${accountName(call.user)} opened “${String(entry.formName)}”: ${reason}`,
+      type: 'security',
+      priority: 'high',
+      patientId: entry.patientId,
+    });
 }
 
 function entryHere(call: Call, id: unknown): Entry {
