@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { labOrderOf } from '../services/labOrder';
-import { displayPatientId, displayRequestPatientId } from '../shared/requests/labIdentity';
+import { displayPatientId, displayRequestPatientId, labPatientInWords } from '../shared/requests/labIdentity';
 import { turnaroundStatus } from '../shared/requests/turnaround';
 import {
   fitsInbox,
@@ -116,4 +116,9 @@ test.each([
 ])('of the numbers %j people see theirs', ([mrn, veltoId], home, inbox) => {
   const entry = labOrderOf({ patient: { mrn, veltoId } });
   expect([displayPatientId(entry), displayRequestPatientId(entry)]).toEqual([home, inbox]);
+});
+
+test('an age that somebody guessed stays a guess in the laboratory', () => {
+  const patient = { name: 'Ana Vagi', dateOfBirth: '1951-01-01', dateOfBirthEstimated: true };
+  expect(labPatientInWords(labOrderOf({ _id: 'r1', patient }))).toMatch(/· ≈\s\d+\sy$/);
 });

@@ -23,6 +23,8 @@ export interface LabPerson {
   /** The hospital's number, which stands on wristbands. */
   mrn: string;
   dateOfBirth: string;
+  /** Reckoned from an age that somebody stated. */
+  dateOfBirthEstimated: boolean;
   age: string;
   gender: string;
   avatar: string;
@@ -41,6 +43,7 @@ export function labPersonOf(record: Fields): LabPerson {
     numbers: [...new Set(numbers)],
     mrn: numbers.find(number => /^MRN/i.test(number)) ?? text(patient.mrn, record.patientMrn),
     dateOfBirth: text(patient.dateOfBirth, patient.dob, record.dateOfBirth, record.patientDateOfBirth),
+    dateOfBirthEstimated: [patient, record].some(each => each.dateOfBirthEstimated === true),
     age: text(patient.age, record.patientAge),
     gender: text(patient.gender, patient.sex, record.patientGender, record.gender),
     avatar: text(patient.profilePhoto, patient.avatar, patient.profilePicture, record.patientAvatar),

@@ -1,13 +1,14 @@
 import { Button } from '@mantine/core';
 import { IconDownload, IconPrinter } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { savePdf } from '#ui/files/pdf';
 import { printElement } from '#ui/files/print';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
+import { birthOnPaper } from '#ui/people/patientIdentity';
 import type { LabReport } from '../../services/labReport';
 import { labPatient } from '../requests/labIdentity';
 import { LabReportSheet } from './LabReportSheet';
@@ -19,10 +20,11 @@ export const reportFileName = ({ order }: LabReport): string =>
 function reportFoot({ order, laboratory }: LabReport): string {
   const patient = labPatient(order);
   const { requestNumber, completedAt } = order;
+  const born = birthOnPaper(patient, 'short');
   return [
     patientName(patient),
     patientNumber(patient),
-    order.patient.dateOfBirth && `born ${formatDay(order.patient.dateOfBirth)}`,
+    born && `born ${born}`,
     requestNumber,
     completedAt && `reported ${formatDateTime(completedAt)}`,
     laboratory,

@@ -41,11 +41,12 @@ function patientNumbers(of: OfPerson): string {
 
 /** The patient of a request or sample, as labels, cards and reports show one. */
 export function labPatient(of: OfPerson): PatientLike & { gender: string } {
-  const { name, dateOfBirth, age, gender, isDeceased, deceasedDate } = of.patient;
+  const { name, dateOfBirth, dateOfBirthEstimated, age, gender, isDeceased, deceasedDate } = of.patient;
   return {
     patientName: name,
     veltoId: patientNumbers(of),
     dateOfBirth,
+    dateOfBirthEstimated,
     age,
     gender,
     ...(isDeceased && { isDeceased, deceasedDate }),
