@@ -53,7 +53,8 @@ export function listIllnesses(
       facilityId: call.facilityId,
       createdBy: call.user._id,
     });
-  const acute = illnessesIn(acuteConditions).map(({ condition }) => condition);
+  // No entries of their own tell there which comma belongs to a name.
+  const acute = illnessesIn(acuteConditions).map(({ condition }) => condition.replace(/\s*,\s*/g, ' / '));
   const named = { chronicConditions: '', acuteConditions: acute.join(', ') || undefined };
   call.table<Patient>('patients').update(patientId, named);
   followIllnesses(call, patientId);

@@ -222,7 +222,10 @@ test('an illness named at the registration can be taken back, and the record fol
     firstName: 'Cleo',
     lastName: 'May',
     chronicConditions: 'Asthma / unspecified, Gout, None known',
+    acuteConditions: 'Asthma / unspecified, Malaria',
   });
+  // Whoever reads it must not take one illness for two.
+  expect((await patientService.getById(_id)).acuteConditions).toBe('Asthma / unspecified, Malaria');
   const listed = listOf(await patientService.getConditions(_id));
   expect(listed.map(each => [each.condition, each.icdCode]).sort()).toEqual([
     ['Asthma, unspecified', 'J45.9'],
