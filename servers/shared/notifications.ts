@@ -1,4 +1,4 @@
-import { accountName, accountsOf, isMember, roleName } from '../kit/accounts';
+import { type AccountRow, accountName, accountsOf, isAdmin, isMember, roleName } from '../kit/accounts';
 import { answer, refuse } from '../kit/answers';
 import { paged, select } from '../kit/query';
 import { type Call, checkRequired, named, type ServerBuilder } from '../kit/routes';
@@ -145,18 +145,19 @@ export function addNotifications(server: ServerBuilder, due: (call: Call) => voi
   );
 }
 
-/** All who have a role in a facility. */
-export const peopleWith = (call: Call, role: string, facility = call.facilityId): string[] =>
+/** All who have a role in a facility, and can still sign in there. */
+const peopleOf = (call: Call, facilityId: string, isWanted: (account: AccountRow) => boolean): string[] =>
   accountsOf(call.world)
     .all()
-    .filter(each => each.memberships.some(({ facilityId }) => facilityId === facility))
-    .filter(each => each.roles.some(own => roleName(own) === roleName(role)))
-    .map(each => each._id);
+    .filter(each => each.isActive !== false && isMember(each, facilityId) && isWanted(each))
+    .map(({ _id }) => _id);
+
+export const peopleWith = (call: Call, role: string, facilityId = call.facilityId): string[] =>
+  peopleOf(call, facilityId, ({ roles }) => roles.some(own => roleName(own) === roleName(role)));
 
 /** Who runs a facility. */
-export const administratorsOf = (call: Call): string[] => [
-  ...new Set(['admin', 'super admin'].flatMap(role => peopleWith(call, role))),
-];
+export const administratorsOf = (call: Call, facilityId = call.facilityId): string[] =>
+  peopleOf(call, facilityId, isAdmin);
 
 /** Everybody of the server's sends: to named people, or to all who have a role here. */
 export function recipientsOf(call: Call): string[] {

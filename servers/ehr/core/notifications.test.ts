@@ -32,3 +32,27 @@ test('nobody is told what they have switched off, but for what is urgent', async
     'Moved to now',
   ]);
 });
+
+test('who was suspended, or works elsewhere by now, is told nothing that administrators have to decide', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token, facilityId, user } = await world.signIn('admin');
+  const accounts = await world.records('ehr', 'accounts');
+  const admin = accounts.find(each => each._id === user.id)!;
+  const place = { facilityId, isPrimary: true };
+  await world.put('ehr', 'accounts', [
+    { ...admin, _id: 'suspended', isActive: false },
+    { ...admin, _id: 'left', memberships: [{ ...place, isActive: false }] },
+    { ...admin, _id: 'here', memberships: [{ ...place, isActive: true }] },
+  ]);
+  await fetch(`${world.settings.apiBaseUrl}/notifications/send-to-role`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ role: 'admin', title: 'Who decides?' }),
+  });
+  const told = (await world.records('ehr', 'notifications')).filter(each => each.title === 'Who decides?');
+  const ids = told.map(each => each.recipientUserId);
+  expect(['suspended', 'left', 'here'].filter(id => ids.includes(id))).toEqual(['here']);
+});

@@ -155,7 +155,7 @@ test('a picture has the price of its examination, however it was worded; without
   accountsOf(call.world).add({
     _id: 'officer',
     roles: ['billing officer'],
-    memberships: [{ facilityId: 'h' }],
+    memberships: [{ facilityId: 'h', isActive: true }],
   } as never);
   const charged = (modality: string, bodyPart: string, studyDescription: string, views?: string[]) =>
     postCharge(call, {

@@ -1,8 +1,7 @@
-import { accountsOf, isAdmin, isMember } from '#servers/kit/accounts';
 import type { Call } from '#servers/kit/routes';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
-import { notify } from '../notifications';
+import { administratorsOf, notify } from '../notifications';
 import { isConfidential, type StoredReferral } from './cases';
 
 /** Tells people of a referral, which opens from the notice; whoever acts knows already. */
@@ -26,12 +25,6 @@ export function tellOf(
         facilityId,
       });
 }
-
-const administratorsOf = (call: Call, facilityId: string | undefined): string[] =>
-  accountsOf(call.world)
-    .all()
-    .filter(each => isAdmin(each) && isMember(each, facilityId ?? ''))
-    .map(({ _id }) => _id);
 
 /** What an Admin of the referring facility has to decide before anything goes on. */
 export const tellDeciders = (call: Call, row: StoredReferral, title: string): void =>

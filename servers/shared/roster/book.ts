@@ -3,7 +3,7 @@ import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { dayThere } from '#servers/kit/wallClock';
-import { notify } from '#servers/shared/notifications';
+import { administratorsOf, notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import type {
   Attendance,
@@ -108,9 +108,8 @@ export function tellManagers(call: Call, title: string, message: string, subtype
 
 /** Whoever publishes rosters and grants more people. */
 export function tellAdministrators(call: Call, title: string, message: string, subtype?: string): void {
-  for (const person of call.table<Person>('staff').all())
-    if (/^(super )?admin/i.test(person.role) && person.facilityIds.includes(call.facilityId))
-      tell(call, person._id, title, message, 'staffing', subtype);
+  for (const userId of administratorsOf(call))
+    notify(call, userId, { title, message, type: 'staffing', ...(subtype && { data: { subtype } }) });
 }
 
 const LATELY = 16;
