@@ -216,6 +216,37 @@ test.each<[told: string[], found: Record<string, object[]>]>([
       })),
     },
   ],
+  // What was heard before midnight is often written down after it.
+  [
+    [expect.stringMatching(/^Gave birth /)],
+    {
+      'clinical-form-entries': [slowHeart],
+      births: [
+        { _id: 'b1', motherId: _id, dateOfBirth: new Date(Date.now() - 20 * 3_600_000).toISOString() },
+      ],
+    },
+  ],
+  // Of twins nobody waits for a third one: their mother would be in danger all day because of a late line.
+  [
+    [expect.stringMatching(/^Gave birth /)],
+    {
+      'clinical-form-entries': [
+        {
+          ...slowHeart,
+          observedAt: new Date(Date.now() - 70 * 60_000).toISOString(),
+          get facilityId() {
+            return facilityId;
+          },
+        },
+      ],
+      births: [90, 75].map(minutes => ({
+        _id: `${minutes} minutes ago`,
+        motherId: _id,
+        isMultipleBirth: true,
+        dateOfBirth: new Date(Date.now() - minutes * 60_000).toISOString(),
+      })),
+    },
+  ],
   // Nobody waits for another twin a day later, however long their mother stays.
   [
     [expect.stringMatching(/^Gave birth /)],
