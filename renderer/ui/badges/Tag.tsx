@@ -4,7 +4,7 @@ import './tag.css';
 export interface TagProps {
   /** A colour of the theme, best by meaning: "critical", "good". Without one it is a plain outlined value. */
   color?: string;
-  /** Quiet, with a coloured dot: for a state among other tags. */
+  /** Quiet, with a coloured dot: for a state among other tags, and for a kind, whose green or red would read as one. */
   dot?: boolean;
   className?: string;
   title?: string;

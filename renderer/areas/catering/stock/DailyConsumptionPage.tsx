@@ -2,6 +2,7 @@ import { Alert, Button } from '@mantine/core';
 import { useState } from 'react';
 import { formatOpsTime } from '#core/display/facilityTime';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PdfPreviewModal } from '#ui/documents/viewer/PdfPreviewModal';
@@ -101,7 +102,12 @@ export function DailyConsumptionPage({ onView }: StockPageProps) {
         </PageCard>
         <div className="ml-side">
           <PageCard title="Meals served">
-            <Loaded from={board} failed="The meals could not be loaded.">
+            <Loaded
+              from={board}
+              also={[used]}
+              skeleton={<SkeletonRows rows={4} />}
+              failed="The meals could not be loaded."
+            >
               {({ meals, wards, meal }) => (
                 <>
                   <ul className="ml-meals">

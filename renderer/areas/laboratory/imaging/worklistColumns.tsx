@@ -53,7 +53,7 @@ export const examinationColumn: Column<WorklistRow> = {
   value: row => `${RADIOLOGY_MODALITIES.label(row.modality)} ${row.bodyPart}`,
   cell: row => (
     <span className="lab-two">
-      <RADIOLOGY_MODALITIES.Badge of={row.modality} />
+      <RADIOLOGY_MODALITIES.Badge of={row.modality} dot />
       {known(row.bodyPart) ? (
         <span>{row.bodyPart}</span>
       ) : (

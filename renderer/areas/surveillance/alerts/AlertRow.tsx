@@ -69,7 +69,9 @@ export function AlertRow({ alert, programme, place, onStepped, reload }: AlertRo
         {summary && <small>{summary}</small>}
       </span>
       <span className="sal-place">
-        <Tag color={PROGRAMME_COLORS[alert.programCode.toUpperCase()] ?? 'gray'}>{programme || '—'}</Tag>
+        <Tag dot color={PROGRAMME_COLORS[alert.programCode.toUpperCase()] ?? 'gray'}>
+          {programme || '—'}
+        </Tag>
         <small>{place || '—'}</small>
       </span>
       <span className="sal-state">

@@ -24,7 +24,7 @@ export function SyndromeMappingView({ mapping, names, onClose, onEdit }: Syndrom
     ['Description', description || '—'],
     [
       'Syndrome Tag',
-      <Tag key="tag" color={categoryColor(syndromeTag)}>
+      <Tag key="tag" dot color={categoryColor(syndromeTag)}>
         {syndromeTag || 'Unmapped'}
       </Tag>,
     ],

@@ -66,7 +66,11 @@ const ordered = ({ codes, indicators }: SurveillanceNames): Column<SyndromeMappi
   {
     id: 'category',
     title: 'Syndrome',
-    cell: ({ syndromeTag }) => <Tag color={categoryColor(syndromeTag)}>{syndromeTag || 'Unmapped'}</Tag>,
+    cell: ({ syndromeTag }) => (
+      <Tag dot color={categoryColor(syndromeTag)}>
+        {syndromeTag || 'Unmapped'}
+      </Tag>
+    ),
   },
   {
     id: 'programme',

@@ -1,8 +1,9 @@
 import { Box, Group, Text } from '@mantine/core';
 import { IconBuildingHospital, IconCalendar } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
 import { timeNow } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -42,14 +43,14 @@ interface FacilityFreshnessPanelProps {
   onCategoryChange: (category: string) => void;
   selectedDate: Days;
   onDateChange: (days: Days) => void;
-  /** Stands in place of the facilities while there are none to show. */
-  instead?: ReactNode;
+  /** What the facilities come from: until they are there the tabs above them stay where they are. */
+  from: LoadedState<unknown>;
 }
 
 /** Who has reported, and who is silent. */
 export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
-  const { data, summary, search, onSearch, activeCategory, onCategoryChange, selectedDate, onDateChange } =
-    props;
+  const { data, summary, from, search, onSearch, activeCategory, onCategoryChange } = props;
+  const { selectedDate, onDateChange } = props;
   const today = timeNow().toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' });
   const countOf = (status: 'fresh' | 'stale' | 'offline') =>
     summary?.[status] ?? data.filter(row => row.status.toLowerCase() === status).length;
@@ -70,22 +71,22 @@ export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
         </Group>
       }
     >
-      {!props.instead && (
-        <div className="surv-fac-bands">
-          {BANDS.map(({ band, status, range, description, color }) => (
-            <div key={band}>
-              <IconBuildingHospital size={20} aria-hidden />
-              <b>
-                {band} <small>{range}</small>
-              </b>
-              <Tag color={color}>
-                {countOf(status)} {countOf(status) === 1 ? 'Facility' : 'Facilities'}
-              </Tag>
-              <span>{description}</span>
-            </div>
-          ))}
-        </div>
-      )}
+      <div className="surv-fac-bands">
+        {BANDS.map(({ band, status, range, description, color }) => (
+          <div key={band}>
+            <IconBuildingHospital size={20} aria-hidden />
+            <b>
+              {band} <small>{range}</small>
+            </b>
+            <Tag color={color}>
+              {from.data === undefined
+                ? '—'
+                : `${countOf(status)} ${countOf(status) === 1 ? 'Facility' : 'Facilities'}`}
+            </Tag>
+            <span>{description}</span>
+          </div>
+        ))}
+      </div>
       <Group justify="space-between" my="sm">
         <ViewTabs
           label="Category of the facilities"
@@ -95,17 +96,22 @@ export function FacilityFreshnessPanel(props: FacilityFreshnessPanelProps) {
         />
         <SearchBox value={search} onChange={onSearch} placeholder="Search Facility" />
       </Group>
-      {props.instead ?? (
-        <Box role="region" className="surv-fac-fresh" tabIndex={0} aria-label="Last reports">
-          {data.map(({ key, name, status, lastSubmitted }) => (
-            <div key={key}>
-              <b>{name}</b>
-              <Tag color={BANDS.find(band => band.status === status.toLowerCase())?.color}>{status}</Tag>
-              <span>Last Record submitted {lastSubmitted}</span>
-            </div>
-          ))}
-        </Box>
-      )}
+      <Loaded from={from} failed="Who has reported could not be loaded.">
+        {() => (
+          <Box role="region" className="surv-fac-fresh" tabIndex={0} aria-label="Last reports">
+            {data.map(({ key, name, status, lastSubmitted }) => {
+              const known = BANDS.find(band => band.status === status.toLowerCase());
+              return (
+                <div key={key}>
+                  <b>{name}</b>
+                  <Tag color={known?.color}>{known?.band ?? status}</Tag>
+                  <span>Last Record submitted {lastSubmitted}</span>
+                </div>
+              );
+            })}
+          </Box>
+        )}
+      </Loaded>
     </PageCard>
   );
 }

@@ -344,13 +344,7 @@ export function SurveillanceFacilitiesPage({
             onCategoryChange={section.chooseCategory}
             selectedDate={period}
             onDateChange={section.choosePeriod}
-            instead={
-              freshness.data ? undefined : (
-                <Loaded from={freshness} failed="Who has reported could not be loaded.">
-                  {() => null}
-                </Loaded>
-              )
-            }
+            from={freshness}
           />
           <Loaded from={census} failed="The census could not be loaded.">
             {told => (

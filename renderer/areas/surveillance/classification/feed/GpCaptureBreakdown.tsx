@@ -52,7 +52,7 @@ function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: nu
           {events.length > 0
             ? events.map(event => (
                 <li key={event._id}>
-                  <Tag color={signalColor(event.programCode)}>
+                  <Tag dot color={signalColor(event.programCode)}>
                     {nameOfCode(event.programCode, names) || '—'}
                   </Tag>
                   <span>{nameOfCode(event.indicatorCode, { codes: names.indicators }) || '—'}</span>
@@ -62,7 +62,9 @@ function Signals({ capture, onCount }: { capture: GpCapture; onCount: (count: nu
               ))
             : EVENT_MAPPING_INDICATORS.map(([programme, indicator, label]) => (
                 <li key={indicator}>
-                  <Tag color={signalColor(programme)}>{nameOfCode(programme, names)}</Tag>
+                  <Tag dot color={signalColor(programme)}>
+                    {nameOfCode(programme, names)}
+                  </Tag>
                   <span>{label}</span>
                   <b>—</b>
                   <small>no data</small>
