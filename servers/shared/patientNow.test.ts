@@ -295,6 +295,26 @@ test('a newborn beside its mother is measured without a visit, and her doctor he
   expect(visits).toMatchObject([{ type: 'OPD' }]);
 });
 
+test('a newborn whose mother has died is still on the ward: its alarms ring until it has gone', async () => {
+  const mother = (await stays('IPD')).find(each => each.doctorId === doctorId)!;
+  const dateOfBirth = new Date().toISOString();
+  const baby = { _id: 'baby', fullName: 'Baby Low', dateOfBirth, facilityId: mother.facilityId };
+  await world.put('ehr', 'patients', [{ ...baby, linkedMotherId: mother.patientId }]);
+  await apiClient.patch(`/inpatient/admissions/${mother._id}/discharge`, { dischargeOutcome: 'died' });
+  await patientVitals.addOxygenSaturation('baby', { saturation: 70 });
+  const alert = async () => {
+    const { data } = await apiClient.get<{ data: Fields[] }>(`/dashboard/alerts/user/${doctorId}`);
+    return data.find(each => each.patientId === 'baby');
+  };
+  expect(await alert()).toMatchObject({ title: 'SpO₂ 70 %', location: mother.ward });
+  expect((await apiClient.get<{ data: Fields }>('/patients/baby')).data).toMatchObject({
+    besideMother: `Without a bed, its mother died in ${mother.ward}`,
+  });
+  const ended = { patientId: 'baby', type: 'IPD', status: 'completed', dischargeOutcome: 'discharged' };
+  await world.put('ehr', 'encounters', [{ ...ended, _id: 'own', endedAt: new Date().toISOString() }]);
+  expect(await alert()).toBeUndefined();
+});
+
 test('a test is waited for until it is out, also one from before the admission; nobody goes home on a danger', async () => {
   const began = new Date(Date.now() - 8 * 86_400_000).toISOString();
   const [sample] = await stays('IPD');

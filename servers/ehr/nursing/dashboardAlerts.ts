@@ -7,7 +7,7 @@ import type { Patient } from '#servers/sample/patients';
 import { bedsideAlarmsOf } from '#servers/shared/criticalVitals';
 import { openCriticals, takeNote, tellNoted } from '#servers/shared/laboratoryCriticals';
 import { isOnCall, orOnCall } from '#servers/shared/onCall';
-import { babiesBeside, patientNow } from '#servers/shared/patientNow';
+import { babiesBeside, babiesLeftAlone, carersNow, patientNow } from '#servers/shared/patientNow';
 import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { isIntensive } from '#servers/shared/units';
@@ -40,6 +40,8 @@ const staysHere = (call: Call) =>
     .by('status', 'active')
     .filter(stay => stay.facilityId === call.facilityId);
 
+const isHeadNurse = (call: Call) => call.user.roles.some(role => roleName(role) === 'head nurse');
+
 /**
  * Those in beds that nobody covers in this shift, and who was admitted and still waits for a bed: their ward's nurses hear of
  * them, and every head nurse.
@@ -53,7 +55,7 @@ function uncoveredPatients(call: Call): string[] {
       .filter(each => each.shiftType === shiftType && !each.endedAt)
       .flatMap(each => each.bedIds),
   );
-  const isHead = call.user.roles.some(role => roleName(role) === 'head nurse');
+  const isHead = isHeadNurse(call);
   const wards = new Set(ofNurse(call, call.user._id, { shiftDate, shiftType }).map(each => each.wardId));
   if (!isHead && wards.size === 0) return [];
   return staysHere(call)
@@ -107,7 +109,8 @@ function alertsOf(call: Call): Fields[] {
   const own = call.user._id;
   const withBabies = (ids: Iterable<string>) =>
     new Set([...ids].flatMap(patientId => [patientId, ...babiesBeside(call, patientId)]));
-  const nursed = withBabies([...ownPatients(call, own), ...uncoveredPatients(call)]);
+  const alone = babiesLeftAlone(call).filter(id => isHeadNurse(call) || carersNow(call, id).includes(own));
+  const nursed = withBabies([...ownPatients(call, own), ...uncoveredPatients(call), ...alone]);
   // Doctors have the results on a list of their own.
   const isRung = isOnCall(call, own);
   const treated = staysHere(call)
