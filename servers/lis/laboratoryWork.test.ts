@@ -104,6 +104,16 @@ test('a request goes from the ward to the doctor, and each step happens once', a
   expect((await chart.json()).data[0]).toMatchObject(found);
 });
 
+test('whoever takes the blood of a walk-in reads the allergies that the counter has asked for', async () => {
+  const [like] = await world.records('lis', 'requests');
+  const [walkIn] = await world.put('lis', 'patients', [
+    { firstName: 'Ana', lastName: 'Vagi', dateOfBirth: '1990-04-05', allergies: ['Latex'] },
+  ]);
+  await world.put('lis', 'requests', [{ ...like, _id: 'walk-in', patientId: walkIn!._id }]);
+  const { data } = await ask('GET', '/laboratory/requests/walk-in/patient');
+  expect(data).toMatchObject({ name: 'Ana Vagi', allergies: ['Latex'] });
+});
+
 test('a request that is referred belongs to the other laboratory, with its own catalogue', async () => {
   const { _id } = await find(each => each.status === 'pending' && !each.isExternal);
   const [target] = (await ask('GET', '/laboratory/referral-targets')).data as unknown as Held[];

@@ -48,6 +48,12 @@ export function LabPatientLookupModal({ onPatient, onClose }: LabPatientLookupMo
             </Text>
           </div>
         </Group>
+        {registered.allergiesHereOnly.length > 0 && (
+          <Alert role="alert" color="warning" mt="md">
+            The health records could not be reached. Only this laboratory knows of the allergy to{' '}
+            <b>{registered.allergiesHereOnly.join(', ')}</b>: tell whoever treats the patient.
+          </Alert>
+        )}
       </Dialog>
     );
   }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { namesNoAllergy } from '#core/clinical/allergyState';
 import { inOtherWords } from '#core/http/ApiError';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -51,6 +52,13 @@ async function findLike(form: PatientSearchForm): Promise<Found> {
   return findPerson(filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] }));
 }
 
+interface Registered {
+  patient: LabPatient;
+  number: string;
+  /** The health records did not take them: whoever treats the patient there reads nothing of it. */
+  allergiesHereOnly: readonly string[];
+}
+
 interface LookupOptions {
   onPatient: (patient: LabPatient) => void;
   onClose: () => void;
@@ -61,7 +69,7 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
   const [matches, setMatches] = useState<PatientMatch[]>();
   const [notAsked, setNotAsked] = useState('');
   const [duplicates, setDuplicates] = useState<PatientMatch[]>([]);
-  const [registered, setRegistered] = useState<{ patient: LabPatient; number: string }>();
+  const [registered, setRegistered] = useState<Registered>();
   const isSure = useRef(false);
   // A second try after the laboratory failed must not register the same person twice.
   const inRecords = useRef({ sent: '', number: '' });
@@ -71,7 +79,7 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     close.current = onClose;
   });
   useEffect(() => {
-    if (!registered) return;
+    if (!registered || registered.allergiesHereOnly.length > 0) return;
     const timer = setTimeout(() => close.current(), CLOSES_AFTER);
     return () => clearTimeout(timer);
   }, [registered]);
@@ -103,7 +111,8 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     },
   );
 
-  async function numberInRecords(body: Fields): Promise<string> {
+  /** Nothing where the health records did not take them. */
+  async function numberInRecords(body: Fields): Promise<string | undefined> {
     const sent = JSON.stringify(recordBody(body));
     if (inRecords.current.sent === sent) return inRecords.current.number;
     try {
@@ -112,11 +121,11 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
       inRecords.current = { sent, number };
       return number;
     } catch {
-      return '';
+      return undefined;
     }
   }
 
-  async function register(form: PatientForm): Promise<LabPatient> {
+  async function register(form: PatientForm): Promise<Registered> {
     if (!isSure.current) {
       const { firstName, lastName, dateOfBirth, phoneNumber: phone, nationalId: identifier } = form;
       const person = { firstName: firstName.trim(), lastName: lastName.trim(), phone, identifier };
@@ -134,7 +143,12 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     const body = patientBody(form);
     const veltoId = await numberInRecords(body);
     try {
-      return await labPatientsService.createLabPatient({ ...body, ...(veltoId && { veltoId }) });
+      const patient = await labPatientsService.createLabPatient({ ...body, ...(veltoId && { veltoId }) });
+      return {
+        patient,
+        number: patient.veltoId || patient.mrn,
+        allergiesHereOnly: form.allergies.filter(name => veltoId === undefined && !namesNoAllergy(name)),
+      };
     } catch (failure) {
       throw inOtherWords(failure, apiErrorMessage(failure, 'Failed to add patient. Please try again.'));
     } finally {
@@ -146,10 +160,10 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     check: checkPatient,
     save: register,
     done: false,
-    onDone: patient => {
+    onDone: found => {
       setDuplicates([]);
-      setRegistered({ patient, number: patient.veltoId || patient.mrn });
-      onPatient(patient);
+      setRegistered(found);
+      onPatient(found.patient);
     },
   });
 
