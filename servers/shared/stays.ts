@@ -368,6 +368,7 @@ export function endWardMedicines(call: Call, { patientId, facilityId }: Stay, di
 
 /** "Left hospital at own risk" has had several names. */
 const AGAINST_ADVICE = ['absconded', 'lhaor', 'lahord', 'against_medical_advice'];
+const SENT_ON = ['referred', 'repatriation'];
 
 /** Where somebody went from here. A clinic's visit that nobody has closed says nothing of where they are. */
 const laterElsewhere = (call: Call, { patientId, facilityId, startedAt }: Stay): Stay[] =>
@@ -386,10 +387,17 @@ export function closeStay(call: Call, stay: Stay | undefined, form: Fields): Sta
   if (fields.dischargeOutcome !== 'died') tellOperating(call, stay.patientId);
   if (AGAINST_ADVICE.includes(String(fields.dischargeOutcome))) tellOfLeaving(call, stay.patientId);
   const end = () => endNow(call, stay, fields);
-  if (fields.dischargeOutcome !== 'died') return end();
   const tellOfBabies = leavingBabies(call, stay.patientId);
-  const ended = endingWithDeath(call, stay.patientId, end);
-  tellOfBabies('who has died');
+  const outcome = String(fields.dischargeOutcome);
+  const ended = outcome === 'died' ? endingWithDeath(call, stay.patientId, end) : end();
+  const isAgainstAdvice = AGAINST_ADVICE.includes(outcome);
+  if (outcome === 'died') tellOfBabies('who has died');
+  // Some take their child along.
+  else if (isAgainstAdvice || SENT_ON.includes(outcome))
+    tellOfBabies(
+      isAgainstAdvice ? 'who left against advice' : 'who was sent to another hospital',
+      'Is the newborn still here?',
+    );
   return ended;
 }
 

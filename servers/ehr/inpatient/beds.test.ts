@@ -63,6 +63,23 @@ test('a newborn whose mother goes to intensive care is given a bed', async () =>
   });
 });
 
+test('whoever looked after a mother who was sent on is asked where her newborn is', async () => {
+  const isHers = ({ status, ward }: Record<string, unknown>) =>
+    status === 'active' && ward === 'Maternity Ward';
+  const { _id, patientId, facilityId } = (await world.records('ehr', 'encounters')).find(isHers)!;
+  const dateOfBirth = new Date().toISOString();
+  await world.put('ehr', 'patients', [
+    { _id: 'baby', fullName: 'Baby Low', linkedMotherId: patientId, dateOfBirth, facilityId },
+  ]);
+  await ask('PATCH', `/inpatient/admissions/${_id}/discharge`, { dischargeOutcome: 'referred' }, 'doctor');
+  expect((await world.records('ehr', 'notifications')).find(each => each.patientId === 'baby')).toMatchObject(
+    {
+      title: 'Is the newborn still here?',
+      message: 'Baby Low lay beside its mother, who was sent to another hospital, and has no bed of its own.',
+    },
+  );
+});
+
 test('a bed goes from admission over transfer and discharge to the cleaners and back', async () => {
   const free = (await bedsOf('Surgical Ward')).filter(bed => bed.status === 'available');
   const [visit, other] = (await world.records('ehr', 'encounters')).filter(
