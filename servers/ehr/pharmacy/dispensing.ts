@@ -114,7 +114,8 @@ function checkDispense(call: Call, order: Row, quantity: number, drugCode: strin
   if (!(quantity > 0))
     refuse(422, 'The quantity must be above zero', { code: PHARMACY_CODES.quantityNotAboveZero });
   if (order.repeatsRemaining === 0) refuse(422, 'No repeats remain', { code: PHARMACY_CODES.noRepeats });
-  if (order.repeatDueAt && String(order.repeatDueAt) > new Date().toISOString())
+  const isEarly = order.repeatDueAt && String(order.repeatDueAt) > new Date().toISOString();
+  if (isEarly && !String(call.body.overrideReason ?? '').trim())
     refuse(422, 'This repeat is not due yet', {
       code: PHARMACY_CODES.repeatTooEarly,
       dueAt: order.repeatDueAt,
@@ -189,6 +190,7 @@ function dispense(call: Call) {
     unit: body.unit,
     batchAllocations,
     allergyOverrideReason: body.allergyOverrideReason,
+    overrideReason: body.overrideReason,
     dispensedBy: call.user._id,
     dispensedByName: accountName(call.user),
     dispensedAt,

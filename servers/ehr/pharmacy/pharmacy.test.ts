@@ -457,3 +457,18 @@ test('whoever treats the patient reads which medicine comes back; who only stand
     expect(notices.at(-1)?.message).toContain(`: ${told}: Not in stock`);
   }
 });
+
+test('what a pharmacist sent back is an intervention, accepted once it is prescribed anew', async () => {
+  await service.returnPrescription('o1', { reason: 'Half the dose for these kidneys' });
+  const outcomes = async () =>
+    (await service.getInterventions())
+      .filter(each => String(each.description).endsWith('Half the dose for these kidneys'))
+      .map(each => each.outcome);
+  expect(await outcomes()).toEqual(['pending']);
+  const { token } = await world.signIn('doctor');
+  await fetch(`${world.settings.apiBaseUrl}/medications/orders/o1/reorder`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+  });
+  expect(await outcomes()).toEqual(['accepted']);
+});

@@ -10,7 +10,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { tellOfMedicines } from '#servers/shared/calledOff';
 import { isEnded, mayBeRefilled, overriddenBy, stateOfMedicine } from '#servers/shared/medicines';
 import { needAlive } from '#servers/shared/patientNow';
-import { PHARMACY_STAFF, usableQuantity } from '#servers/shared/pharmacyShelves';
+import { PHARMACY_STAFF, pharmacyOf, usableQuantity } from '#servers/shared/pharmacyShelves';
 import {
   changeOrder,
   endWithRefills,
@@ -133,6 +133,16 @@ function returned(call: Call<'id'>): Row {
   const order = needOpenOrder(call);
   const reason = String(call.body.reason);
   tellPrescriber(call, order, 'Prescription returned', reason);
+  call.table('pharmacy-interventions').add({
+    orderId: order._id,
+    type: 'returned',
+    description: `${String(order.medicationName ?? order.name)}: ${reason}`,
+    outcome: 'pending',
+    patientId: order.patientId,
+    prescriberName: order.doctorName,
+    pharmacist: accountName(call.user),
+    facilityId: pharmacyOf(call),
+  });
   const back = { status: 'returned', returnReason: reason, returnedAt: new Date().toISOString() };
   return endWithRefills(call, order, back, 'The prescription was returned');
 }

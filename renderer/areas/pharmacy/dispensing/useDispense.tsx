@@ -13,7 +13,12 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { countText } from '../services/countedUnits';
-import type { BatchAllocation, DispenseRecord, PrescriptionPage } from '../services/dispensingCalls';
+import type {
+  BatchAllocation,
+  Dispensed,
+  DispenseRecord,
+  PrescriptionPage,
+} from '../services/dispensingCalls';
 import { packName } from '../services/medicineNames';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorCode } from '../services/pharmacyErrors';
@@ -62,6 +67,12 @@ export interface JustDispensed {
 }
 
 const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
+
+/** What may be handed out all the same, once somebody says why. */
+const REASONS: Readonly<Record<string, 'allergyOverrideReason' | 'overrideReason'>> = {
+  [PHARMACY_CODES.allergy]: 'allergyOverrideReason',
+  [PHARMACY_CODES.repeatTooEarly]: 'overrideReason',
+};
 
 const NO_LINE =
   'Dispensing needs a connection: the server counts the stock. Nothing was dispensed. Please try again once the connection is back.';
@@ -264,22 +275,29 @@ export function useDispense({ user, queue, rows, recalls, isWhole }: UseDispense
       }
     };
     if (line.isControlled && !isWitnessed(line, quantity, userId)) await askWitness();
-    try {
-      return await sendWitnessed();
-    } catch (error) {
-      if (pharmacyErrorCode(error) !== PHARMACY_CODES.allergy) throw error;
-      const allergyOverrideReason = await prompt.ask({
-        title: `Dispense ${line.name} against an allergy?`,
-        message: apiErrorMessage(error),
-        label: 'Reason',
-        placeholder: 'What was clarified, and with whom',
-        confirmLabel: 'Dispense anyway',
-        cancelLabel: 'Do not dispense',
-        danger: true,
-      });
-      if (!allergyOverrideReason) throw error;
-      return sendWitnessed({ allergyOverrideReason });
-    }
+    // One may be refused for both, one after the other.
+    const sendWithReasons = async (reasons: Partial<DispenseRecord> = {}): Promise<Dispensed> => {
+      try {
+        return await sendWitnessed(reasons);
+      } catch (error) {
+        const code = pharmacyErrorCode(error);
+        const field = REASONS[code];
+        if (!field || reasons[field]) throw error;
+        const isAllergy = code === PHARMACY_CODES.allergy;
+        const reason = await prompt.ask({
+          title: isAllergy ? `Dispense ${line.name} against an allergy?` : `Dispense ${line.name} early?`,
+          message: isAllergy ? apiErrorMessage(error) : dispenseProblem(error, line.name, quantity),
+          label: 'Reason',
+          placeholder: 'What was clarified, and with whom',
+          confirmLabel: 'Dispense anyway',
+          cancelLabel: 'Do not dispense',
+          danger: true,
+        });
+        if (!reason) throw error;
+        return sendWithReasons({ ...reasons, [field]: reason });
+      }
+    };
+    return sendWithReasons();
   };
   const sending = useAction(
     async ({ row, lines, typed: amounts, batches: shown }: Offer, skipOwing: boolean) => {

@@ -83,6 +83,7 @@ export const INTERVENTION_TYPES = vocabulary({
   allergy: ['Allergy'],
   formulary: ['Formulary'],
   counselling: ['Counselling'],
+  returned: ['Prescription returned'],
 });
 
 export interface PharmacistIntervention {

@@ -41,6 +41,8 @@ export interface DispenseRecord {
   skipOwing?: true;
   /** Why it is right in spite of an allergy. */
   allergyOverrideReason?: string;
+  /** Why a repeat is handed out before it is due. */
+  overrideReason?: string;
 }
 
 export interface BatchAllocation {
