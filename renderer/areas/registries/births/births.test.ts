@@ -252,6 +252,15 @@ test('the second twin joins the first of a colleague, also where its number was 
     expect.stringContaining('1st twin'),
     expect.stringContaining('2nd twin'),
   ]);
+
+  // Nobody knows then whether a colleague has registered it.
+  const { Toast } = await import('#ui/feedback/Toast');
+  const warned = vi.spyOn(Toast, 'warning').mockReturnValue(undefined as never);
+  const third = { ...form, babies: 3, birthTime: '00:01' };
+  await world.fail({ mode: 'status', status: 500, method: 'GET', path: '/registry' });
+  await registerBaby(third, { ...ofAna, order: 3, groupId: 'ours', joinsOthers: true });
+  expect(warned).toHaveBeenCalledWith(expect.stringContaining('could not be looked up'), expect.anything());
+  warned.mockRestore();
   page.close();
   await device.clear();
   await world.close();

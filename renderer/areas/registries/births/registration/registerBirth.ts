@@ -104,14 +104,18 @@ export async function isNewHere(form: BirthForm, mother: { id: string; lastName:
   if (form.outcome === 'stillbirth' || !isLate(form)) return true;
   const lastName = form.lastName.trim() || mother.lastName;
   // Without a name, a twin who is registered already would be asked about.
-  const twins = await othersOfDelivery(mother.id, momentOf(form)).catch(() => []);
+  const twins = await othersOfDelivery(mother.id, momentOf(form)).catch(() => undefined);
   return isNobodyElse({
     queries: [{ firstName: firstName.trim(), lastName, dateOfBirth: birthDate, gender: sex }],
     confirmLabel: 'Register it anyway',
-    advice:
+    advice: [
+      !twins && 'Her other babies could not be loaded: this may be a twin who is registered already.',
       'A birth that is registered gives the child a record of its own. The two stay apart: open the other one, too, before you treat the child.',
+    ]
+      .filter(Boolean)
+      .join(' '),
     mayBe: ({ _id, dateOfBirth }) =>
-      !twins.some(({ childPatientId }) => childPatientId === _id) &&
+      !twins?.some(({ childPatientId }) => childPatientId === _id) &&
       (!dateOfBirth || Math.abs(daysBetween(dateOnly(dateOfBirth), birthDate)) < 366),
   });
 }
@@ -127,14 +131,22 @@ interface Registering extends Delivery {
 
 /** Registers one baby, alive or not. */
 export async function registerBaby(form: BirthForm, registering: Registering): Promise<RegisteredBaby> {
-  const { desk, motherName, userId, joinsOthers } = registering;
-  const groupId = joinsOthers
-    ? await joinDelivery(
-        await othersOfDelivery(registering.motherId, momentOf(form)).catch(() => []),
-        registering.groupId,
-      )
-    : registering.groupId;
-  const delivery = { ...registering, groupId };
+  if (!registering.joinsOthers) return registerOne(form, registering);
+  const others = await othersOfDelivery(registering.motherId, momentOf(form)).catch(() => undefined);
+  const groupId = await joinDelivery(others ?? [], registering.groupId);
+  const registered = await registerOne(form, { ...registering, groupId });
+  if (!others) {
+    const { Toast } = await import('#ui/feedback/Toast');
+    Toast.warning(
+      'The baby is registered, but the others of this delivery could not be looked up. Check in the register that nobody has registered it before.',
+      READING_TIME,
+    );
+  }
+  return registered;
+}
+
+async function registerOne(form: BirthForm, registering: Registering): Promise<RegisteredBaby> {
+  const { desk, motherName, userId, groupId } = registering;
   const isStill = form.outcome === 'stillbirth';
   // What lists show of it until the server has answered.
   const shown = {
@@ -156,7 +168,7 @@ export async function registerBaby(form: BirthForm, registering: Registering): P
   };
   try {
     if (isStill) {
-      const answer = await registryService.createStillbirth(stillbirthBody(form, delivery), {
+      const answer = await registryService.createStillbirth(stillbirthBody(form, registering), {
         localOnlyFields: shown,
       });
       const birth = writtenBirth(answer);
@@ -167,7 +179,7 @@ export async function registerBaby(form: BirthForm, registering: Registering): P
     // break while this is on its way: a blood group must find the child all the same.
     const childId = form.bloodGroup || !isServerAvailable('ehr') ? temporaryChild() : '';
     const named = childId && { childPatientId: childId, _tempChildPatientId: childId };
-    const body: Fields = { ...birthBody(form, delivery), ...named };
+    const body: Fields = { ...birthBody(form, registering), ...named };
     const answer = await sendBirth(body, shown, userId);
     const birth = writtenBirth(answer);
     const waits = isWaiting(answer);
