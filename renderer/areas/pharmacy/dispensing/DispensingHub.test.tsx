@@ -132,6 +132,18 @@ test('what was dispensed stands in the place of its row, and no other patient co
   await expect.element(page.getByText('No prescription matches this search.')).toBeVisible();
 });
 
+test('what is left of a prescription comes back into its place in the queue', async () => {
+  await prescribe();
+  await world.put('ehr', 'orders', [{ _id: 'o0', status: 'cancelled' }]);
+  await open();
+  const dispense = button('Dispense RX-1');
+  await dispense.click();
+  await button('Dispense, 23 owing').click();
+  await button('Show the rest').click();
+  await expect.element(page.getByText('5/28 dispensed — 23 owing')).toBeVisible();
+  await expect.element(dispense).toBeVisible();
+});
+
 test('whoever lies on the bench stays there when somebody more urgent comes before them, who is next', async () => {
   await open();
   await page.getByText('Bench', { exact: true }).click();

@@ -16,6 +16,8 @@ interface JustDispensedNoticeProps {
   user: StoredSessionUser;
   /** Left out where the notice stands for its row: those below would move up under the pointer. */
   onClose?: () => void;
+  /** Puts what is left of the row back into its place. */
+  onRest?: () => void;
 }
 
 const batchText = ({ batchNumber, quantity, expiryDate }: BatchAllocation) =>
@@ -26,6 +28,7 @@ export function JustDispensedNotice({
   of: { row, entries, taken },
   user,
   onClose,
+  onRest,
 }: JustDispensedNoticeProps) {
   const waiting = useUncollectedEntries();
   const collecting = useCollect(user);
@@ -101,6 +104,11 @@ export function JustDispensedNotice({
         </span>
       ) : (
         isTracked && <b>Collected</b>
+      )}
+      {onRest && (
+        <Button size="xs" variant="default" onClick={onRest}>
+          Show the rest
+        </Button>
       )}
       {onClose && <CloseButton size="sm" aria-label="Close message" onClick={onClose} />}
     </div>

@@ -89,7 +89,7 @@ export function QueueList({ state, user, dispensing, steps, decisions, filters, 
   const { recalls } = state;
   const { closeJust } = dispensing;
   const just = dispensing.just && state.isAskedFor(dispensing.just.row) ? dispensing.just : undefined;
-  const isStillQueued = just && state.rows.some(row => isLeftOf(just.row, row));
+  const hasRest = just && !dispensing.busy && state.rows.some(row => isLeftOf(just.row, row));
   const rows = useMemo(() => (just ? withFormer(state.rows, just) : state.rows), [state.rows, just]);
   const shown = useMemo(
     (): Column<Row>[] => [
@@ -160,7 +160,7 @@ export function QueueList({ state, user, dispensing, steps, decisions, filters, 
             rows={rows}
             instead={row =>
               row.id === just?.row.id && (
-                <JustDispensedNotice user={user} of={just} onClose={isStillQueued ? closeJust : undefined} />
+                <JustDispensedNotice user={user} of={just} onRest={hasRest ? closeJust : undefined} />
               )
             }
             columns={shown}
