@@ -155,6 +155,10 @@ test('an item that a colleague corrects meanwhile keeps their price, and asks ab
   await page.getByLabelText('Manufacturer').fill('Coral');
   const barcode = page.getByRole('textbox', { name: 'Barcode' });
   await barcode.fill(String(other!.barcode));
+  await world.fail({ server: 'ehr', mode: 'down', path: '/pharmacy/stock' });
+  await button('Save changes').click();
+  await expect.element(page.getByText(/another medicine has barcode .* could not be checked/)).toBeVisible();
+  await world.heal();
   await button('Save changes').click();
   await expect.element(page.getByText(/already belongs to .*If that is wrong/)).toBeVisible();
   await barcode.fill(String(batch!.barcode));

@@ -1,6 +1,7 @@
 import { Autocomplete, Checkbox, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useRef, useState } from 'react';
 import { unparted } from '#core/display/measures';
+import { inOtherWords } from '#core/http/ApiError';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -58,7 +59,12 @@ async function findByBarcode(code: string) {
 
 /** Two medicines with one code would be taken for each other at the next delivery. */
 async function checkBarcode(code: string, row: StockRow): Promise<void> {
-  const found = await findByBarcode(code).catch(() => undefined);
+  const found = await findByBarcode(code).catch((error: unknown) => {
+    throw inOtherWords(
+      error,
+      `Whether another medicine has barcode ${code} could not be checked. Try again, or keep the former one.`,
+    );
+  });
   const pack = found && stockRowPack(stockRowOf(found));
   if (pack && pack !== stockRowPack(row))
     throw new Error(`Barcode ${code} already belongs to ${pack}. If that is wrong, correct it there first.`);
