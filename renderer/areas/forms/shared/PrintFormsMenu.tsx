@@ -1,6 +1,7 @@
 import { Button, Menu, Text } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
+import { ageOf } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
@@ -10,6 +11,7 @@ import { clinicalFormsService } from '../services/clinicalFormsService';
 export interface PrintFormsMenuProps {
   patientId: string;
   patientGender?: string;
+  dateOfBirth?: string;
   admissionId?: string;
   className?: string;
 }
@@ -60,7 +62,7 @@ export function PrintFormsMenu(props: PrintFormsMenuProps) {
   );
 }
 
-function Forms({ patientId, patientGender, admissionId }: PrintFormsMenuProps) {
+function Forms({ patientId, patientGender, dateOfBirth, admissionId }: PrintFormsMenuProps) {
   const forms = useLoaded({
     remember: 'filed clinical forms',
     choice: [getFacilityId()],
@@ -70,7 +72,9 @@ function Forms({ patientId, patientGender, admissionId }: PrintFormsMenuProps) {
     const answer = await clinicalFormsService.openPrintable(code, { patientId, admissionId });
     if (!answer.ok) throw new Error(answer.error);
   });
-  const shown = forms.data?.filter(({ formCode }) => isForPatient(formCode, patientGender));
+  const shown = forms.data?.filter(({ formCode }) =>
+    isForPatient(formCode, patientGender, ageOf(dateOfBirth)),
+  );
   const said = (text: string, isProblem = false) => (
     <Text size="sm" px="sm" py={6} c={isProblem ? 'red.7' : 'dimmed'} role={isProblem ? 'alert' : 'status'}>
       {text}

@@ -129,6 +129,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           hasDischargeSummary={lastStay !== undefined}
           patientId={patientId}
           patientGender={view.gender}
+          dateOfBirth={view.dateOfBirth}
           onAction={id => setOpened(actions.find(each => each.id === id))}
           onDischargeSummary={() => setOpen('summary')}
           onMedicalCard={() => setOpen('card')}

@@ -21,6 +21,7 @@ export interface ProfileHeaderActionsProps {
   hasDischargeSummary?: boolean;
   patientId?: string;
   patientGender?: string;
+  dateOfBirth?: string;
   onAction: (id: string) => void;
   onDischargeSummary: () => void;
   onMedicalCard: () => void;
@@ -79,7 +80,13 @@ export function ProfileHeaderActions(props: ProfileHeaderActionsProps) {
       {pressing.map(button)}
       {pressing.length > 0 && <span className="pfp-divider" />}
       {button(card)}
-      {hasForms && <PrintFormsMenu patientId={patientId!} patientGender={props.patientGender} />}
+      {hasForms && (
+        <PrintFormsMenu
+          patientId={patientId!}
+          patientGender={props.patientGender}
+          dateOfBirth={props.dateOfBirth}
+        />
+      )}
       {everyday.map(button)}
     </div>
   );
