@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { newestFirst } from '#core/kit/words';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { FactList } from '#ui/page/FactList';
@@ -233,14 +234,13 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
 );
 
 const isPending = (request: TransfusionRequest) => requestStatus(request) === 'pending';
-const newestFirst = (a: Crossmatch, b: Crossmatch) => asText(b.createdAt).localeCompare(asText(a.createdAt));
 
 /** What was found with each unit, and what was noted: whoever goes on with the request tests no unit in vain. */
 const Crossmatches = ({ of = [] }: { of?: readonly Crossmatch[] }) =>
   of.length > 0 && (
     <section>
       <h3>Crossmatches</h3>
-      <Rows label="Crossmatches" rows={of.toSorted(newestFirst)} pageSize={3}>
+      <Rows label="Crossmatches" rows={newestFirst(of, each => each.createdAt)} pageSize={3}>
         {({ _id, unitNumber, method, result, notes, performedByName, createdAt }) => (
           <Row
             key={_id}
