@@ -98,21 +98,14 @@ export function LoadFailed({ error, what = NOT_LOADED, onRetry, busy }: LoadFail
   );
 }
 
+const LINE = { role: 'status', gap: 'xs', px: 'md', py: 6, fz: 'xs', wrap: 'nowrap' } as const;
+const WARNING = { ...LINE, bg: 'yellow.0', c: 'yellow.8' } as const;
+
 /** One line above rows that may be out of date. */
 export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unknown>; failed?: string }) {
   if (from.onlyOwn) {
     return (
-      <Group
-        role="status"
-        className="ui-oldness ui-only-own"
-        gap="xs"
-        px="md"
-        py={6}
-        bg="yellow.0"
-        c="yellow.8"
-        fz="xs"
-        wrap="nowrap"
-      >
+      <Group {...WARNING} className="ui-oldness ui-only-own">
         <IconAlertTriangle size={14} style={{ flex: 'none' }} />
         <span>{failed} Below is only what was entered on this device and waits to be sent.</span>
       </Group>
@@ -120,17 +113,7 @@ export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unkno
   }
   if (from.error) {
     return (
-      <Group
-        role="status"
-        className="ui-oldness"
-        gap="xs"
-        px="md"
-        py={6}
-        bg="yellow.0"
-        c="yellow.8"
-        fz="xs"
-        wrap="nowrap"
-      >
+      <Group {...WARNING} className="ui-oldness">
         <IconAlertTriangle size={14} style={{ flex: 'none' }} />
         <span>
           Could not be refreshed.
@@ -152,17 +135,7 @@ export function Oldness({ from, failed = NOT_LOADED }: { from: LoadedState<unkno
   if (!from.fromCache) return null;
   const at = from.loadedAt > 0 && momentText(byServers(from.loadedAt));
   return (
-    <Group
-      role="status"
-      className="ui-oldness ui-copy"
-      gap="xs"
-      px="md"
-      py={6}
-      bg="gray.1"
-      c="gray.7"
-      fz="xs"
-      wrap="nowrap"
-    >
+    <Group {...LINE} className="ui-oldness ui-copy" bg="gray.1" c="gray.7">
       <IconCloudOff size={14} style={{ flex: 'none' }} />
       <span className="ui-copy-whole">
         No connection: this is the copy on this device{at && ` as of ${at}`} and may be out of date
