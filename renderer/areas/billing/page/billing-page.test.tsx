@@ -175,9 +175,16 @@ test('an invoice that a colleague has changed meanwhile is not set back, and nob
 test('a drawer whose closing nobody answered keeps its count, and pressing again tells what was found', async () => {
   const shifts = () => world.records<Fields>('ehr', 'cashier-shifts');
   const [own] = await shifts();
-  await world.put('ehr', 'cashier-shifts', [{ _id: own!._id, cashierId: userId }]);
+  await world.put('ehr', 'cashier-shifts', [
+    { _id: own!._id, cashierId: userId },
+    { ...own, _id: 'uncounted', status: 'closed', closedAt: new Date().toISOString() },
+  ]);
   await open();
   await button('Cashier shift').click();
+  // What its server does not tell is not balanced.
+  const closed = page.getByRole('list', { name: 'Closed shifts' });
+  await expect.element(closed).toHaveTextContent(/closed /);
+  await expect.element(closed).not.toHaveTextContent('Balanced');
   await page.getByLabelText('Counted cash (day-end)').fill('1');
   await page.getByLabelText(/^Reason for variance/).fill('Till was robbed');
   await world.fail({ server: 'ehr', mode: 'cut', method: 'POST', path: '/close', times: 1 });

@@ -21,7 +21,8 @@ export interface CashierShift {
   /** In lists of shifts. */
   expectedCash?: number;
   closedAt: string;
-  cashVariance: number;
+  /** Missing where the server does not tell it. */
+  cashVariance?: number;
   /** Why the drawer was not right, or was closed by somebody else. */
   notes: string;
 }
@@ -55,7 +56,7 @@ const shiftOf = (record: unknown): CashierShift => {
     openingFloat: amount(shift.openingFloat),
     expectedCash: asNumber(shift.expectedCash),
     closedAt: asText(shift.closedAt),
-    cashVariance: amount(shift.cashVariance),
+    cashVariance: asNumber(shift.cashVariance),
     notes: asText(shift.notes),
   };
 };

@@ -242,9 +242,11 @@ function ClosedShifts() {
                   </>
                 }
               >
-                <Tag color={toCents(cashVariance) === 0 ? 'good' : 'critical'}>
-                  {toCents(cashVariance) === 0 ? 'Balanced' : `Variance ${formatMoney(cashVariance)}`}
-                </Tag>
+                {cashVariance !== undefined && (
+                  <Tag color={toCents(cashVariance) === 0 ? 'good' : 'critical'}>
+                    {toCents(cashVariance) === 0 ? 'Balanced' : `Variance ${formatMoney(cashVariance)}`}
+                  </Tag>
+                )}
               </Row>
             )}
           </Rows>
