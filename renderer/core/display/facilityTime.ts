@@ -1,5 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
 import { MONTHS, SHORT_MONTHS } from '#core/kit/dates';
+import { formatClock } from './dates';
 
 const WEEKDAYS = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ');
 const DAY_MS = 86_400_000;
@@ -47,6 +48,10 @@ export function wallTimeOf(
   const [day = '', time = ''] = text?.split(/[ ,]+/) ?? [];
   return time ? { day, time } : undefined;
 }
+
+/** "2:05 PM" on the clock of the facility. */
+export const facilityClock = (moment: string | number | Date | null | undefined, zone?: string): string =>
+  formatClock(wallTimeOf(moment, zone)?.time);
 
 /** Today and now as the facility has them, whatever this computer is set to. */
 export const facilityNow = (zone?: string): WallTime & { minutes: number } => {

@@ -13,7 +13,7 @@ interface HospitalClock {
   morning: string;
 }
 
-async function loadHospitalClock(signal: AbortSignal): Promise<HospitalClock> {
+async function loadHospitalClock(signal?: AbortSignal): Promise<HospitalClock> {
   const [shifts, set] = await Promise.all([
     rosterService.getShiftDefinitions(signal),
     rosterService.getFacilityTimezone({}, signal).catch(() => undefined),
@@ -30,6 +30,10 @@ const useHospitalClock = (when = true): HospitalClock =>
     every: SELDOM,
     remember: 'clock of the hospital',
   }).data ?? { morning: morningOf([]) };
+
+/** For what is loaded once, such as a paper. */
+export const loadRosterZone = async (signal?: AbortSignal): Promise<string | undefined> =>
+  (await loadHospitalClock(signal)).zone;
 
 /** The time zone of the hospital's clock, where it is known. */
 export const useRosterZone = (when?: boolean): string | undefined => useHospitalClock(when).zone;

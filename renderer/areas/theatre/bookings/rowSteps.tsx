@@ -19,10 +19,10 @@ interface StepProps {
 
 /** A list knows nothing of an operation's checks and counts: they are looked up before its question is asked. */
 function StepWithFacts({ booking, action, onClose, onDone }: StepProps) {
-  const { known, checklist, counts } = useCase(booking._id, booking);
+  const { known, checklist, counts, zone } = useCase(booking._id, booking);
   useLiveCase(booking._id);
   if (!known || checklist.loading || counts.loading) return null;
-  const facts = { booking: known, checklist: checklist.data, counts: counts.data };
+  const facts = { booking: known, checklist: checklist.data, counts: counts.data, zone };
   // What a colleague does meanwhile is told, and not taken for what was decided on.
   const record = { ...facts, booking };
   if ('dialog' in action) return action.dialog(record, onClose, undefined, facts);

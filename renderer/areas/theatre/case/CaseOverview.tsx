@@ -107,6 +107,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
                 booking,
                 checklist: state.checklist.data,
                 counts: state.counts.data,
+                zone: state.zone,
                 isLoading: state.checklist.loading || state.counts.loading,
               }}
               actions={caseActions(booking, machine, onChanged)}

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
-import { formatClock } from '#core/display/dates';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import { facilityClock } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -24,6 +25,7 @@ const nextMoment = (booking: TheatreBooking) =>
 
 /** When each step of the operation was: recorded once, as it happens. */
 export function CaseTimeline({ booking, canManage, reload }: CaseTimelineProps) {
+  const zone = useRosterZone();
   const record = useAction(
     async ({ key, label }: (typeof PERIOPERATIVE_TIMES)[number]) => {
       await operatingTheatresService.updateTimestamps(booking._id, { [key]: serverNow().toISOString() });
@@ -51,7 +53,7 @@ export function CaseTimeline({ booking, canManage, reload }: CaseTimelineProps) 
                 Record now: {moment.label}
               </Button>
             ) : (
-              <b>{formatClock(booking[moment.key])}</b>
+              <b>{facilityClock(booking[moment.key], zone)}</b>
             )}
           </li>
         ))}

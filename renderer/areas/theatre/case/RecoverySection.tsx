@@ -1,8 +1,9 @@
 import { Button, Group, Select } from '@mantine/core';
 import { Fragment, useState } from 'react';
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { ageDaysOf, type VitalContext } from '#core/clinical/vitalLimits';
-import { formatClock } from '#core/display/dates';
+import { facilityClock, wallTimeOf } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { formatDay } from '#core/kit/dates';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
@@ -37,7 +38,12 @@ import { useOnePart } from './useOnePart';
 
 const SCORES = Array.from({ length: 11 }, (_, value) => ({ value, label: String(value) }));
 
-const when = (time: string) => (time ? `${formatDay(time, 'short')}, ${formatClock(time)}` : '---');
+/** "5 Mar 2026, 2:05 PM" on the hospital's clock. */
+function When({ of }: { of: string }) {
+  const zone = useRosterZone();
+  const day = wallTimeOf(of, zone)?.day;
+  return day ? `${formatDay(day, 'short')}, ${facilityClock(of, zone)}` : '---';
+}
 
 function AdmitForm({
   booking,
@@ -179,10 +185,11 @@ function Leaving({ recovery, booking }: LeavingProps) {
   );
   const { observations } = data ?? recovery;
   const critical = criticalAtLast(observations, useJudgedBy(booking));
+  const zone = useRosterZone();
   return (
     <>
       {`${booking.patientNameSnapshot || 'The patient'} leaves recovery, and nothing more is recorded here. `}
-      {lastObserved(observations)}
+      {lastObserved(observations, zone)}
       {critical.length > 0 && <strong> Critical: {critical.join(', ')}.</strong>}
     </>
   );
@@ -222,7 +229,9 @@ function Observations({ recovery, booking }: { recovery: RecoveryRecord; booking
       <tbody>
         {recovery.observations.map(each => (
           <tr key={`${each.recordedAt} ${vitalsText(each)} ${scoresText(each)}`}>
-            <td>{when(each.recordedAt)}</td>
+            <td>
+              <When of={each.recordedAt} />
+            </td>
             <td>{each.painScore ?? '---'}/10</td>
             <td>{each.aldreteScore ?? '---'}/10</td>
             <td>{NAUSEA_LEVELS.label(each.nauseaLevel) || '---'}</td>
@@ -264,8 +273,8 @@ function InRecovery({
         facts={[
           ['Destination', RECOVERY_DESTINATIONS.label(recovery.postOpDestination)],
           ['Status', recovery.status === 'discharged' ? 'Discharged' : 'In recovery'],
-          ['Admitted At', recovery.admittedAt && when(recovery.admittedAt)],
-          ['Discharged At', recovery.dischargedAt && when(recovery.dischargedAt)],
+          ['Admitted At', recovery.admittedAt && <When key="in" of={recovery.admittedAt} />],
+          ['Discharged At', recovery.dischargedAt && <When key="out" of={recovery.dischargedAt} />],
         ]}
       />
       <SyncPendingBadge item={recovery} />

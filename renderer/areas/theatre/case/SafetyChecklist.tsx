@@ -1,8 +1,9 @@
 import { Alert, Button, Checkbox, Textarea } from '@mantine/core';
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { allergiesInWords } from '#core/clinical/allergyState';
-import { formatClock } from '#core/display/dates';
+import { facilityClock } from '#core/display/facilityTime';
 import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
 import { serverNow } from '#core/http/serverTime';
@@ -58,7 +59,7 @@ function PhaseCard({ phase, tag, children }: PhaseCardProps) {
 
 /** What the record says on a point of the list: a tick means "checked for", not "yes". */
 function factsOf(state: OpenCase, allergies: ReactNode): Record<string, ReactNode> {
-  const open = openCounts(state.counts.data ?? []);
+  const open = openCounts(state.counts.data ?? [], state.zone);
   return {
     known_allergy: allergies,
     ...(open.length > 0 && {
@@ -75,11 +76,12 @@ function factsOf(state: OpenCase, allergies: ReactNode): Record<string, ReactNod
 }
 
 function Completed({ record }: { record: ChecklistPhaseRecord }) {
+  const zone = useRosterZone();
   return (
     <>
       <p>
         {record.completedByName && `by ${record.completedByName}, `}
-        {formatClock(record.completedAt)}
+        {facilityClock(record.completedAt, zone)}
       </p>
       <ul className="tbd-checked">
         {record.items.map(({ key, label }) => (
@@ -206,7 +208,7 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
   const [filling, setFilling] = useState<ChecklistPhase>();
   const { patient, allergies } = useBookingPatient(booking);
   const allergyText = allergiesInWords(allergies);
-  const open = openCounts(state.counts.data ?? []).join(' · ');
+  const open = openCounts(state.counts.data ?? [], state.zone).join(' · ');
   const { onRecord, dialog } = useAllergiesOnRecord({ patient, allergies });
   const facts = factsOf(state, onRecord);
   const { data, error } = state.checklist;

@@ -1,6 +1,7 @@
 import { Alert, Checkbox, SimpleGrid, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
-import { formatClock } from '#core/display/dates';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import { facilityClock } from '#core/display/facilityTime';
 import { Tag } from '#ui/badges/Tag';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import type { LoadedState } from '#ui/data/useLoaded';
@@ -37,7 +38,8 @@ function CountForm({
     onDone: onClose,
   });
   const form = draft.values;
-  const last = lastCountText(counts, form);
+  const zone = useRosterZone();
+  const last = lastCountText(counts, form, zone);
   const isWhole = form.initialCount !== '' && form.finalCount !== '';
   const gap = isWhole ? gapOf(counts, form) : '';
   const fits = isBlind ? 'These numbers match. The earlier counts are not known here' : 'Counts match';
@@ -111,6 +113,7 @@ export function SurgicalCountsSection({ bookingId, canManage, counts }: Surgical
   const [adding, setAdding] = useState(false);
   const known = counts.data ?? [];
   const judged = judgedCounts(known);
+  const zone = useRosterZone();
   return (
     <CasePart
       title="Surgical Counts"
@@ -161,7 +164,7 @@ export function SurgicalCountsSection({ bookingId, canManage, counts }: Surgical
                   <th scope="row">
                     {COUNT_TYPES.label(count.countType)}
                     <small>
-                      {COUNT_PHASES.label(count.phase)} · {formatClock(count.recordedAt)}
+                      {COUNT_PHASES.label(count.phase)} · {facilityClock(count.recordedAt, zone)}
                     </small>
                     {count.discrepancy && <small>{count.discrepancy}</small>}
                     <SyncPendingBadge item={count} />

@@ -3,6 +3,7 @@ import { IconAlertTriangle, IconBabyCarriage, IconFileText, IconUser } from '@ta
 import { type ReactNode, useEffect, useState } from 'react';
 import { useLatestWeight } from '#areas/patients/services/useLatestWeight';
 import { BirthRegistrationDialog } from '#areas/registries/shared/BirthRegistrationDialog';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { formatWeight } from '#core/display/measures';
 import { formatDay } from '#core/kit/dates';
 import { Loaded, Oldness } from '#ui/data/Loaded';
@@ -59,6 +60,7 @@ const UNKNOWN = { patientId: '', patientNameSnapshot: '' };
 function CaseTitle({ booking }: { booking?: TheatreBooking }) {
   const { patient, allergies } = useBookingPatient(booking ?? UNKNOWN);
   const weight = useLatestWeight(booking?.patientId ?? '').data;
+  const zone = useRosterZone();
   if (!booking) return <>Operation</>;
   return (
     <span className="tbd-title">
@@ -77,7 +79,7 @@ function CaseTitle({ booking }: { booking?: TheatreBooking }) {
         {booking.isEmergency && <EmergencyMark />}
         <OperationName of={booking.procedureNameSnapshot} /> <BOOKING_STATES.Badge of={booking.status} />{' '}
         <SyncPendingBadge item={booking} />
-        <small>{whereAndWhen(booking)}</small>
+        <small>{whereAndWhen(booking, zone)}</small>
       </span>
     </span>
   );
@@ -90,7 +92,7 @@ export function TheatreCaseRecord(props: TheatreCaseRecordProps) {
   const state = useCase(id, given);
   useLiveCase(id);
   const { known } = state;
-  const missing = openCounts(state.counts.data ?? []);
+  const missing = openCounts(state.counts.data ?? [], state.zone);
   const [tab, setTab] = useState<CaseTab>('overview');
   const [showsReport, setShowsReport] = useState(false);
   const [registersBirth, setRegistersBirth] = useState(false);

@@ -1,5 +1,5 @@
 import { Box, List } from '@mantine/core';
-import { formatClock } from '#core/display/dates';
+import { facilityClock } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { PatientLine } from '#ui/people/PatientBar';
@@ -43,7 +43,7 @@ const start = step({
     return (
       <>
         <Whom booking={facts.booking} />
-        {`The operation begins now, at ${formatClock(serverNow())}, and the theatre counts as occupied.`}
+        {`The operation begins now, at ${facilityClock(serverNow(), facts.zone)}, and the theatre counts as occupied.`}
         {open.length > 0 && (
           <>
             {' '}

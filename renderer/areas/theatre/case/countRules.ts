@@ -1,4 +1,4 @@
-import { formatClock } from '#core/display/dates';
+import { facilityClock } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import type { Problems } from '#ui/dialogs/useDraft';
 import { judgedCounts, MISCOUNTED } from '../services/surgicalCounts';
@@ -77,14 +77,14 @@ export function countBody(counts: readonly SurgicalCount[], form: CountForm, rec
 }
 
 /** What the team counted last of this type, and whether what was typed now is the same. */
-export function lastCountText(counts: readonly SurgicalCount[], form: CountForm) {
+export function lastCountText(counts: readonly SurgicalCount[], form: CountForm, zone?: string) {
   const last = lastOf(counts, form);
   if (last?.count.finalCount === undefined) return undefined;
   const { finalCount, recordedAt, phase } = last.count;
   const found = last.gap ? `${finalCount}, ${last.gap}` : finalCount;
   const fewer = fewerThanBefore(counts, form);
   return {
-    text: `Last count: ${found} (${COUNT_PHASES.label(phase)}, ${formatClock(recordedAt)})`,
+    text: `Last count: ${found} (${COUNT_PHASES.label(phase)}, ${facilityClock(recordedAt, zone)})`,
     differs: fewer > 0 ? `${fewer} fewer than there were` : '',
   };
 }

@@ -53,3 +53,20 @@ test('a swab that a colleague misses is told to the surgeon who is already endin
   });
   await expect.element(dialog.getByText(/Swab: \d+ missing/)).toBeVisible();
 });
+
+test('the times of an operation are those of the hospital’s clock, wherever its computer thinks it is', async () => {
+  const { world, facilityId } = await startWork('doctor');
+  const timezone = 'Pacific/Marquesas'; // Half an hour beside all others.
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
+  const bookings = await world.records('ehr', 'theatre-bookings');
+  const { _id } = bookings.find(each => each.status === 'in_progress')!;
+  const incisionTime = '2026-03-05T22:00:00Z';
+  await world.put('ehr', 'theatre-bookings', [{ _id, incisionTime }]);
+  await render(
+    <VeltoProvider>
+      <TheatreCaseRecord bookingId={_id} canManage onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByText('Timeline', { exact: true }).click();
+  await expect.element(page.getByText('12:30 PM', { exact: true })).toBeVisible();
+});

@@ -1,7 +1,7 @@
 import { checkMeasure, type MeasureTexts } from '#core/clinical/measureRules';
 import { judgeVital, type VitalContext } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
-import { formatClock } from '#core/display/dates';
+import { facilityClock } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import type { RecoveryObservation } from '../services/theatreRecords';
 import { CONSCIOUSNESS_LEVELS } from '../vocabulary';
@@ -102,7 +102,7 @@ export const scoresText = ({ painScore, aldreteScore }: RecoveryObservation): st
   `Aldrete ${score(aldreteScore)}, pain ${score(painScore)}`;
 
 /** What somebody should know before the patient leaves: the last scores, who is not awake, and what was measured last. */
-export function lastObserved(observations: readonly RecoveryObservation[]): string {
+export function lastObserved(observations: readonly RecoveryObservation[], zone?: string): string {
   const scored = observations.findLast(
     each => each.aldreteScore !== undefined || each.painScore !== undefined,
   );
@@ -110,12 +110,12 @@ export function lastObserved(observations: readonly RecoveryObservation[]): stri
   const awake = observations.findLast(each => each.consciousnessLevel);
   return [
     scored
-      ? `Last score: ${scoresText(scored)} at ${formatClock(scored.recordedAt)}.`
+      ? `Last score: ${scoresText(scored)} at ${facilityClock(scored.recordedAt, zone)}.`
       : 'No score was recorded.',
     awake &&
       awake.consciousnessLevel !== 'alert' &&
-      `Consciousness: ${CONSCIOUSNESS_LEVELS.label(awake.consciousnessLevel)} at ${formatClock(awake.recordedAt)}.`,
-    measured && `Last vital signs: ${vitalsText(measured)} at ${formatClock(measured.recordedAt)}.`,
+      `Consciousness: ${CONSCIOUSNESS_LEVELS.label(awake.consciousnessLevel)} at ${facilityClock(awake.recordedAt, zone)}.`,
+    measured && `Last vital signs: ${vitalsText(measured)} at ${facilityClock(measured.recordedAt, zone)}.`,
   ]
     .filter(Boolean)
     .join(' ');

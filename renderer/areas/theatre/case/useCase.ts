@@ -1,9 +1,10 @@
 import { useMemo } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { BOOKINGS, operatingTheatresService, PARTS } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
 
-/** One operation with what its steps ask about: its checks and its counts. */
+/** One operation with what its steps ask about: its checks and its counts, by the hospital's clock. */
 export function useCase(bookingId: string, given?: TheatreBooking) {
   const booking = useLoaded({
     choice: [bookingId],
@@ -31,6 +32,6 @@ export function useCase(bookingId: string, given?: TheatreBooking) {
     }),
     every: 0,
   });
-  return { booking, known, checklist, counts };
+  return { booking, known, checklist, counts, zone: useRosterZone() };
 }
 export type OpenCase = ReturnType<typeof useCase>;

@@ -1,5 +1,6 @@
 import { nameOnPaper } from '#areas/patients/services/nameOnPaper';
 import { patientService } from '#areas/patients/services/patientService';
+import { loadRosterZone } from '#areas/staff/services/useRosterClock';
 import { asText } from '#core/kit/answers';
 import { getFacilityName } from '#core/session/sessionStore';
 import { operatingTheatresService as theatres } from '../services/operatingTheatresService';
@@ -60,10 +61,11 @@ export async function loadReport(
       read('the safety checklist', theatres.getChecklist(bookingId, signal)),
       booking.patientId ? read('the patient', patientService.getById(booking.patientId)) : undefined,
     ]);
+  const zone = await loadRosterZone(signal).catch(() => undefined);
   const sources = { notes, anaesthesia, implants, specimens, orders, counts, recovery, checklist, patient };
   return {
     isPublished: false,
-    fields: draftReport({ ...sources, booking, hospital: asText(getFacilityName()) }),
+    fields: draftReport({ ...sources, booking, hospital: asText(getFacilityName()), zone }),
     photos: photos ?? [],
     publishedAt: '',
     publishedByName: '',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { patientOf } from '#areas/patients/services/patient';
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { joinLists } from '../services/joinLists';
 import { theatreBookingOf } from '../services/theatreBooking';
@@ -52,6 +53,13 @@ test('a draft holds what was written down, and leaves out what was called off', 
     consent: expect.stringMatching(/^Written consent .*; confirmed with the patient at sign-in by Ana \(/),
   });
   expect(draft.postOpPlan).toMatch(/: Hourly$/);
+});
+
+test('a report tells the time by the hospital’s clock, and a guessed birthday as a guess', () => {
+  const patient = patientOf({ _id: 'p', dateOfBirth: '1951-01-01', dateOfBirthEstimated: true });
+  const booking = theatreBookingOf({ patientId: 'p', actualStartTime: '2026-03-05T22:30:00Z' });
+  const draft = draftReport({ booking, patient, hospital: 'Goroka', zone: 'Pacific/Port_Moresby' });
+  expect(draft).toMatchObject({ dateOfService: '6 Mar 2026', timeOfService: '08:30 AM', dob: 'about 1951' });
 });
 
 test('counts are said to be correct only where none was not', () => {

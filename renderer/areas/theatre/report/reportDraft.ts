@@ -1,8 +1,10 @@
 import type { Patient } from '#areas/patients/services/patient';
-import { ageText } from '#core/display/ages';
 import { formatClock } from '#core/display/dates';
-import { dateOnly, formatDay } from '#core/kit/dates';
+import { facilityClock, wallTimeOf } from '#core/display/facilityTime';
+import { formatDay } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
+import { patientAge } from '#ui/people/patientFacts';
+import { birthOnPaper } from '#ui/people/patientIdentity';
 import { hasContent } from '../case/operativeNotes';
 import { judgedCounts } from '../services/surgicalCounts';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -50,6 +52,8 @@ export const withEmpty = (stored: Readonly<Record<string, string>>): OperativeRe
 interface ReportSources {
   booking: TheatreBooking;
   hospital: string;
+  /** That of the hospital's clock. */
+  zone?: string;
   patient?: Patient;
   notes?: readonly OperativeNote[];
   anaesthesia?: AnaesthesiaRecord | null;
@@ -67,7 +71,7 @@ const bullets = (texts: readonly string[]) =>
   texts.length > 1 ? texts.map(text => `• ${text}`).join('\n') : (texts[0] ?? '');
 const joined = (parts: readonly (string | false | undefined)[], by: string) => parts.filter(Boolean).join(by);
 
-function consentText({ booking, checklist = [] }: ReportSources): string {
+function consentText({ booking, checklist = [], zone }: ReportSources): string {
   const signIn = checklist.find(each => each.phase === 'sign_in' && each.completedAt);
   const isConfirmed = signIn?.items.some(item => item.key === 'consent_confirmed' && item.checked);
   const at = signIn?.completedAt;
@@ -78,7 +82,7 @@ function consentText({ booking, checklist = [] }: ReportSources): string {
         : 'Consent not recorded before theatre',
       isConfirmed &&
         `confirmed with the patient at sign-in${signIn!.completedByName && ` by ${signIn!.completedByName}`}${
-          at ? ` (${formatDay(at, 'short')} ${formatClock(at)})` : ''
+          at ? ` (${formatDay(wallTimeOf(at, zone)?.day, 'short')} ${facilityClock(at, zone)})` : ''
         }`,
     ],
     '; ',
@@ -86,13 +90,13 @@ function consentText({ booking, checklist = [] }: ReportSources): string {
 }
 
 /** One that did not fit stays in the report, with whether it was resolved. */
-export function countsText(counts: readonly SurgicalCount[] = []): string {
+export function countsText(counts: readonly SurgicalCount[] = [], zone?: string): string {
   if (counts.length === 0) return '';
   const judged = judgedCounts(counts);
   const typeOf = ({ countType }: SurgicalCount) => COUNT_TYPES.label(countType);
   const wrong = judged.filter(({ count, gap }) => gap || count.isCorrect === false);
   if (wrong.length === 0) return `All counts correct (${distinct(counts.map(typeOf)).join(', ')}).`;
-  const open = openCounts(counts);
+  const open = openCounts(counts, zone);
   const texts = wrong.map(({ count, gap }) =>
     joined([`${typeOf(count)} at ${COUNT_PHASES.label(count.phase)}`, gap], ': '),
   );
@@ -115,24 +119,23 @@ const implantText = ({ implantName, manufacturer, lotNumber, bodySite }: Implant
 
 /** The report as far as the records of the operation know it; the surgeon completes it. */
 export function draftReport(sources: ReportSources): OperativeReportFields {
-  const { booking, patient, anaesthesia, recovery } = sources;
+  const { booking, patient, anaesthesia, recovery, zone } = sources;
   const notes = (sources.notes ?? []).filter(hasContent);
   const begun = booking.actualStartTime || booking.scheduledStart;
-  const birth = dateOnly(patient?.dateOfBirth);
   const bloodLoss = Math.max(0, ...notes.map(note => note.estimatedBloodLoss ?? 0));
   const performed = distinct(notes.map(note => note.procedurePerformed));
   return {
     patientName: booking.patientNameSnapshot || patient?.name || '',
-    dob: birth ? formatDay(birth, 'short') : '',
-    age: birth ? ageText(birth) : '',
+    dob: patient ? birthOnPaper(patient, 'short') : '',
+    age: patient ? patientAge(patient) : '',
     sex: inCapitals(patient?.gender ?? ''),
     mrn: patient?.mrn || patient?.veltoId || booking.patientId,
     primarySurgeon: booking.surgeonNameSnapshot,
     assistants: booking.assistingSurgeons.map(({ name }) => name).join(', '),
     anaesthetist: booking.anesthetistNameSnapshot,
     nursing: booking.nursingStaff.map(({ name }) => name).join(', '),
-    dateOfService: begun && formatDay(begun, 'short'),
-    timeOfService: begun && formatClock(begun),
+    dateOfService: begun && formatDay(wallTimeOf(begun, zone)?.day, 'short'),
+    timeOfService: begun && facilityClock(begun, zone),
     hospital: sources.hospital,
     consent: consentText(sources),
     anaesthesiaType: ANAESTHESIA_TECHNIQUES.has(anaesthesia?.technique)
@@ -163,7 +166,7 @@ export function draftReport(sources: ReportSources): OperativeReportFields {
     bloodLoss: bloodLoss > 0 ? `${bloodLoss} ml` : '',
     fluids: '',
     complications: distinct(notes.flatMap(note => note.complications)).join(', '),
-    counts: countsText(sources.counts),
+    counts: countsText(sources.counts, zone),
     disposition: RECOVERY_DESTINATIONS.label(recovery?.postOpDestination),
     // What was called off is no plan.
     postOpPlan: (sources.orders ?? [])

@@ -1,5 +1,6 @@
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
+import { facilityClock } from '#core/display/facilityTime';
 import { lengthText } from '#core/display/lengths';
 import { parseMoment } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
@@ -100,11 +101,12 @@ export function latestCounts(counts: readonly SurgicalCount[]): JudgedCount[] {
 }
 
 /** "Swab: 1 missing at 10:31 AM" */
-export const openCounts = (counts: readonly SurgicalCount[]): string[] =>
+export const openCounts = (counts: readonly SurgicalCount[], zone?: string): string[] =>
   latestCounts(counts)
     .filter(({ gap }) => gap)
     .map(
-      ({ count, gap }) => `${COUNT_TYPES.label(count.countType)}: ${gap} at ${formatClock(count.recordedAt)}`,
+      ({ count, gap }) =>
+        `${COUNT_TYPES.label(count.countType)}: ${gap} at ${facilityClock(count.recordedAt, zone)}`,
     );
 
 export interface CaseFacts {
@@ -114,6 +116,8 @@ export interface CaseFacts {
   counts?: readonly SurgicalCount[];
   /** They are on their way. */
   isLoading?: boolean;
+  /** That of the hospital's clock. */
+  zone?: string;
 }
 
 const openPhases = (checklist: readonly ChecklistPhaseRecord[], phases: readonly string[]) =>
@@ -128,7 +132,7 @@ export const blockerTexts = ({
 
 /** What is still open when an operation begins or ends. It is said, and blocks nothing. */
 export function openThings(
-  { booking, checklist, counts, isLoading }: CaseFacts,
+  { booking, checklist, counts, isLoading, zone }: CaseFacts,
   next: 'in_progress' | 'completed',
 ): string[] {
   const wanted = next === 'in_progress' ? ['sign_in'] : CHECKLIST_ORDER;
@@ -146,7 +150,7 @@ export function openThings(
   const noCount = counts?.length === 0 ? ['No swab, needle or instrument was counted'] : [];
   return [
     ...(counts
-      ? [...openCounts(counts), ...noCount]
+      ? [...openCounts(counts, zone), ...noCount]
       : [`The surgical counts ${isLoading ? 'are still loading' : 'could not be loaded'}`]),
     ...phases,
     ...(missing.length > 0
@@ -172,11 +176,11 @@ export function reasonOf(booking: TheatreBooking): string {
 }
 
 /** "Theatre 2 · Dr Alice Namaliu · since 08:52 AM" */
-export function whereAndWhen(booking: TheatreBooking): string {
+export function whereAndWhen(booking: TheatreBooking, zone?: string): string {
   const { theatreName, surgeonNameSnapshot, status, actualStartTime, scheduledStart } = booking;
   const time =
     status === 'in_progress'
-      ? `since ${formatClock(actualStartTime || scheduledStart)}`
+      ? `since ${facilityClock(actualStartTime || scheduledStart, zone)}`
       : startText(actualStartTime || scheduledStart);
   return [theatreName || 'Theatre to be assigned', surgeonNameSnapshot || 'No surgeon', time]
     .filter(Boolean)
