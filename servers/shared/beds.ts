@@ -9,6 +9,7 @@ import type { Department } from '#servers/sample/places';
 import { dayThere } from '../kit/wallClock';
 import { leavingBabies } from './babiesLeft';
 import { headsOf } from './departmentAccess';
+import { departmentNamed } from './departmentFigures';
 import { endRequests, moveTasks, wishesFor } from './followPatient';
 import { isolationIn, isolationOf } from './isolation';
 import { notify } from './notifications';
@@ -188,6 +189,10 @@ export const waitingFor = (call: Call, wardIds: ReadonlySet<string>): Stay[] =>
     .filter(stay => !call.table<Patient>('patients').get(stay.patientId)?.isDeceased)
     .filter(stay => !stay.hasDeparted && wardIds.has(String(wardWithoutBed(call, stay))));
 
+/** Where people come to and nobody stays: whoever is admitted from there belongs to their ward's department. */
+const isOfArrival = (call: Call, departmentId: string): boolean =>
+  ['Outpatients', 'Emergency'].some(name => departmentNamed(call, name)?._id === departmentId);
+
 /** Whoever was admitted straight to intensive care belongs to the next ward's department from there on. */
 function departmentAfter(call: Call, stay: Stay, wardId: unknown): Partial<Stay> {
   const departmentOf = (id: unknown) => call.table('wards').get(id)?.departmentId;
@@ -195,7 +200,8 @@ function departmentAfter(call: Call, stay: Stay, wardId: unknown): Partial<Stay>
   const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
   const unit = stay.wardId ?? bedsOf(call).get(last?.bedId)?.wardId;
   const isOfUnit = isIntensive(call, unit) && stay.departmentId === departmentOf(unit);
-  const next = isOfUnit ? call.table('departments').get(departmentOf(wardId)) : undefined;
+  const isPassing = isOfUnit || isOfArrival(call, stay.departmentId);
+  const next = isPassing ? call.table('departments').get(departmentOf(wardId)) : undefined;
   return next ? { departmentId: next._id, department: String(next.name) } : {};
 }
 

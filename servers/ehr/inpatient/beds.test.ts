@@ -443,6 +443,20 @@ test('whoever was admitted to intensive care belongs to the next ward’s depart
   expect(await stay()).toMatchObject({ bedNumber: free.bedNumber, departmentId: departmentOf(free) });
 });
 
+test('whoever is admitted from the outpatients belongs to the department of their ward', async () => {
+  const visit = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'OPD' && each.status === 'active',
+  )!;
+  const clinic = (await world.records('ehr', 'departments')).find(each => each.name === 'Outpatients')!;
+  await world.put('ehr', 'encounters', [
+    { _id: String(visit._id), departmentId: clinic._id, department: clinic.name },
+  ]);
+  const [free] = (await bedsOf('Surgical Ward')).filter(bed => bed.status === 'available');
+  const body = { outpatientVisitId: visit._id, toBedId: free!._id };
+  const { data } = await ask('POST', '/inpatient/admissions/from-outpatient', body);
+  expect(data).toMatchObject({ department: 'Surgery' });
+});
+
 test('a mistaken emergency visit ends without the tasks of the ward in which the patient lies', async () => {
   const lying = (await world.records('ehr', 'encounters')).find(
     each => each.type === 'IPD' && each.status === 'active' && each.bedId,

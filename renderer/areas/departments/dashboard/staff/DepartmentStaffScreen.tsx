@@ -45,9 +45,10 @@ const columns: Column<Colleague>[] = [
   {
     id: 'now',
     title: 'Today',
-    value: row => (row.isNowKnown ? (row.now?.status ?? 'off_shift') : ''),
+    value: row => row.now?.status ?? '',
     cell: twoLines(
-      row => (row.isNowKnown ? <PresenceTag status={row.now ? row.now.status : 'off_shift'} /> : '—'),
+      // Of whom no roster tells anything, nobody knows.
+      row => (row.now ? <PresenceTag status={row.now.status} /> : '—'),
       row => (row.isNowKnown ? shiftText(row) : '\u00a0'),
     ),
   },
