@@ -283,11 +283,13 @@ function Figures({ departmentId, list, support, onShowList }: FiguresProps) {
     const wanted = { ...DEPARTMENT_LIST_FILTERS, ...asked };
     const pressed =
       !onShowList &&
+      !list.search &&
       Object.entries(wanted).every(
         ([name, value]) => list.filters[name as keyof DepartmentListFilters] === value,
       );
     const onClick = () => {
       list.setFilters(pressed ? DEPARTMENT_LIST_FILTERS : wanted);
+      list.setSearch('');
       onShowList?.();
     };
     return { pressed, onClick };

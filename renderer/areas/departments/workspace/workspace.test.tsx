@@ -43,6 +43,19 @@ test('two who record risk factors undo nothing of each other', async () => {
   expect(await seriousFindings()).toEqual([]);
 });
 
+test('a figure lists whom it counts, also after a search and from a tab without a list', async () => {
+  const { _id } = await departmentNamed('Internal Medicine');
+  await show(<DepartmentWorkspace departmentId={_id} user={user} />);
+  await page.getByPlaceholder(/^Search name/).fill('Nobody of that name');
+  await expect.element(page.getByText('Nothing matches')).toBeVisible();
+  await page.getByRole('tab', { name: 'Queue & calendar' }).click();
+  const figure = button(/^High-risk/);
+  await figure.click();
+  await expect.element(figure).toHaveAttribute('aria-pressed', 'true');
+  const count = /\d+/.exec(figure.element().textContent ?? '')?.[0];
+  await expect.element(page.getByText(`1 to ${count} of ${count}`)).toBeVisible();
+});
+
 test('a look into another hospital offers no change, and ends with its window, also after a failure', async () => {
   const { _id, facilityId } = await departmentNamed('Internal Medicine');
   await world.close();
