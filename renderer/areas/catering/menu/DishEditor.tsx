@@ -193,7 +193,6 @@ export function DishEditor({ initial, target, live, reload, onClose }: DishEdito
               <Chip
                 key={name}
                 size="xs"
-                color={name === NO_ALLERGENS ? undefined : 'red'}
                 checked={allergens.includes(name)}
                 onChange={() => toggleAllergen(name)}
               >
