@@ -4,12 +4,13 @@ import {
   normalizeGovernmentId,
 } from '#areas/patients/services/patientRecord';
 import { gravestAllergy, isEndedAllergy, isSameAllergen, namesNoAllergy } from '#core/clinical/allergyState';
+import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import type { Call } from '../kit/routes';
 import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { allergiesInForms } from './allergiesInForms';
+import { allergiesInForms, isAllergyUnnamed } from './allergiesInForms';
 import { allergenOf, allergyEntriesOf, type KnownAllergy, sinceWhen } from './patientNow';
 
 const sexOf = ({ gender }: Fields) => /^(fe)?male$/.exec(String(gender).toLowerCase())?.[0];
@@ -157,6 +158,7 @@ export const allergiesBesideList = (call: Call, patient: Patient): KnownAllergy[
     recordsOfSameNumber(call, patient).flatMap(each => allergyEntriesOf(call, each)),
   ),
   ...allergiesInForms(call, patient).named,
+  ...(isAllergyUnnamed(call, patient) ? [{ allergen: UNNAMED_ALLERGY }] : []),
 ];
 
 /** With those beside the list: whatever could harm somebody, a medicine or a meal, is compared with all of them. */

@@ -1,3 +1,4 @@
+import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
 import { pregnancyText } from '#core/clinical/pregnancy';
 import { placeAmongSiblings } from '#core/display/babies';
@@ -83,7 +84,7 @@ const allergiesToAskFor: Tell = (call, patientId) => {
   return [
     named.length > 0 && `Allergy in a form only: ${named.map(({ allergen }) => allergen).join(', ')}`,
     isOneHidden && 'Allergy in a restricted form only',
-    isAllergyUnnamed(call, patient) && 'Allergy not named: ask',
+    isAllergyUnnamed(call, patient) && UNNAMED_ALLERGY,
   ].flatMap(text => (text ? { kind: 'allergy', text, isUrgent: false } : []));
 };
 

@@ -1,7 +1,7 @@
 import { capital, inSentence } from '#core/kit/words';
 import { ALLERGY_FAMILIES, COMBINATIONS, EVERYDAY, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
 import type { KnownAllergy } from './allergyState';
-import { apartFromReaction, namesSomething } from './allergyWords';
+import { apartFromReaction, namesSomething, UNNAMED_ALLERGY } from './allergyWords';
 import { medicineKey, namesWithin, writtenWords } from './medicineWords';
 
 interface Related {
@@ -270,6 +270,8 @@ export function allergyInWords({ answer, allergy, because, note }: AllergyFindin
   advice: string;
 } {
   const { substance, reaction, isIntolerance } = allergy;
+  if (substance === UNNAMED_ALLERGY)
+    return { message: 'Has an allergy that nobody has named.', advice: 'Ask what it is before it is given.' };
   const what = `${capital(substance)} ${isIntolerance ? 'intolerance' : 'allergy'}${reaction && `: ${reaction}`}`;
   const said = {
     stop: 'Choose another.',

@@ -1,3 +1,6 @@
+/** Stands among the allergies of whoever has one that nobody has named. */
+export const UNNAMED_ALLERGY = 'Allergy not named: ask';
+
 /** What an allergy does to somebody. */
 const REACTION =
   /\b(reactions?|asthma|nausea|rash|hives|swell|swollen|o?edema|angio\W?o?edema|urticaria|dermatit|eczema|erythema|rhinit|conjunctivit|blister|peeling|stevens|itch|prurit|vomit|diarrh|constipat|bloat|wheez|sneez|breath|bronchospas|cough|dizz|faint|drows|unconscious|hallucinat|confus|headache|anaphyla|collaps|seizure|convuls|necrolysis|palpitation|tachycard|hypotens|jaundice|tinnitus|numb|tingl|sweat|bruis|hospitali[sz]ed)\w*/gi;

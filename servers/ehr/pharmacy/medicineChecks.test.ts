@@ -126,6 +126,16 @@ test.each(CASES)('a paused medicine goes on against %s only with a reason', asyn
   expect(goesOn, 'the pharmacist reads the new reason').not.toHaveProperty('overrideAcknowledgedAt');
 });
 
+test('whoever prescribes is asked about an allergy that nobody has named, and refused nothing for it', async () => {
+  const asked = { code: 'any', label: 'Any allergies?', type: 'boolean', section: 'history' };
+  const versions = [{ version: 1, sections: [{ key: 'history', title: 'History' }], fields: [asked] }];
+  await world.put('ehr', 'custom-forms', [{ _id: 'any', formCode: 'CF_ANY', versions }]);
+  const entry = { formCode: 'CF_ANY', version: 1, patientId, facilityId, data: { any: true } };
+  await world.put('ehr', 'custom-form-entries', [{ ...entry, submittedAt: new Date().toISOString() }]);
+  const warnings = await orders.checkWarnings({ patientId, medicationName: 'Amoxicillin' });
+  expect(warnings).toMatchObject([{ severity: 'warning', message: 'Has an allergy that nobody has named.' }]);
+});
+
 test('of an allergy that was written down twice the graver reaction counts', async () => {
   const entry = { patientId, allergen: 'Penicillin', status: 'active' };
   await world.put('ehr', 'allergies', [{ ...entry, reaction: 'Rash', severity: 'mild' }]);
