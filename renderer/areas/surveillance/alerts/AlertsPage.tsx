@@ -111,11 +111,19 @@ export function AlertsPage({ wanted, onBack, onConfigureRules }: AlertsPageProps
             onChange={status => change({ status })}
             options={STATES.map(value => ({ value, label: value }))}
           />
-          {list.loaded.data && (
-            <Text size="sm" c="gray.7" ml="auto">
-              {counted(list.loaded.data.total, 'alert')}
-            </Text>
-          )}
+          {/* Beside the tabs: below them it would push the rows away each time that it comes or goes. */}
+          <Text size="sm" c="gray.7" ml="auto">
+            {alerts.olderOpen > 0 && (
+              <>
+                {counted(alerts.olderOpen, 'older alert still waits', 'older alerts still wait')} ·{' '}
+                <Anchor component="button" type="button" fz="sm" onClick={() => alerts.setPeriod('all')}>
+                  Show all days
+                </Anchor>
+                {' · '}
+              </>
+            )}
+            {list.loaded.data && counted(list.loaded.data.total, 'alert')}
+          </Text>
         </div>
         <div className="sal-tools">
           <SearchBox
@@ -159,15 +167,6 @@ export function AlertsPage({ wanted, onBack, onConfigureRules }: AlertsPageProps
             </Button>
           )}
         </div>
-        {alerts.olderOpen > 0 && (
-          <Text size="sm" px="md" py="sm" role="status">
-            {counted(alerts.olderOpen, 'older alert')} {alerts.olderOpen === 1 ? 'is' : 'are'} still new or
-            under investigation.{' '}
-            <Anchor component="button" type="button" fz="sm" onClick={() => alerts.setPeriod('all')}>
-              Show all days
-            </Anchor>
-          </Text>
-        )}
         <Loaded
           from={list.loaded}
           failed="The alerts could not be loaded."
