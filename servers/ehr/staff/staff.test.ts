@@ -461,3 +461,11 @@ test('patients show their doctor by the name of now, and nobody once the doctor 
   expect((await ask('admin', 'DELETE', `/staff/${doctor._id}`)).status).toBe(200);
   expect(await namesAtBeds()).toEqual([]);
 });
+
+test('a picture that was put into somebody’s record is that of their account', async () => {
+  const { user } = await world.signIn('nurse');
+  const person = (await world.records('ehr', 'staff')).find(each => each.userId === user.id)!;
+  await ask('admin', 'PUT', `/staff/${String(person._id)}`, { profilePicture: 'staff-profile-pic/new.png' });
+  const account = (await world.records('ehr', 'accounts')).find(each => each._id === user.id);
+  expect(account?.avatar).toBe('staff-profile-pic/new.png');
+});

@@ -187,7 +187,7 @@ function needColleague(call: Call<'id'>): StaffMember & Row {
 function followInAccount(call: Call, person: StaffMember & Row, changes: Fields): void {
   const account = accountsOf(call.world).get(person.userId);
   if (!account) return;
-  const { firstName, lastName, email, phone, role } = changes;
+  const { firstName, lastName, email, phone, role, profilePicture } = changes;
   const other = email ? findAccount(call.world, 'ehr', email) : undefined;
   if (other && other._id !== account._id) refuseTaken('email', 'This email is already in use');
   const changed = accountsOf(call.world).update(account._id, {
@@ -195,6 +195,7 @@ function followInAccount(call: Call, person: StaffMember & Row, changes: Fields)
     ...(lastName !== undefined && { lastName: String(lastName) }),
     ...(phone !== undefined && { phoneNumber: String(phone) }),
     ...(role !== undefined && { roles: [roleName(String(role))] }),
+    ...(profilePicture !== undefined && { avatar: String(profilePicture ?? '') }),
   });
   if (email) askForEmail(call.world, changed, email);
 }

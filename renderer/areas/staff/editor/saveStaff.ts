@@ -2,9 +2,11 @@ import { departmentWorkspaceService } from '#areas/departments/services/departme
 import { nurseActionsService } from '#areas/nursing/services/nurseActionsService';
 import { nurseChartActionsDiffer } from '#areas/nursing/services/nurseChartActions';
 import { nurseScopeService } from '#areas/nursing/services/nurseScopeService';
+import { raise } from '#core/events/windowEvents';
 import { storageService } from '#core/files/storageService';
 import { apiErrorMessage } from '#core/kit/errors';
 import { isSameName } from '#core/kit/searchText';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { staffMemberOf } from '../services/staffMember';
 import { changedStaffBody, newStaffBody } from '../services/staffPayload';
 import { staffService } from '../services/staffService';
@@ -57,6 +59,10 @@ async function savePicture(photo: File, userId: string, recordId: string): Promi
   const key = storageService.extractUploadKey(await storageService.uploadStaffProfilePic(photo, userId));
   if (!key) throw new Error('the picture was not stored');
   await staffService.update(recordId, { profilePicture: key });
+  const own = getCurrentUser();
+  // Their own frame shows them, too.
+  if (own && [own.id, own._id].includes(userId))
+    raise('velto:avatar-updated', { avatar: (await storageService.resolveImageUrl(key)) ?? key });
 }
 
 /** The record of somebody who was just added. A server may only say that it has done it. */
