@@ -1,4 +1,5 @@
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { soFar } from '../soFar';
 import { greenwichDay } from './days';
 
 export interface ReportTemplateRow {
@@ -82,7 +83,7 @@ export const reports = (sample: Sample): ReportRow[] =>
         // One is being made, and one is still to come.
         const status =
           at > 0 ? 'generated' : index === 4 ? 'generating' : index === 5 ? 'scheduled' : 'generated';
-        const made = sample.time(Math.min(last + 1, 0), 1, 30 + index);
+        const made = soFar(sample.time(Math.min(last + 1, 0), 1, 30 + index));
         return {
           _id: sampleId('surveillance report', `${countryCode} ${templateId} ${at}`),
           templateId,
