@@ -22,7 +22,7 @@ test('whoever registers a walk-in while the health records are away reads who kn
   await page.getByRole('combobox', { name: 'Gender' }).click();
   await page.getByRole('option', { name: 'Female', exact: true }).click();
   await field('Phone').fill('70009911');
-  await page.getByRole('combobox', { name: 'Allergies' }).fill('Latex,');
+  await page.getByRole('combobox', { name: 'Allergies' }).fill('Latex');
   await page.getByRole('button', { name: 'Register patient' }).click();
   await expect
     .element(page.getByRole('alert'))
