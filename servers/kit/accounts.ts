@@ -37,6 +37,8 @@ export interface Session {
   facilityId: string;
   kind: 'access' | 'refresh';
   expiresAt: number;
+  /** Ends so long after the last request, in milliseconds, where a policy says so. */
+  idleFor?: number;
   /** The two tokens of one sign-in share it, so that they end together. */
   signIn: string;
   device: string;
@@ -96,15 +98,15 @@ const tokenId = (token: string) => createHash('sha256').update(token).digest('he
 export function openSession(
   world: World,
   account: AccountRow,
-  options: { facilityId?: string; signIn?: string; device?: string } = {},
+  options: { facilityId?: string; signIn?: string; device?: string; idleFor?: number } = {},
 ): { token: string; refreshToken: string } {
-  const { signIn = randomUUID(), device = 'Velto desktop' } = options;
+  const { signIn = randomUUID(), device = 'Velto desktop', idleFor } = options;
   const own = account.memberships.find(each => each.isPrimary && each.isActive);
   const facilityId = options.facilityId ?? own?.facilityId ?? '';
   const isFirst = !isSignedIn(world, signIn);
   const issue = (kind: Session['kind']) => {
     const token = randomBytes(32).toString('base64url');
-    const expiresAt = Date.now() + LIFETIME[kind];
+    const expiresAt = Date.now() + (idleFor ?? LIFETIME[kind]);
     const { _id: accountId, server } = account;
     sessionsOf(world).add({
       _id: tokenId(token),
@@ -115,6 +117,7 @@ export function openSession(
       signIn,
       device,
       expiresAt,
+      idleFor,
     });
     return token;
   };
@@ -124,7 +127,11 @@ export function openSession(
 export function findSession(world: World, token: string, kind: Session['kind'] = 'access') {
   const session = sessionsOf(world).get(tokenId(token));
   if (!session || session.kind !== kind || session.expiresAt < Date.now()) return undefined;
-  const account = accountsOf(world).get(session.accountId);
+  const { _id, accountId, expiresAt, idleFor } = session;
+  // Once in a while is enough: most pages ask several things at once.
+  if (idleFor && expiresAt - Date.now() < 0.9 * idleFor)
+    sessionsOf(world).update(_id, { expiresAt: Date.now() + idleFor });
+  const account = accountsOf(world).get(accountId);
   return account?.isActive ? { session, account } : undefined;
 }
 

@@ -39,7 +39,8 @@ function admit(call: Call, account: AccountRow, isConfirmed = false) {
     return { twoFactorRequired: true, challengeToken, email: account.email };
   }
   accountsOf(world).update(account._id, { lastLoginAt: new Date().toISOString() });
-  const { token } = openSession(world, account, { device: call.headers['user-agent'] });
+  const idleFor = (Number(policyOf(call).sessionTtlMinutes) || 30) * 60_000;
+  const { token } = openSession(world, account, { device: call.headers['user-agent'], idleFor });
   noteDevice(call, account, account.loginAlertsEnabled === true || policyOf(call).loginAlertEnabled === true);
   call.table('audit-logs').add({
     action: 'LOGIN_SUCCESS',

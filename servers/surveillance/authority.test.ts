@@ -232,3 +232,32 @@ test('an outbreak of a rare disease is critical wherever it is counted, and its 
   const next = forecasts.find(each => each.kind === 'forecast');
   expect(Number(next?.projectedCount)).toBeGreaterThanOrEqual(14);
 });
+
+test('a session lasts as long as the policy says after the last request', async () => {
+  const { path } = routeOf('loginProxy');
+  const answer = await fetch(world.settings.surveillanceApiBaseUrl + path, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ identifier: 'reporter', password: 'Hospital1!' }),
+  });
+  const { accessToken } = ((await answer.json()) as { data: { accessToken: string } }).data;
+  const [policy] = await world.records('surveillance', 'security-policy');
+  const idleFor = Number(policy!.sessionTtlMinutes) * 60_000;
+  const session = async () =>
+    (await world.records('ehr', '_sessions')).find(
+      each => each.idleFor === idleFor && each.kind === 'access',
+    )!;
+  const look = async (left: number) => {
+    await world.put('ehr', '_sessions', [
+      { _id: String((await session())._id), expiresAt: Date.now() + left },
+    ]);
+    const headers = { authorization: `Bearer ${accessToken}` };
+    const { status } = await fetch(world.settings.surveillanceApiBaseUrl + routeOf('getProfile').path, {
+      headers,
+    });
+    return status;
+  };
+  expect(await look(60_000)).toBe(200);
+  expect(Number((await session()).expiresAt)).toBeGreaterThan(Date.now() + idleFor / 2);
+  expect(await look(-1)).toBe(401);
+});
