@@ -8,9 +8,9 @@ export const activityOf = (call: Call) => call.table<Activity>('ehr:activity-log
 export const noteActivity = (call: Call, what: Partial<Activity> & { action: string }) =>
   activityOf(call).add({
     createdAt: new Date().toISOString(),
+    ...what,
     // Whoever opened what was closed to them was told that somebody looks at it afterwards.
     ...(what.isBreakglass && { flagged: true, flagReason: 'Emergency access' }),
-    ...what,
     facilityId: call.facilityId,
     userId: call.user._id,
     user: actorOf(call.user),

@@ -52,6 +52,8 @@ test('records that were opened in an emergency are looked at afterwards: whose, 
   const opened = { action: 'breakglass_view', isBreakglass: true, reason };
   await doctor.ask('POST', '/activity-log', {
     ...opened,
+    // Nobody keeps their own visit from being looked at.
+    flagged: false,
     resourceType: 'Patient',
     resourceId: patient!._id,
   });
