@@ -10,7 +10,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
-import type { Department } from '../services/department';
+import { type Department, isSwitchedOff } from '../services/department';
 import { DepartmentAnalyticsView } from './DepartmentAnalyticsView';
 import { DepartmentList, type DepartmentTab, settingOf, type View } from './DepartmentList';
 import { DepartmentDetailsPanel } from './details/DepartmentDetailsPanel';
@@ -126,7 +126,7 @@ export function AdminDepartmentsPage({
           {...leaders}
           onClose={() => setAdding(false)}
           onAdded={added => {
-            setTab(settingOf(added));
+            setTab(isSwitchedOff(added) ? 'inactive' : settingOf(added));
             setSearch('');
           }}
         />

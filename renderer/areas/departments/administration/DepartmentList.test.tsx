@@ -59,3 +59,23 @@ test('a department that the server refused says why, and is put right where it s
   await expect.element(page.getByText('Sync Failed')).not.toBeInTheDocument();
   expect((await world.records('ehr', 'departments')).map(({ name }) => name)).toContain('Pain service');
 });
+
+test.each(['Active', 'Inactive'])(
+  'a new department that is %s is seen at once, wherever the list stood',
+  async status => {
+    const { user } = await startWork('admin');
+    await render(
+      <VeltoProvider>
+        <AdminDepartmentsPage user={user} onNavigate={vi.fn()} onLogout={vi.fn()} />
+      </VeltoProvider>,
+    );
+    await page.getByRole('searchbox').fill('Emergency');
+    await page.getByRole('button', { name: 'Add department' }).click();
+    await page.getByRole('textbox', { name: /^Department Name/ }).fill('Foot clinic');
+    await page.getByRole('combobox', { name: 'Status' }).click();
+    await page.getByRole('option', { name: status, exact: true }).click();
+    await page.getByRole('button', { name: 'Save Department' }).click();
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+    await expect.element(page.getByText('Foot clinic', { exact: true })).toBeVisible();
+  },
+);
