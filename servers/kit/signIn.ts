@@ -64,7 +64,8 @@ export function personOf(world: World, account: AccountRow): Fields {
 
 /** Tells the owner of an account of a sign-in on a device that they have not used before, if that is wanted. */
 export function noteDevice({ world, headers }: Call, account: AccountRow, isWanted: boolean): void {
-  const device = headers['user-agent'] ?? 'an unknown device';
+  // An update makes no other device: told of each, nobody would read the letter that counts.
+  const device = (headers['user-agent'] ?? 'an unknown device').replace(/\/[\d.]+/g, '');
   const known = world.table<{ devices: string[] }>('ehr', '_devices');
   const before = known.get(account._id)?.devices;
   if (before?.includes(device)) return;

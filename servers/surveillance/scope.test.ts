@@ -74,7 +74,7 @@ test('who signs in on another device hears of it, and a failed try stands in the
       headers: { 'content-type': 'application/json', 'user-agent': device },
       body: JSON.stringify({ email: typed, password }),
     });
-  for (const device of ['Desk', 'Desk', 'Laptop']) await login(SAMPLE_PASSWORD, device);
+  for (const device of ['Desk/156.0', 'Desk/157.0.1', 'Laptop']) await login(SAMPLE_PASSWORD, device);
   const letters = (await world.messages()).filter(({ to }) => to === email).map(({ subject }) => subject);
   expect(letters).toEqual(['Your account was used on another device: Laptop']);
   await login('wrong', 'Laptop');
