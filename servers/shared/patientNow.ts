@@ -101,6 +101,13 @@ export function besideMother(call: Call, patientId: string): string | undefined 
   return isIntensive(call, stay.wardId) ? `Its mother lies in ${place}` : `With its mother: ${place}`;
 }
 
+/** In which stay somebody is measured: a newborn beside its mother has hers, without what is said there of her. */
+export function stayOfReadings(call: Call, patientId: string): (Encounter & Row) | undefined {
+  const own = presentEncounter(call, patientId);
+  const hers = own ? undefined : stayOfMother(call, patientId);
+  return hers ? { ...hers, patientId, diagnosis: '', patientNotes: undefined } : own;
+}
+
 const stayWithCare = (call: Call, patientId: unknown, facilityId?: unknown) =>
   presentEncounter(call, patientId, facilityId) ?? stayOfMother(call, patientId, facilityId);
 

@@ -9,7 +9,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, onTheWall, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { type DoseTime, doseTimes, onceSlotOf, startOfOrder } from '#servers/shared/doseTimes';
 import { isDispensed, stateOfMedicine } from '#servers/shared/medicines';
-import { presentEncounter } from '#servers/shared/patientNow';
+import { babiesBeside, presentEncounter } from '#servers/shared/patientNow';
 import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { ofNurse, patientsOf, shiftHours } from './nurseWardAssignments';
 
@@ -152,6 +152,7 @@ function build(call: Call): Fields {
       .map(each => each.slotId),
   );
   const doses = patientsOf(call, own)
+    .flatMap(patientId => [patientId, ...babiesBeside(call, patientId)])
     .flatMap(patientId => call.table('orders').by('patientId', patientId))
     .filter(order => order.kind === 'medication' && isDispensed(order))
     .flatMap(order =>

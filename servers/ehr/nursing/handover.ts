@@ -25,7 +25,7 @@ import { notedCriticals, openCriticals } from '#servers/shared/laboratoryCritica
 import { currentMedicinesOf, isDispensed, isEnded } from '#servers/shared/medicines';
 import { news2, news2Shown } from '#servers/shared/news2';
 import { notify } from '#servers/shared/notifications';
-import { allergyEntriesOf, presentEncounter } from '#servers/shared/patientNow';
+import { allergyEntriesOf, presentEncounter, stayOfReadings } from '#servers/shared/patientNow';
 import { patientWarnings } from '#servers/shared/patientWarnings';
 import { inUsualUnit, latestOf, readingsOfStay } from '#servers/shared/readings';
 import { nextNumberIn } from '#servers/shared/registerNumbers';
@@ -380,7 +380,8 @@ function autoSummary(call: Call<'patientId'>): Fields {
     .filter(task => OPEN_TASK_STATUSES.includes(String(task.status)));
   // Also what the pharmacy has not brought yet: the next shift gives it.
   const medicines = currentMedicinesOf(call, patient._id);
-  const latest = stay ? latestOf(readingsOfStay(call, stay)) : {};
+  const measured = stayOfReadings(call, patient._id);
+  const latest = measured ? latestOf(readingsOfStay(call, measured)) : {};
   const score = news2(call, latest, patient);
   const isNews = dangers.length > 0 || told.some(({ isUrgent }) => isUrgent) || score?.riskLevel === 'high';
   return {
@@ -396,9 +397,11 @@ function autoSummary(call: Call<'patientId'>): Fields {
       ...heldDoses(call, patient._id),
       allergies.length > 0 && `Allergic to ${allergies.join(', ')}.`,
       ...told.map(({ text }) => `${text}.`),
-      `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
+      !stay && measured
+        ? `${patient.fullName} lies beside the mother.`
+        : `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
       asked.length === 0 && 'Allergies not asked.',
-      lastReadings(call, patient, stay),
+      lastReadings(call, patient, measured),
     ]
       .filter(Boolean)
       .join(' '),

@@ -307,6 +307,35 @@ test('what was ordered "once, now" leads the doses of its patient; a single dose
   expect(bed?.medicationAtOnce).toMatchObject({ names: ['Glucose'], othersDueAt: expect.any(String) });
 });
 
+test('the doses of a newborn beside its mother stand on the board and in the round of her nurse', async () => {
+  const { facilityId } = await world.signIn('nurse');
+  const board = async () =>
+    (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data.beds as {
+      patient?: { id: string };
+      bedNumber: string;
+      medicationDueCount: number;
+    }[];
+  const mother = (await board()).find(each => each.patient)!;
+  const baby = { _id: 'baby', fullName: 'Baby Low', dateOfBirth: new Date().toISOString(), facilityId };
+  await world.put('ehr', 'patients', [{ ...baby, linkedMotherId: mother.patient!.id }]);
+  const dose = { medicationName: 'phytomenadione', doseTimes: [new Date().toISOString()] };
+  await world.put('ehr', 'orders', [
+    { ...dose, _id: 'k', kind: 'medication', patientId: 'baby', status: 'dispensed', isDispensed: true },
+  ]);
+  expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject({
+    bedNumber: `${mother.bedNumber}, newborn`,
+    medicationDueCount: 1,
+  });
+  await ask('POST', '/medications/drug-rounds/my-shift', { ...shift });
+  const rounds = (await world.records('ehr', 'clinical-tasks')).flatMap(
+    task => task.medicationOrderIds ?? [],
+  );
+  expect(rounds).toContain('k');
+  expect((await ask('GET', '/handover/auto-summary/baby')).data.aiNarrative).toContain(
+    'Baby Low lies beside the mother.',
+  );
+});
+
 test('whoever waits for a bed is looked after on the ward where they lay, until another one is asked', async () => {
   const board = async () => (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data;
   const { beds, wardId } = await board();

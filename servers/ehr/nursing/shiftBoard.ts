@@ -12,7 +12,13 @@ import { awaitedOf, dangersOf } from '#servers/shared/dischargeReady';
 import { shiftAround } from '#servers/shared/doseTimes';
 import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2Shown } from '#servers/shared/news2';
-import { pregnancyNow, presentEncounter, wardOf } from '#servers/shared/patientNow';
+import {
+  babiesBeside,
+  pregnancyNow,
+  presentEncounter,
+  stayOfReadings,
+  wardOf,
+} from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { placeInDelivery } from '#servers/shared/shownPatient';
@@ -126,6 +132,21 @@ function waitingOnBoard(call: Call, stay: Stay): Fields[] {
   return patient ? [{ ...place, ...patientOnBoard(call, patient) }] : [];
 }
 
+/** Newborns have no bed of their own, and medicines and readings that nobody may forget: they follow their mother's. */
+function besideOnBoard(call: Call, bedId: string): Fields[] {
+  const bed = call.table<Bed>('beds').get(bedId);
+  return babiesBeside(call, bed?.patientId ?? '').flatMap(id => {
+    const patient = call.table<Patient>('patients').get(id);
+    const place = {
+      id,
+      bedNumber: `${bed?.bedNumber}, newborn`,
+      bedStatus: 'no_bed',
+      wardName: bed?.wardName,
+    };
+    return patient ? [{ ...place, ...patientOnBoard(call, patient) }] : [];
+  });
+}
+
 function patientOnBoard(call: Call, patient: Patient & Row): Fields {
   const stay = presentEncounter(call, patient._id);
   const doses = openSlots(call, patient._id);
@@ -159,7 +180,7 @@ function patientOnBoard(call: Call, patient: Patient & Row): Fields {
     laterMedicationDueAt: inIso(doses[due.length]?.at),
     medicationAtOnce: atOnce(doses),
     labPending: stay !== undefined && awaitedOf(call, stay).labs > 0,
-    latestVitals: vitalsOfStay(call, stay),
+    latestVitals: vitalsOfStay(call, stayOfReadings(call, patient._id)),
   };
 }
 
@@ -174,7 +195,7 @@ export default routes('patient:read', ehr => {
       shiftStart: hours?.start.toISOString(),
       shiftEnd: hours?.end.toISOString(),
       beds: [
-        ...own.flatMap(each => each.bedIds).map(id => bedOnBoard(call, id)),
+        ...own.flatMap(each => each.bedIds).flatMap(id => [bedOnBoard(call, id), ...besideOnBoard(call, id)]),
         ...withoutBed(call, own).flatMap(stay => waitingOnBoard(call, stay)),
       ],
     };
