@@ -4,7 +4,7 @@ import type { TheatreMoment } from './services/theatreBooking';
 /** The states of a booking. */
 export const BOOKING_STATES = vocabulary({
   requested: ['Requested'],
-  under_review: ['Under Review', 'warning'],
+  under_review: ['Under Review'],
   scheduled: ['Scheduled'],
   confirmed: ['Confirmed'],
   in_progress: ['In Progress'],

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { rosterShiftOf } from '#areas/staff/services/rosterRecords';
+import { kindColor } from '#ui/schedule/kindColors';
 import { calendarActionsFor } from './calendarActions';
 import { daysToLoad, dotsOf, endOf, timelineEvents } from './calendarEvents';
 import { nextShiftOf, rosterShiftsToCalendarEvents } from './rosterEvents';
@@ -40,7 +41,9 @@ test.each([
 test('a month asks for its own days, and shows at most three dots on each', () => {
   expect(daysToLoad('month', '2026-02-10')).toHaveLength(28);
   expect(daysToLoad('agenda', '2026-02-10')).toHaveLength(8);
-  expect(dotsOf({ count: 7, types: ['follow_up', 'surgery'] })).toEqual(['#0EA5E9', '#DC2626', '#0EA5E9']);
+  expect(dotsOf({ count: 7, types: ['follow_up', 'surgery'] })).toEqual(
+    ['follow_up', 'surgery', 'follow_up'].map(type => kindColor(type)),
+  );
 });
 
 test('the next shift is the one under way, else the one to come', () => {

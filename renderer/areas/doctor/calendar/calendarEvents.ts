@@ -13,6 +13,7 @@ import {
 import { type DateValue, endOfDay, formatDateTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { monthOf } from '#core/kit/periods';
 import { inWords } from '#core/kit/words';
+import { kindColor } from '#ui/schedule/kindColors';
 import type { ScheduleEntry, ScheduleView } from '#ui/schedule/scheduleRules';
 import { daysOfView } from '#ui/schedule/scheduleRules';
 
@@ -48,27 +49,6 @@ function notesOf(item: Fields): CalendarEvent['notes'] {
   return [...written, ['Snoozed until', formatDateTime(item.snoozeUntil as DateValue, 'short', '')]];
 }
 
-/** Few enough to be told apart at a glance. */
-const TYPE_COLORS: Record<string, string> = {
-  consultation: '#2563EB',
-  follow_up: '#0EA5E9',
-  walk_in: '#0EA5E9',
-  procedure: '#EA580C',
-  surgery: '#DC2626',
-  vaccination: '#059669',
-  screening: '#059669',
-  lab_work: '#7C3AED',
-  lab_sample: '#7C3AED',
-  imaging: '#7C3AED',
-  ward_round: '#475569',
-  rounding: '#475569',
-  mdt_meeting: '#DB2777',
-  team_meeting: '#DB2777',
-  on_call: '#92400E',
-  discharge: '#CA8A04',
-};
-const eventColor = (type: string): string => TYPE_COLORS[type] ?? '#2563EB';
-
 const VIDEO = ['mdt_meeting', 'team_meeting', 'on_call'];
 const OVER = ['completed', 'cancelled', 'declined', 'no_show', 'missed', 'skipped', 'noted', 'rescheduled'];
 const HOUR = 3_600_000;
@@ -103,8 +83,8 @@ function eventOf(item: Fields): CalendarEvent | undefined {
     end: endOf(start, item.endTime),
     type,
     source: (asText(item.source) || 'schedule_event') as EventSource,
-    colorHex: eventColor(type),
-    color: eventColor(type),
+    colorHex: kindColor(type),
+    color: kindColor(type),
     kindName: inWords(type),
     detail: [patientName !== title && patientName, location].filter(Boolean).join(' · '),
     faded: OVER.includes(status),
@@ -182,5 +162,5 @@ const DOTS = 3;
 /** The colours of a day's dots: one for each entry, up to three. */
 export const dotsOf = ({ count, types }: DaySummary): string[] =>
   Array.from({ length: Math.min(DOTS, count) }, (_, at) =>
-    eventColor(types.length > 0 ? types[at % types.length]! : 'default'),
+    kindColor(types.length > 0 ? types[at % types.length]! : 'default'),
   );

@@ -8,6 +8,7 @@ import { isRecord } from '#core/kit/answers';
 import { daysOfPeriod } from '#core/kit/periods';
 import { getIsNetworkAvailable } from '#core/offline/availability';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -71,7 +72,12 @@ const COLUMNS: Column<OrderRow>[] = [
       </>
     ),
   },
-  { id: 'priority', title: 'Priority', value: row => row.priority || '—' },
+  {
+    id: 'priority',
+    title: 'Priority',
+    value: row => row.priority || '—',
+    cell: row => <Tag color={usualColor(row.priority) ?? 'neutral'}>{row.priority || '—'}</Tag>,
+  },
   { id: 'date', title: 'Date', value: row => new Date(row.time), cell: row => row.orderDate || '—' },
   {
     id: 'state',

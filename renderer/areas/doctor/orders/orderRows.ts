@@ -74,6 +74,7 @@ const orderStates = vocabulary({
   stock_unavailable: ['Stock Unavailable', 'critical'],
   approved: ['Approved'],
   auto_approved: ['Approved'],
+  confirmed: ['Confirmed'],
   active: ['Active'],
   in_progress: ['In Progress'],
   results_pending: ['Processing'],
@@ -107,7 +108,7 @@ export const stateColor = (state: string): string =>
 export const ORDER_STATUS_GROUPS = {
   pending: words('pending draft requested scheduled awaiting_approval approval_refused'),
   approved: words(
-    'approved active auto_approved in_progress on_hold results_pending processing sample_collected routed sent stock_unavailable referred_out',
+    'approved confirmed active auto_approved in_progress on_hold results_pending processing sample_collected routed sent stock_unavailable referred_out',
   ),
   completed: words('completed dispensed reported resulted dispatched'),
 };

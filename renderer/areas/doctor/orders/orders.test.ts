@@ -95,6 +95,9 @@ test('a result that has not left the laboratory is not completed', () => {
   expect(fitsFilters(row, { ...all, group: 'completed' })).toBe(false);
   const sent = toOrderRow(doctorOrderOf({ orderType: 'Imaging', status: 'dispatched' }));
   expect(fitsFilters(sent, { ...all, group: 'completed' })).toBe(true);
+  // So the pharmacy leaves what it has approved.
+  const approved = toOrderRow(doctorOrderOf({ orderType: 'Rx', status: 'confirmed' }));
+  expect(fitsFilters(approved, { ...all, group: 'approved' })).toBe(true);
   expect(fitsFilters(row, { ...all, group: 'approved', text: 'blood full', from: '2026-03-01' })).toBe(true);
   expect(fitsFilters(row, { ...all, to: '2026-03-01' })).toBe(false);
 });

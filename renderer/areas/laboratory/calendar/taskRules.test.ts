@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { kindColor } from '#ui/schedule/kindColors';
 import { LAB_TASK_ACTIONS } from './taskActions';
 import { clusterEventsByHour, dotsOf, eventsOf, isLabRequest, toLabCalendarEvent } from './taskRules';
 
@@ -40,9 +41,11 @@ test('each hour of a day holds one block', () => {
 test('a day has up to three dots; what the month says of it goes before the tasks that are here', () => {
   const events = eventsOf([task(at('09:00'), { type: 'training' })]);
   const busy = { day: '2026-03-10', count: 7, types: ['training', 'delivery'] };
-  expect(dotsOf('2026-03-10', [busy], events)).toEqual(['#059669', '#CA8A04', '#059669']);
+  expect(dotsOf('2026-03-10', [busy], events)).toEqual(
+    ['training', 'delivery', 'training'].map(type => kindColor(type)),
+  );
   expect(dotsOf('2026-03-10', [{ ...busy, count: 0 }], events)).toEqual([]);
-  expect(dotsOf('2026-03-10', [], events)).toEqual(['#059669']);
+  expect(dotsOf('2026-03-10', [], events)).toEqual([kindColor('training')]);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { type DateValue, parseMoment, toIsoDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
+import { kindColor } from '#ui/schedule/kindColors';
 import type { ScheduleEntry, ScheduleView } from '#ui/schedule/scheduleRules';
 import type { CalendarDaySummary } from '../services/labCalendarService';
 
@@ -21,21 +22,19 @@ export interface LabCalendarEvent extends ScheduleEntry {
   note: string;
 }
 
-const TASK_TYPES: Readonly<Record<string, readonly [label: string, color: string]>> = {
-  lab_request: ['Request', '#2563EB'],
-  stat_request: ['STAT request', '#DC2626'],
-  qc_check: ['Controls', '#0D9488'],
-  sample_pickup: ['Samples', '#475569'],
-  maintenance: ['Service', '#EA580C'],
-  stock_take: ['Stock', '#92400E'],
-  delivery: ['Delivery', '#CA8A04'],
-  team_meeting: ['Meeting', '#9333EA'],
-  video_meeting: ['Video meeting', '#9333EA'],
-  training: ['Training', '#059669'],
+const TASK_TYPES: Readonly<Record<string, string>> = {
+  lab_request: 'Request',
+  stat_request: 'STAT request',
+  qc_check: 'Controls',
+  sample_pickup: 'Samples',
+  maintenance: 'Service',
+  stock_take: 'Stock',
+  delivery: 'Delivery',
+  team_meeting: 'Meeting',
+  video_meeting: 'Video meeting',
+  training: 'Training',
 };
 export const VIDEO_TASK_TYPES: readonly string[] = ['video_meeting', 'video_visit', 'telehealth'];
-/** For types that nobody knows, so that several of them can be told apart. */
-const OTHERS = ['#2563EB', '#0D9488', '#EA580C'];
 
 /** "Sample pickup" of "SAMPLE_PICKUP": each word with a capital first letter. */
 export const capitalized = (code: string): string =>
@@ -45,10 +44,8 @@ export const capitalized = (code: string): string =>
     .map(word => word[0]!.toUpperCase() + word.slice(1).toLowerCase())
     .join(' ');
 
-export const taskTypeColour = (type: string, at = 0): string =>
-  TASK_TYPES[type.toLowerCase()]?.[1] ?? OTHERS[at % OTHERS.length]!;
 export const taskTypeLabel = (type: string): string =>
-  TASK_TYPES[type.toLowerCase()]?.[0] ?? (capitalized(type) || 'Task');
+  TASK_TYPES[type.toLowerCase()] ?? (capitalized(type) || 'Task');
 
 export const isLabRequest = ({ source }: Pick<LabCalendarEvent, 'source'>): boolean =>
   source.toUpperCase() === 'LAB_REQUEST';
@@ -90,7 +87,7 @@ export function toLabCalendarEvent(item: Fields): LabCalendarEvent | undefined {
   const id = asText(firstOf(item.id, idOf(item)));
   const type = asText(item.type);
   const status = asText(item.status).toLowerCase();
-  const colorHex = taskTypeColour(type);
+  const colorHex = kindColor(type);
   const [location, patientName] = [asText(item.location), asText(item.patientName)];
   return {
     // Feeds that hold several kinds put the kind before the identifier of an event.
@@ -181,7 +178,7 @@ export function dotsOf(
   const here = known ? [] : events.filter(({ start }) => toIsoDay(start) === day);
   const types = known ? known.types : [...new Set(here.map(({ type }) => type).filter(Boolean))];
   const count = Math.min(MOST_DOTS, known ? known.count : here.length);
-  return Array.from({ length: count }, (_, at) => taskTypeColour(types[at % types.length] ?? 'default', at));
+  return Array.from({ length: count }, (_, at) => kindColor(types[at % types.length] ?? 'default', at));
 }
 
 export const PERIODS: Record<ScheduleView, string> = {

@@ -1,4 +1,4 @@
-import { Alert, Button, Group, Select } from '@mantine/core';
+import { Alert, Button, Group, Select, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
@@ -10,6 +10,7 @@ import { useKept } from '#ui/data/useKept';
 import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
+import { NoticeRoom } from '#ui/page/NoticeRoom';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -163,7 +164,9 @@ export function NurseWorklist(props: NurseWorklistProps) {
     [onDo, isRosterKnown, isLoading, isMixed, isNarrow],
   );
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
-  const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
+  const told = of.isWaiting ? null : myPatientsNotice(mine.data);
+  const isResolving = told !== null && !mine.data;
+  const notice = (isResolving ? null : told) ?? of.notice;
   // Only who is simply off duty has nothing to see to.
   const isOffDuty =
     hasNobody && isRosterKnown && mine.data?.careTeam != null && !mine.data.shift?.awaitingBeds;
@@ -189,8 +192,14 @@ export function NurseWorklist(props: NurseWorklistProps) {
           }
         >
           {/* Both come bit by bit: on one line, the types would end up below the views. */}
-          <Group gap="sm" mih={36} w="100%">
+          <Group gap="sm" mih={36} w="100%" wrap="nowrap">
             <NurseScopeSwitch count={counts.All} />
+            {/* Between the tools and the patients it would push them down, and up again as soon as it is known. */}
+            {isResolving && (
+              <Text role="status" size="xs" c="dimmed" truncate title={told}>
+                {told}
+              </Text>
+            )}
           </Group>
           <ViewTabs
             label="Type"
@@ -203,11 +212,13 @@ export function NurseWorklist(props: NurseWorklistProps) {
             }))}
           />
         </Toolbar>
-        {notice && !of.failure && (
-          <Alert role="status" color={isOffDuty ? 'info' : 'warning'} m="sm" p="xs">
-            {notice}
-          </Alert>
-        )}
+        <NoticeRoom name="my patients" awaited={mine.loading}>
+          {notice && !of.failure && (
+            <Alert role="status" color={isOffDuty ? 'info' : 'warning'} m="sm" p="xs">
+              {notice}
+            </Alert>
+          )}
+        </NoticeRoom>
         <Oldness from={mine} />
         {of.failure ? (
           <LoadFailed error={of.failure} what="The patient list could not be loaded." onRetry={of.reload} />

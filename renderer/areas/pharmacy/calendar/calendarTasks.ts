@@ -3,6 +3,7 @@ import { scheduleEventsService } from '#areas/frontdesk/services/scheduleEventsS
 import { asNumber, asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { type DateValue, parseMoment, toIsoDay } from '#core/kit/dates';
 import { monthOf } from '#core/kit/periods';
+import { kindColor } from '#ui/schedule/kindColors';
 import { daysOfView, type ScheduleEntry, type ScheduleView } from '#ui/schedule/scheduleRules';
 
 /** A task of the facility as the calendar shows it. */
@@ -16,23 +17,20 @@ export interface CalendarEvent extends ScheduleEntry {
   video: boolean;
 }
 
-/** The types with their colours. The first of the palette stands for whatever else there is. */
-const TYPES: Readonly<Record<string, readonly [label: string, color: string]>> = {
-  task: ['Task', '#2563eb'],
-  delivery: ['Delivery', '#ea580c'],
-  stock_take: ['Stock take', '#0d9488'],
-  cd_count: ['Controlled drugs', '#dc2626'],
-  team_meeting: ['Meeting', '#9333ea'],
-  training: ['Training', '#ca8a04'],
-  appointment: ['Appointment', '#059669'],
+const TYPES: Readonly<Record<string, string>> = {
+  task: 'Task',
+  delivery: 'Delivery',
+  stock_take: 'Stock take',
+  cd_count: 'Controlled drugs',
+  team_meeting: 'Meeting',
+  training: 'Training',
+  appointment: 'Appointment',
 };
-const PALETTE = ['#2563eb', '#ea580c', '#0d9488', '#9333ea'];
 const VIDEO = ['video_visit', 'telehealth'];
 const OVER = ['completed', 'cancelled', 'declined', 'skipped'];
 const HOUR = 3_600_000;
 
-export const typeLabel = (type: string): string => TYPES[type]?.[0] ?? (type.replaceAll('_', ' ') || 'Task');
-const typeColor = (type: string, at = 0): string => TYPES[type]?.[1] ?? PALETTE[at % PALETTE.length]!;
+export const typeLabel = (type: string): string => TYPES[type] ?? (type.replaceAll('_', ' ') || 'Task');
 
 /** An end given as a clock time, or on another day, is meant for the day of the start; a night goes on over it. */
 export function endOfTask(start: Date, given: unknown): Date {
@@ -62,7 +60,7 @@ function normaliseCalendarTask(task: Fields): CalendarEvent | undefined {
     start,
     end: endOfTask(start, task.endTime),
     detail: [patientName, location].filter(Boolean).join(' · '),
-    color: typeColor(type),
+    color: kindColor(type),
     kindName: typeLabel(type),
     faded: OVER.includes(status),
     type,
@@ -114,7 +112,7 @@ export async function loadDots(day: string, signal?: AbortSignal): Promise<DaySu
     expectList(answer).map(each => {
       const types = Array.isArray(each.types) && each.types.length > 0 ? each.types.map(asText) : ['default'];
       const count = Math.min(3, asNumber(firstOf(each.count, each.total)) ?? 0);
-      const dots = Array.from({ length: count }, (_, at) => typeColor(types[at % types.length]!, at));
+      const dots = Array.from({ length: count }, (_, at) => kindColor(types[at % types.length]!, at));
       return [asText(each.date), dots];
     }),
   );

@@ -21,6 +21,7 @@ import { formatDateTime, today } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
+import { usualColor } from '#ui/badges/usualColors';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -51,7 +52,6 @@ import {
 } from './newbornRules';
 import type { Newborns } from './useNewborns';
 
-const TONES = { stable: 'good', warning: 'warning', critical: 'critical' } as const;
 const placeOf = (stay: NicuAdmission) =>
   [stay.wardName, stay.bedNumber].filter(Boolean).join(' · ') || 'No cot yet';
 const value = (stay: NicuAdmission, name: string) => {
@@ -87,7 +87,7 @@ const columns: Column<NicuAdmission>[] = [
       const isQuiet = !level || (isOfBirth && level === 'stable');
       return (
         <span className="bn-tags">
-          <Tag color={isQuiet ? 'neutral' : TONES[level]} title={from}>
+          <Tag color={isQuiet ? 'neutral' : usualColor(level)} title={from}>
             {text}
           </Tag>
           <NicuStayFlags admission={stay} />

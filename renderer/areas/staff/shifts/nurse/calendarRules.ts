@@ -2,6 +2,7 @@ import type { Appointment } from '#areas/frontdesk/services/appointment';
 import { APPOINTMENT_TYPES } from '#areas/frontdesk/vocabulary';
 import { parseMoment } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
+import { kindColor } from '#ui/schedule/kindColors';
 import type { ScheduleBand, ScheduleEntry, ScheduleView } from '#ui/schedule/scheduleRules';
 import type { OpenShiftOffer, RosterShift, ShiftSwap } from '../../services/rosterService';
 import { shiftColour, shiftName, shiftPlace, shiftTimes } from '../../shared/my-shifts/shiftRules';
@@ -16,14 +17,6 @@ export type CalendarEntry = ScheduleEntry &
   );
 
 const HOUR = 3_600_000;
-const TYPE_COLOURS: Readonly<Record<string, string>> = {
-  procedure: '#EA580C',
-  surgery_review: '#DC2626',
-  vaccination: '#059669',
-  screening: '#059669',
-  lab_work: '#7C3AED',
-  imaging: '#7C3AED',
-};
 const OVER = ['completed', 'cancelled', 'no_show', 'missed', 'rescheduled'];
 const MISSED = ['no_show', 'missed'];
 
@@ -57,7 +50,7 @@ export function toCalendarEvent(appointment: Appointment): CalendarEntry | undef
     start,
     end,
     detail: appointment.room || appointment.department,
-    color: TYPE_COLOURS[type] ?? 'var(--mantine-color-gray-6)',
+    color: kindColor(type),
     kindName: word,
     faded: OVER.includes(appointment.status),
   };
