@@ -323,7 +323,7 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
     { ...dose, _id: 'k', kind: 'medication', patientId: 'baby', status: 'dispensed', isDispensed: true },
   ]);
   expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject({
-    bedNumber: `${mother.bedNumber}, newborn`,
+    bedNumber: `${mother.bedNumber} baby`,
     medicationDueCount: 1,
   });
   await ask('POST', '/medications/drug-rounds/my-shift', { ...shift });

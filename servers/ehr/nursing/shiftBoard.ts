@@ -139,7 +139,7 @@ function besideOnBoard(call: Call, bedId: string): Fields[] {
     const patient = call.table<Patient>('patients').get(id);
     const place = {
       id,
-      bedNumber: `${bed?.bedNumber}, newborn`,
+      bedNumber: `${bed?.bedNumber} baby`,
       bedStatus: 'no_bed',
       wardName: bed?.wardName,
     };
