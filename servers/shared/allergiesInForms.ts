@@ -3,16 +3,24 @@ import { holdSameSubstance } from '#core/clinical/allergyComparison';
 import { isSameAllergen, namesNoAllergy } from '#core/clinical/allergyState';
 import type { Call } from '../kit/routes';
 import type { Patient } from '../sample/patients';
+import { atFacility } from './departmentPolicy';
 import { answersInForms } from './formNumbers';
 import { mayRead } from './keptForms';
 import { allergenOf, allergyEntriesOf, type KnownAllergy, sinceWhen } from './patientNow';
 import type { Entry } from './requiredForms';
+import { servedHospitals } from './servedHospitals';
 
 /** "Septrin" is co-trimoxazole, whatever it does. */
 const isSameAllergy = (one: string, other: string) =>
   isSameAllergen(one, other) || holdSameSubstance(one, other);
 
 const isKnown = (known: readonly string[], name: string) => known.some(each => isSameAllergy(each, name));
+
+/** A pharmacy hands out by what the hospitals that it serves have asked. */
+const answersTo: typeof answersInForms = (call, patientId, search) =>
+  [call.facilityId, ...servedHospitals(call)]
+    .flatMap(place => answersInForms(atFacility(call, place), patientId, search))
+    .sort((a, b) => a.at - b.at);
 
 /** What somebody has written into a form, and nobody on the patient's list. */
 export function allergiesInForms(
@@ -28,7 +36,7 @@ export function allergiesInForms(
     ...(patient.allergies ?? []).map(String),
     ...call.table('ehr:allergies').by('patientId', patient._id).map(allergenOf),
   ];
-  const told = answersInForms(call, patient._id, { asked: 'allergies', read: allergiesIn })
+  const told = answersTo(call, patient._id, { asked: 'allergies', read: allergiesIn })
     .flatMap(({ id, writtenAt, answers }) =>
       answers.flat().map(allergen => ({ id, allergen, createdAt: new Date(writtenAt()).toISOString() })),
     )
@@ -46,7 +54,7 @@ export function allergiesInForms(
 
 /** Whoever wrote last into a form said "Any allergies: yes", and nobody has said since which, or that there is none. */
 export function isAllergyUnnamed(call: Call, patient: Patient): boolean {
-  const last = answersInForms(call, patient._id, { asked: 'allergies', read: saysOnlyYes }).at(-1);
+  const last = answersTo(call, patient._id, { asked: 'allergies', read: saysOnlyYes }).at(-1);
   if (!last?.answers.includes(true)) return false;
   const since = new Date(last.writtenAt()).toISOString();
   const isAnswer = (each: KnownAllergy) => !namesNoAllergy(each.allergen) || sinceWhen(each) > since;

@@ -134,6 +134,9 @@ test('whoever prescribes is asked about an allergy that nobody has named, and re
   await world.put('ehr', 'custom-form-entries', [{ ...entry, submittedAt: new Date().toISOString() }]);
   const warnings = await orders.checkWarnings({ patientId, medicationName: 'Amoxicillin' });
   expect(warnings).toMatchObject([{ severity: 'warning', message: 'Has an allergy that nobody has named.' }]);
+  // Whoever hands it out works at a place of its own.
+  await workAs(world, 'pharmacist');
+  expect(await said('Amoxicillin')).toMatch('Has an allergy that nobody has named.');
 });
 
 test('of an allergy that was written down twice the graver reaction counts', async () => {
