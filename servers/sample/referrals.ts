@@ -120,6 +120,10 @@ const ANSWERED = [
   'delegated',
 ];
 
+/** That day, or the Monday after it. */
+const workingDay = (sample: Sample, day: number): number =>
+  [day, day + 1, day + 2].find(each => new Date(`${sample.day(each)}T12:00:00`).getDay() % 6 > 0)!;
+
 function told(
   sample: Sample,
   stories: readonly Story[],
@@ -169,7 +173,8 @@ function told(
       reasonForReferral: `${reason}. Treated here so far with what we have; please take over.`,
       allergies: allergiesOf(patient),
       requestedScope: isInternal ? undefined : { preset: isSent ? 'episode' : 'full', liveUpdates: true },
-      scheduledAt: status === 'scheduled' ? sample.time(2 + (index % 10), 16, 30) : undefined,
+      scheduledAt:
+        status === 'scheduled' ? sample.time(workingDay(sample, 2 + (index % 10)), 16, 30) : undefined,
       adviceText:
         status === 'advice_given' ? 'Yes, the dose stays the same. Check the pressure weekly.' : undefined,
       adviceGivenAt: status === 'advice_given' ? ago(hours / 2) : undefined,
