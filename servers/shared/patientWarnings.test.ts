@@ -629,7 +629,7 @@ test('a birth ends the pregnancy and is told for six weeks; the cashier reads no
   const delivered = {
     ...pregnancy,
     status: 'delivered',
-    delivery: { deliveredAt: `${ago(20)}T12:00:00Z`, mode: 'vaginal' },
+    delivery: { deliveredAt: new Date(`${ago(20)}T12:00`).toISOString(), mode: 'vaginal' },
   };
   await world.put('ehr', 'pregnancies', [delivered]);
   expect((await patientService.getById(_id)).pregnancy?.bornAt).toBe(ago(20));

@@ -341,7 +341,7 @@ test('an appointment given on a referral stands in the hospital’s own list, an
   expect(await referral()).toMatchObject({ assignedToUserId: user.id });
   // A night on which nobody else is booked.
   const at = (days: number) =>
-    `${new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10)}T01:10:00.000Z`;
+    new Date(new Date(Date.now() + days * 86_400_000).setHours(1, 10, 0, 0)).toISOString();
   await act({ action: 'schedule', scheduledAt: at(3) });
   await act({ action: 'schedule', scheduledAt: at(4) });
   const [appointment, ...more] = await booked();
