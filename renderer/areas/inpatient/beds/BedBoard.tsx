@@ -70,12 +70,14 @@ const levelOf = (percent: number) => (percent >= 90 ? 'high' : percent >= 70 ? '
 
 interface BedBoardProps {
   wards: readonly Ward[];
+  /** Whose wards they are: a department's beds are not those of the hospital. */
+  place?: string;
   reloadWards: () => void;
   onClose: () => void;
 }
 
 /** The beds of one ward after the other, for a screen on the wall. */
-export function BedBoard({ wards, reloadWards, onClose }: BedBoardProps) {
+export function BedBoard({ wards, place = 'Hospital', reloadWards, onClose }: BedBoardProps) {
   const [index, setIndex] = useState(0);
   // The list of wards may have become shorter.
   const page = index < wards.length ? index : 0;
@@ -112,7 +114,7 @@ export function BedBoard({ wards, reloadWards, onClose }: BedBoardProps) {
   return (
     <WallBoard
       name="BED BOARD"
-      summary={`Hospital: ${taken}/${all} occupied (${shareOf(taken, all)}%)`}
+      summary={`${place}: ${taken}/${all} occupied (${shareOf(taken, all)}%)`}
       what="Ward"
       pages={wards.map(each => ({
         id: each.id,

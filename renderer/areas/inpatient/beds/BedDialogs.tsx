@@ -70,7 +70,14 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
       />
     );
   if (opened.name === 'board')
-    return <BedBoard wards={wards} reloadWards={() => void state.wards.reload()} onClose={close} />;
+    return (
+      <BedBoard
+        wards={wards}
+        place={state.scope && (state.scope.departmentName ?? 'Department')}
+        reloadWards={() => void state.wards.reload()}
+        onClose={close}
+      />
+    );
   if (opened.name === 'directTransfer')
     return <AdmitTransferModal mode="ipd-transfer" onClose={close} onDone={() => void reload()} />;
   if (opened.name === 'place') {

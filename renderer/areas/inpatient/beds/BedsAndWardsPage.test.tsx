@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { cleanup, render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -9,18 +9,23 @@ import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { bedManagementService } from '../services/bedManagementService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
-import { BedsAndWardsPage } from './BedsAndWardsPage';
+import { BedsAndWardsPage, type BedsAndWardsPageProps } from './BedsAndWardsPage';
 
 let world: TestWorld;
-let open: () => Promise<unknown>;
+let open: (departmentScope?: BedsAndWardsPageProps['departmentScope']) => Promise<unknown>;
 
 beforeEach(async () => {
   const work = await startWork('frontdesk');
   world = work.world;
-  open = () =>
+  open = departmentScope =>
     render(
       <VeltoProvider>
-        <BedsAndWardsPage user={work.user} onNavigate={() => {}} onLogout={() => {}} />
+        <BedsAndWardsPage
+          user={work.user}
+          onNavigate={() => {}}
+          onLogout={() => {}}
+          departmentScope={departmentScope}
+        />
       </VeltoProvider>,
     );
 });
@@ -253,4 +258,19 @@ test('a move that was saved without a connection and refused later is told where
   const told = page.getByRole('alert').filter({ hasText: 'nobody was moved' });
   await expect.element(told.getByRole('listitem')).toHaveTextContent('Ada Low');
   await expect.element(page.getByRole('alert').filter({ hasText: 'about a bed' })).toBeVisible();
+});
+
+test("a department's bed board does not give its beds for those of the hospital, and without wards there is none", async () => {
+  const departments = await world.records('ehr', 'departments');
+  const scopeOf = (name: string) => ({
+    departmentId: String(departments.find(each => each.name === name)?._id),
+    departmentName: name,
+  });
+  await open(scopeOf('Dental'));
+  await expect.element(page.getByText('No wards yet')).toBeVisible();
+  await expect.element(button('Bed board')).toBeDisabled();
+  await cleanup();
+  await open(scopeOf('Surgery'));
+  await button('Bed board').click();
+  await expect.element(page.getByText(/^Surgery: \d+\/[1-9]\d* occupied/)).toBeVisible();
 });

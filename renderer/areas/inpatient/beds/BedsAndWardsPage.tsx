@@ -41,7 +41,7 @@ export interface BedsOptions {
   wardId?: string;
 }
 
-interface BedsAndWardsPageProps extends ScreenProps {
+export interface BedsAndWardsPageProps extends ScreenProps {
   initialOptions?: BedsOptions | null;
   /** Inside a screen that has a frame of its own. */
   hideLayout?: boolean;
@@ -139,6 +139,7 @@ function Beds({ user, onNavigate, initialOptions, departmentScope }: BedsAndWard
         <Button
           variant="default"
           leftSection={<IconDeviceTv size={16} />}
+          disabled={hasNoWards(state)}
           onClick={() => open({ name: 'board' })}
         >
           Bed board
