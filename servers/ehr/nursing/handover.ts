@@ -398,7 +398,7 @@ function autoSummary(call: Call<'patientId'>): Fields {
       allergies.length > 0 && `Allergic to ${allergies.join(', ')}.`,
       ...told.map(({ text }) => `${text}.`),
       !stay && measured
-        ? `${patient.fullName} lies beside the mother.`
+        ? `${patient.fullName} ${measured.dischargeOutcome === 'died' ? 'has no bed, and the mother has died' : 'lies beside the mother'}.`
         : `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
       asked.length === 0 && 'Allergies not asked.',
       lastReadings(call, patient, measured),

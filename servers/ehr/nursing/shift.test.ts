@@ -312,7 +312,9 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
   const board = async () =>
     (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data.beds as {
       patient?: { id: string };
+      admissionId: string;
       bedNumber: string;
+      wardName: string;
       medicationDueCount: number;
     }[];
   const mother = (await board()).find(each => each.patient)!;
@@ -334,6 +336,13 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
   expect((await ask('GET', '/handover/auto-summary/baby')).data.aiNarrative).toContain(
     'Baby Low lies beside the mother.',
   );
+  // Where she dies, it is still there.
+  await ask('PATCH', `/inpatient/admissions/${mother.admissionId}/discharge`, { dischargeOutcome: 'died' });
+  expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject({
+    bedNumber: 'No bed yet',
+    wardName: mother.wardName,
+  });
+  expect((await ask('GET', '/handover/auto-summary/baby')).data.aiNarrative).toContain('the mother has died');
 });
 
 test('whoever waits for a bed is looked after on the ward where they lay, until another one is asked', async () => {

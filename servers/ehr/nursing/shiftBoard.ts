@@ -14,6 +14,7 @@ import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2Shown } from '#servers/shared/news2';
 import {
   babiesBeside,
+  babiesLeftAlone,
   pregnancyNow,
   presentEncounter,
   stayOfReadings,
@@ -147,6 +148,14 @@ function besideOnBoard(call: Call, bedId: string): Fields[] {
   });
 }
 
+/** Whose mother has died lies where she did, until somebody gives it a bed. */
+function leftAlone(call: Call, wardIds: readonly string[]): Fields[] {
+  const stays = babiesLeftAlone(call).flatMap(id => stayOfReadings(call, id) ?? []);
+  return stays
+    .filter(({ wardId }) => wardIds.includes(String(wardId)))
+    .flatMap(stay => waitingOnBoard(call, { ...stay, _id: stay.patientId }));
+}
+
 function patientOnBoard(call: Call, patient: Patient & Row): Fields {
   const stay = presentEncounter(call, patient._id);
   const doses = openSlots(call, patient._id);
@@ -197,6 +206,10 @@ export default routes('patient:read', ehr => {
       beds: [
         ...own.flatMap(each => each.bedIds).flatMap(id => [bedOnBoard(call, id), ...besideOnBoard(call, id)]),
         ...withoutBed(call, own).flatMap(stay => waitingOnBoard(call, stay)),
+        ...leftAlone(
+          call,
+          own.map(each => each.wardId),
+        ),
       ],
     };
   });
