@@ -299,7 +299,9 @@ test('nobody on leave is put on call, and the desk hears whose patients need ano
   };
   await world.put('ehr', 'theatre-bookings', [
     { ...operation, _id: 'op', status: 'scheduled', facilityId, patientId: 'p' },
+    { ...operation, _id: 'off', status: 'cancelled', facilityId, patientId: 'p' },
   ]);
+  await world.put('ehr', 'theatre-case-staff', [{ _id: 'role', bookingId: 'off', staffId: doctor._id }]);
   const accepted = {
     consultantId: doctor.userId,
     requestingDoctorId: 'asked',

@@ -402,7 +402,8 @@ function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, 
   const team = call.table<{ staffId?: string; bookingId: string }>('theatre-case-staff');
   const bookings = call.table<Operation>('theatre-bookings');
   const isThen = (booking?: Operation) => {
-    if (!booking || !(Date.parse(booking.scheduledStart) > Date.now())) return false;
+    if (!booking || ['cancelled', 'completed'].includes(booking.status ?? '')) return false;
+    if (!(Date.parse(booking.scheduledStart) > Date.now())) return false;
     const day = dayThere(call, booking.scheduledStart);
     const isAway = day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10);
     return isAway && (!facilityId || booking.facilityId === facilityId);
@@ -411,7 +412,7 @@ function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, 
   const named = bookings
     .all()
     .filter(each => peopleOf(each).some(id => id === person.userId || id === person._id))
-    .filter(each => !['cancelled', 'completed'].includes(each.status ?? '') && isThen(each));
+    .filter(isThen);
   for (const each of own) team.remove(each._id);
   const operations = [...new Set([...own.map(({ bookingId }) => bookings.need(bookingId)), ...named])].sort(
     (a, b) => Date.parse(a.scheduledStart) - Date.parse(b.scheduledStart),
