@@ -7,7 +7,7 @@ import type { Patient } from '#servers/sample/patients';
 import { bedsideAlarmsOf } from '#servers/shared/criticalVitals';
 import { openCriticals, takeNote, tellNoted } from '#servers/shared/laboratoryCriticals';
 import { isOnCall, orOnCall } from '#servers/shared/onCall';
-import { babiesBeside, babiesLeftAlone, carersNow, patientNow } from '#servers/shared/patientNow';
+import { babiesAtBed, babiesLeftAlone, carersNow, patientNow } from '#servers/shared/patientNow';
 import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { isIntensive } from '#servers/shared/units';
@@ -108,7 +108,7 @@ function asRounds(vitals: readonly Row[]): Row[] {
 function alertsOf(call: Call): Fields[] {
   const own = call.user._id;
   const withBabies = (ids: Iterable<string>) =>
-    new Set([...ids].flatMap(patientId => [patientId, ...babiesBeside(call, patientId)]));
+    new Set([...ids].flatMap(patientId => [patientId, ...babiesAtBed(call, patientId)]));
   const alone = babiesLeftAlone(call).filter(id => isHeadNurse(call) || carersNow(call, id).includes(own));
   const nursed = withBabies([...ownPatients(call, own), ...uncoveredPatients(call), ...alone]);
   // Doctors have the results on a list of their own.

@@ -9,9 +9,9 @@ import type { Fields, Row } from '#servers/kit/table';
 import { dayThere, onTheWall, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { type DoseTime, doseTimes, onceSlotOf, startOfOrder } from '#servers/shared/doseTimes';
 import { isDispensed, stateOfMedicine } from '#servers/shared/medicines';
-import { babiesBeside, presentEncounter } from '#servers/shared/patientNow';
+import { babiesAtBed, presentEncounter } from '#servers/shared/patientNow';
 import { hospitalClock } from '#servers/shared/roster/hospitalClock';
-import { ofNurse, patientsOf, shiftHours } from './nurseWardAssignments';
+import { babiesLeftWith, ofNurse, patientsOf, shiftHours } from './nurseWardAssignments';
 
 /**
  * Nobody takes it any more, or not before a doctor has confirmed it. One that the pharmacy has put on hold goes on: its
@@ -151,8 +151,8 @@ function build(call: Call): Fields {
       .all()
       .map(each => each.slotId),
   );
-  const doses = patientsOf(call, own)
-    .flatMap(patientId => [patientId, ...babiesBeside(call, patientId)])
+  const patients = patientsOf(call, own).flatMap(id => [id, ...babiesAtBed(call, id)]);
+  const doses = [...patients, ...babiesLeftWith(call, own)]
     .flatMap(patientId => call.table('orders').by('patientId', patientId))
     .filter(order => order.kind === 'medication' && isDispensed(order))
     .flatMap(order =>

@@ -9,6 +9,7 @@ import { wards } from '#servers/sample/places';
 import { soFar } from '#servers/sample/soFar';
 import type { StaffMember } from '#servers/sample/staff';
 import { type Stay, waitingFor } from '#servers/shared/beds';
+import { babiesLeftAlone, stayOfMother } from '#servers/shared/patientNow';
 import { keepBedsToTheEnd } from '#servers/shared/roster/cover';
 import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { Place } from '#servers/shared/roster/records';
@@ -125,6 +126,12 @@ export function withoutBed(call: Call, own: readonly Assignment[]): Stay[] {
   const wardIds = new Set(own.map(each => each.wardId));
   return wardIds.size === 0 ? [] : waitingFor(call, wardIds);
 }
+
+/** Newborns on her wards whose mother is there no more: each of its nurses has them until they get a bed. */
+export const babiesLeftWith = (call: Call, own: readonly Assignment[]): string[] =>
+  own.length === 0
+    ? []
+    : babiesLeftAlone(call).filter(id => own.some(({ wardId }) => wardId === stayOfMother(call, id)?.wardId));
 
 /** Whom a nurse looks after by what she covers. */
 export function patientsOf(call: Call, own: readonly Assignment[]): string[] {

@@ -336,12 +336,15 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
   expect((await ask('GET', '/handover/auto-summary/baby')).data.aiNarrative).toContain(
     'Baby Low lies beside the mother.',
   );
-  // Where she dies, it is still there.
+  // Where she goes to intensive care, and dies there, it is still on the ward.
+  const left = { bedNumber: 'No bed yet', wardName: mother.wardName };
+  const [bed] = (await world.records('ehr', 'beds')).filter(
+    each => each.wardName === 'Intensive Care Unit' && each.status === 'available',
+  );
+  await ask('POST', '/icu/admissions', { patientId: mother.patient!.id, bedId: bed!._id });
+  expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
   await ask('PATCH', `/inpatient/admissions/${mother.admissionId}/discharge`, { dischargeOutcome: 'died' });
-  expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject({
-    bedNumber: 'No bed yet',
-    wardName: mother.wardName,
-  });
+  expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
   expect((await ask('GET', '/handover/auto-summary/baby')).data.aiNarrative).toContain('the mother has died');
 });
 

@@ -13,8 +13,7 @@ import { shiftAround } from '#servers/shared/doseTimes';
 import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2Shown } from '#servers/shared/news2';
 import {
-  babiesBeside,
-  babiesLeftAlone,
+  babiesAtBed,
   pregnancyNow,
   presentEncounter,
   stayOfReadings,
@@ -25,7 +24,7 @@ import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { placeInDelivery } from '#servers/shared/shownPatient';
 import { awayNow } from '#servers/shared/whereNow';
 import { dosesOfShift } from './drugRounds';
-import { ofNurse, shiftHours, withoutBed } from './nurseWardAssignments';
+import { babiesLeftWith, ofNurse, shiftHours, withoutBed } from './nurseWardAssignments';
 
 const HOUR = 3_600_000;
 const CLOSED_TASKS = ['completed', 'cancelled', 'declined', 'skipped', 'noted'];
@@ -136,7 +135,7 @@ function waitingOnBoard(call: Call, stay: Stay): Fields[] {
 /** Newborns have no bed of their own, and medicines and readings that nobody may forget: they follow their mother's. */
 function besideOnBoard(call: Call, bedId: string): Fields[] {
   const bed = call.table<Bed>('beds').get(bedId);
-  return babiesBeside(call, bed?.patientId ?? '').flatMap(id => {
+  return babiesAtBed(call, bed?.patientId ?? '').flatMap(id => {
     const patient = call.table<Patient>('patients').get(id);
     const place = {
       id,
@@ -146,14 +145,6 @@ function besideOnBoard(call: Call, bedId: string): Fields[] {
     };
     return patient ? [{ ...place, ...patientOnBoard(call, patient) }] : [];
   });
-}
-
-/** Whose mother has died lies where she did, until somebody gives it a bed. */
-function leftAlone(call: Call, wardIds: readonly string[]): Fields[] {
-  const stays = babiesLeftAlone(call).flatMap(id => stayOfReadings(call, id) ?? []);
-  return stays
-    .filter(({ wardId }) => wardIds.includes(String(wardId)))
-    .flatMap(stay => waitingOnBoard(call, { ...stay, _id: stay.patientId }));
 }
 
 function patientOnBoard(call: Call, patient: Patient & Row): Fields {
@@ -206,10 +197,10 @@ export default routes('patient:read', ehr => {
       beds: [
         ...own.flatMap(each => each.bedIds).flatMap(id => [bedOnBoard(call, id), ...besideOnBoard(call, id)]),
         ...withoutBed(call, own).flatMap(stay => waitingOnBoard(call, stay)),
-        ...leftAlone(
-          call,
-          own.map(each => each.wardId),
-        ),
+        ...babiesLeftWith(call, own).flatMap(id => {
+          const stay = stayOfReadings(call, id);
+          return stay ? waitingOnBoard(call, { ...stay, _id: id }) : [];
+        }),
       ],
     };
   });
