@@ -1,10 +1,10 @@
-import { accountName, accountsOf, hasRole, isAdmin, isMember, roleName } from '#servers/kit/accounts';
+import { accountName, accountsOf, hasRole, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { wallTime } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { zoneOf } from '../../kit/wallClock';
-import { notify } from '../notifications';
+import { administratorsOf, notify } from '../notifications';
 
 const SUPERVISORS = ['maintenance supervisor'];
 const WORKSHOP = [...SUPERVISORS, 'maintenance technician'];
@@ -116,8 +116,8 @@ export const workersOf = (call: Call) =>
     .map(each => ({ id: each._id, name: nameIn(each) }));
 
 export const adminsOf = (call: Call) =>
-  peopleHere(call)
-    .filter(each => isAdmin(each))
+  administratorsOf(call)
+    .map(id => accountsOf(call.world).need(id))
     .map(each => ({ id: each._id, name: nameIn(each), role: String(each.title ?? each.roles[0]) }));
 
 export function personNamed(call: Call, id: unknown): string {
