@@ -152,14 +152,18 @@ interface EntryButtonProps<Entry extends ScheduleEntry>
   extends Pick<ScheduleProps<Entry>, 'onOpen' | 'mark'> {
   entry: Entry;
   style?: CSSProperties;
+  /** Shorter than half an hour. */
+  brief?: boolean;
 }
 
-function EntryButton<Entry extends ScheduleEntry>({ entry, onOpen, mark, style }: EntryButtonProps<Entry>) {
+function EntryButton<Entry extends ScheduleEntry>(props: EntryButtonProps<Entry>) {
+  const { entry, onOpen, mark, style, brief } = props;
   return (
     <button
       type="button"
       className="sc-entry"
       data-faded={entry.faded || undefined}
+      data-brief={brief || undefined}
       style={{ ...colorOf(entry.color), ...style }}
       title={[`${formatTime(entry.start)} to ${formatTime(entry.end)}`, entry.title, entry.detail]
         .filter(Boolean)
@@ -256,6 +260,7 @@ function HoursOfDay<Entry extends ScheduleEntry>(props: HoursOfDayProps<Entry>) 
           onOpen={() => onOpen(entry)}
           mark={mark}
           style={style}
+          brief={to - from < 30}
         />
       );
     return (

@@ -20,6 +20,7 @@ import { type ClinicalTask, dueTimeOf, patientIdOf, taskStatusOf, taskTitle } fr
 import { clinicalTasksService } from '../services/clinicalTasksService';
 import { TASK_MANAGER_ACTION_ORDER } from '../services/taskActions';
 import { BOARD_COLUMNS, type BoardColumn, type ColumnData } from '../services/taskBoard';
+import { isTaskOverdue } from '../services/taskFilters';
 import type { TaskRowsContext } from '../shared/TaskRows';
 import { taskAbout, taskSteps } from '../shared/taskSteps';
 import { useLiveTasks } from '../shared/useLiveTasks';
@@ -187,11 +188,13 @@ function latestMark(task: ClinicalTask): [kind: keyof typeof TIME_ICONS, label: 
 /** The last that happened to a task, or when it is due. */
 function TaskTimeInfo({ task }: { task: ClinicalTask }) {
   const [kind, label] = latestMark(task);
+  const isLate = kind === 'due' && isTaskOverdue(task);
   const Icon = TIME_ICONS[kind];
   return (
-    <span className="tm-time" data-kind={kind}>
+    <span className="tm-time" data-kind={kind} data-late={isLate || undefined}>
       <Icon size={14} aria-hidden="true" />
       {label}
+      {isLate && ', late'}
     </span>
   );
 }
