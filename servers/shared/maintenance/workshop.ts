@@ -1,4 +1,4 @@
-import { accountName, accountsOf, hasRole, isMember, roleName } from '#servers/kit/accounts';
+import { accountName, accountsOf, hasRole, isAdmin, isMember, roleName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { wallTime } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
