@@ -7,6 +7,7 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { startWork, workAs } from '#ui/testing/startWork';
 import { bedsNote } from '../roster/rosterRules';
 import { rosterService } from './rosterService';
+import { loadHospitalClock } from './useRosterClock';
 
 let world: TestWorld;
 
@@ -185,4 +186,16 @@ test('without a line somebody can report sick, and nothing else of a roster wait
   expect(await refusalOf(rosterService.clockIn(shift!._id))).toMatchObject({ isOffline: true });
   const waiting = await db.syncQueue.toArray();
   expect(waiting.map(({ endpoint }) => endpoint)).toEqual(['/rosters/my-absences']);
+});
+
+test('the clock of the hospital goes by its shifts where no other is set, not where nobody could look', async () => {
+  const { signal } = new AbortController();
+  const fail = (status: number) =>
+    world.fail({ server: 'ehr', mode: 'status', status, path: '/settings/timezone' });
+  const [{ timezone } = {}] = await rosterService.getShiftDefinitions();
+  await fail(404);
+  expect(await loadHospitalClock(signal)).toMatchObject({ zone: timezone });
+  await world.heal();
+  await fail(500);
+  await expect(loadHospitalClock(signal)).rejects.toMatchObject({ status: 500 });
 });

@@ -1,3 +1,4 @@
+import { isRefusal } from '#core/http/ApiError';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { morningOf } from './onCallDay';
@@ -13,10 +14,13 @@ interface HospitalClock {
   morning: string;
 }
 
-async function loadHospitalClock(signal?: AbortSignal): Promise<HospitalClock> {
+export async function loadHospitalClock(signal?: AbortSignal): Promise<HospitalClock> {
   const [shifts, set] = await Promise.all([
     rosterService.getShiftDefinitions(signal),
-    rosterService.getFacilityTimezone({}, signal).catch(() => undefined),
+    rosterService.getFacilityTimezone({}, signal).catch(error => {
+      // When it fails once, the clock that is known stays.
+      if (!isRefusal(error)) throw error;
+    }),
   ]);
   const ofShifts = shifts.find(({ timezone }) => timezone)?.timezone;
   return { zone: (set?.configured && set.timezone) || ofShifts, morning: morningOf(shifts) };
