@@ -432,6 +432,41 @@ test('a refused act pushes no other row under the pointer, where somebody would 
   expect(top()).toBe(scrolled);
 });
 
+test('whoever tries a refused act again below its message in a row has no other row under the pointer', async () => {
+  const server = slowServer();
+  function Request({ name }: { name: string }) {
+    const accept = useAction(() => server.load(name, AbortSignal.any([])));
+    return (
+      <li style={{ display: 'flex', flexWrap: 'wrap', width: 180 }}>
+        <ActionError of={accept} />
+        <button type="button" onClick={accept.run}>{`Accept ${name}`}</button>
+      </li>
+    );
+  }
+  await render(
+    <ul data-rows>
+      <Request name="Grace Tamba" />
+      <Request name="Peter Kaupa" />
+    </ul>,
+    { wrapper: VeltoProvider },
+  );
+  const [first, second] = ['Grace Tamba', 'Peter Kaupa'].map(name =>
+    page.getByRole('button', { name: `Accept ${name}` }),
+  );
+  const alert = page.getByRole('listitem').getByRole('alert');
+  const top = () => second!.element().getBoundingClientRect().top;
+  await first!.click();
+  (await server.nth(0)).fail();
+  await expect.element(alert).toBeVisible();
+  const pushed = top();
+  await first!.click();
+  expect(alert.elements()).toHaveLength(0);
+  expect(top()).toBe(pushed);
+  (await server.nth(1)).fail();
+  await expect.element(alert).toBeVisible();
+  expect(top()).toBe(pushed);
+});
+
 test('what is confirmed for another row while one is being deleted waits for its turn, and no failure is lost', async () => {
   const server = slowServer();
   function Beds() {

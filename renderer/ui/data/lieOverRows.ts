@@ -24,11 +24,15 @@ export function isSeen(element: HTMLElement): boolean {
   return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
 }
 
+const rooms = new WeakSet<Element>();
+
 /** Where a message stood that has gone the rows below stay as they are, too, until the pointer has left them. */
 function leaveRoom(message: HTMLElement, rows: Element): void {
   const { marginTop, marginBottom } = getComputedStyle(message);
   const room = document.createElement('div');
-  Object.assign(room.style, { height: `${message.offsetHeight}px`, flex: 'none', marginTop, marginBottom });
+  const [width, height] = [message.offsetWidth, message.offsetHeight].map(size => `${size}px`);
+  Object.assign(room.style, { width, height, flex: 'none', marginTop, marginBottom });
+  rooms.add(room);
   message.before(room);
   // While they are switched off for the act, the pointer is in none of them.
   const look = ({ clientX: x, clientY: y }: PointerEvent) => {
@@ -65,10 +69,16 @@ export function lieOverRows(message: HTMLElement): () => void {
   const rows = rowsPointedAt(message);
   if (rows) style.translate = `0 ${-Math.max(0, Math.ceil(overlap(rows)))}px`;
   if (isAbove(rows) && isSeen(message)) window.addEventListener('pointermove', look);
-  else takeRoom();
+  else {
+    takeRoom();
+    const former = message.previousElementSibling;
+    if (former && rooms.has(former) && message.closest('[data-rows]')) former.remove();
+  }
   return () => {
-    const below = rowsPointedAt(message);
-    if (below && isAbove(below) && !style.position) leaveRoom(message, below);
+    const pointedAt = rowsPointedAt(message);
+    // It may stand in a row itself, and push the next ones.
+    const pushes = pointedAt && (isAbove(pointedAt) || pointedAt.contains(message));
+    if (pushes && !style.position) leaveRoom(message, pointedAt);
     takeRoom();
   };
 }
