@@ -75,7 +75,8 @@ function whereMotherDied(
 
 function herStay(call: Call, patientId: unknown, facilityId: unknown): (Encounter & Row) | undefined {
   const child = call.table<Patient>('ehr:patients').get(patientId);
-  if (!child?.linkedMotherId || child.isDeceased) return undefined;
+  // One that was registered twice by mistake is taken out again.
+  if (!child?.linkedMotherId || child.isDeceased || child.isActive === false) return undefined;
   const stay =
     presentEncounter(call, child.linkedMotherId, facilityId) ?? whereMotherDied(call, child, facilityId);
   // Some are born on the way.

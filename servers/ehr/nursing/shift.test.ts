@@ -346,6 +346,9 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
   await ask('PATCH', `/inpatient/admissions/${mother.admissionId}/discharge`, { dischargeOutcome: 'died' });
   expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
   expect((await ask('GET', '/handover/auto-summary/baby')).data.aiNarrative).toContain('the mother has died');
+  // Registered by mistake, and taken out again.
+  await world.put('ehr', 'patients', [{ _id: 'baby', isActive: false }]);
+  expect((await board()).find(each => each.patient?.id === 'baby')).toBeUndefined();
 });
 
 test('whoever waits for a bed is looked after on the ward where they lay, until another one is asked', async () => {
