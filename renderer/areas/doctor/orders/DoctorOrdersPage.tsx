@@ -1,6 +1,7 @@
 import { Alert, Button, Group, Select, Text } from '@mantine/core';
 import { useDebouncedCallback } from '@mantine/hooks';
 import { useMemo, useState } from 'react';
+import { isOver } from '#areas/patients/shared/orders/orderTab';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import type { ReferredOrder } from '#areas/pharmacy/services/pharmacyService';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
@@ -76,7 +77,12 @@ const COLUMNS: Column<OrderRow>[] = [
     id: 'priority',
     title: 'Priority',
     value: row => row.priority || '—',
-    cell: row => <Tag color={usualColor(row.priority) ?? 'neutral'}>{row.priority || '—'}</Tag>,
+    // Once it is done nobody has to hurry.
+    cell: row => (
+      <Tag color={(!isOver(row.orderState) && usualColor(row.priority)) || 'neutral'}>
+        {row.priority || '—'}
+      </Tag>
+    ),
   },
   { id: 'date', title: 'Date', value: row => new Date(row.time), cell: row => row.orderDate || '—' },
   {
