@@ -295,6 +295,19 @@ test('a newborn beside its mother is measured without a visit, and her doctor he
   expect(visits).toMatchObject([{ type: 'OPD' }]);
 });
 
+test('a baby that was registered twice is no twin once the second record is taken out', async () => {
+  const mother = (await stays('IPD')).find(each => each.doctorId === doctorId)!;
+  const baby = { linkedMotherId: mother.patientId, dateOfBirth: new Date().toISOString() };
+  await world.put('ehr', 'patients', [
+    { ...baby, _id: 'baby', fullName: 'Baby Low' },
+    { ...baby, _id: 'again', fullName: 'Baby Low', isActive: false },
+  ]);
+  const cold = { patientId: mother.patientId, temperature: 33.9 };
+  await apiClient.post('/clinical-forms/NEONATAL_OBSERVATION/instances', cold);
+  const { data } = await apiClient.get<{ data: Fields[] }>(`/dashboard/alerts/user/${doctorId}`);
+  expect(data.find(each => each.patientId === 'baby')).toMatchObject({ title: 'Temperature 33.9 °C' });
+});
+
 test('a newborn whose mother has died is still on the ward: its alarms ring until it has gone', async () => {
   const mother = (await stays('IPD')).find(each => each.doctorId === doctorId)!;
   const dateOfBirth = new Date().toISOString();

@@ -223,6 +223,9 @@ const NEWBORN = 28 * DAY;
 /** Twins are born within it, and no other children of one mother. */
 const ONE_BIRTH = 7 * DAY;
 
+/** One that was registered twice by mistake, and taken out again, has no twin. */
+const isMeant = ({ isActive }: Patient): boolean => isActive !== false;
+
 /** Everybody who was born with a child, the child itself as well. */
 const bornWith = (call: Call, { _id, linkedMotherId, dateOfBirth }: Patient): Patient[] =>
   call
@@ -230,7 +233,8 @@ const bornWith = (call: Call, { _id, linkedMotherId, dateOfBirth }: Patient): Pa
     .by('linkedMotherId', String(linkedMotherId))
     .filter(
       each =>
-        each._id === _id || Math.abs(Date.parse(each.dateOfBirth) - Date.parse(dateOfBirth)) < ONE_BIRTH,
+        each._id === _id ||
+        (isMeant(each) && Math.abs(Date.parse(each.dateOfBirth) - Date.parse(dateOfBirth)) < ONE_BIRTH),
     );
 
 const sheetsOfNewborns = (call: Call, motherId: string): Row[] =>
@@ -275,7 +279,7 @@ function ofForms(call: Call, id: string): Reading[] {
 
 function newbornsOf(call: Call, motherId: string): readonly Patient[] {
   const children = call.table<Patient>('ehr:patients').by('linkedMotherId', motherId);
-  const [last] = children.toSorted((a, b) => b.dateOfBirth.localeCompare(a.dateOfBirth));
+  const [last] = children.filter(isMeant).sort((a, b) => b.dateOfBirth.localeCompare(a.dateOfBirth));
   const isNewborn = last && Date.parse(last.dateOfBirth) > Date.now() - NEWBORN;
   return isNewborn ? bornWith(call, last) : [];
 }
