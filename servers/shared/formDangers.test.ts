@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { patientService } from '#areas/patients/services/patientService';
+import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
+import { readAllergies } from '#areas/pharmacy/services/readAllergies';
 import { apiClient } from '#core/http/apiClient';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -375,6 +377,8 @@ test('an allergy that a form alone knows of is told until somebody has put it on
   expect(await texts()).toEqual([]);
   await world.put('ehr', 'custom-form-entries', [{ _id: 'entry', data: { allergies: 'Septrin' } }]);
   expect(await texts()).toEqual(['Allergy in a form only: Septrin']);
+  // Also where a clinic or the theatre gives something without an order.
+  expect(knownAllergyTo({ drug: 'Co-trimoxazole' }, await readAllergies(_id))).toBe('Septrin allergy');
   await world.put('ehr', 'custom-forms', [{ _id: 'form', placements: [], restrictedToDepartment: 'clinic' }]);
   expect(await texts()).toEqual(['Allergy in a restricted form only']);
   await world.put('ehr', 'patients', [{ _id, allergies: ['Co-trimoxazole'] }]);

@@ -4,7 +4,7 @@ import {
   allergiesInWords,
   allergyNames,
   allergyState,
-  withOlderAllergies,
+  everyAllergy,
 } from './allergyState';
 
 test.each<[string, AllergySources, string]>([
@@ -123,7 +123,7 @@ test('"none" says who asked and when', () => {
 test('a former record counts where it tells of worse', () => {
   const state = allergyState({ entries: [{ allergen: 'Penicillin', reaction: 'rash', severity: 'mild' }] });
   const words = (reaction?: string) =>
-    allergiesInWords(withOlderAllergies(state, [{ allergen: 'Penicillin', reaction }]));
+    allergiesInWords(everyAllergy({ ...state, beside: [{ allergen: 'Penicillin', reaction }] }));
   expect(words()).toBe('Penicillin: rash');
   expect(words('anaphylaxis')).toBe('Penicillin: anaphylaxis');
 });

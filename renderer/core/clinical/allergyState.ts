@@ -15,7 +15,12 @@ export interface KnownAllergy {
 }
 
 /** What is known of somebody's allergies. Only `none` means that there are none. */
-export type AllergyState =
+export type AllergyState = Known & {
+  /** Not on the patient's list, and compared all the same: what stands only in a form or in an older record. */
+  beside?: readonly Fields[];
+};
+
+type Known =
   | {
       kind: 'named';
       /** The most severe first. */
@@ -201,10 +206,10 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   };
 }
 
-/** The same with what a former record of the patient names, wherever that decides over a medicine. */
-export function withOlderAllergies(state: AllergyState, older: readonly Fields[] = []): AllergyState {
+/** The same with those beside the list: what could harm somebody is compared with all of them. */
+export function everyAllergy({ beside = [], ...state }: AllergyState): AllergyState {
   const known = state.kind === 'named' ? state.allergies : [];
-  const others = older.map(readAllergy).filter(each => !known.some(own => isToldBy(own, each)));
+  const others = beside.map(readAllergy).filter(each => !known.some(own => isToldBy(own, each)));
   if (others.length === 0) return state;
   const isPartial = state.kind === 'named' ? state.isPartial : ['failed', 'loading'].includes(state.kind);
   const own = known.filter(each => !others.some(other => isToldBy(other, each)));

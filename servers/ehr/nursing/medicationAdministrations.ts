@@ -176,7 +176,7 @@ function shiftView(call: Call<'patientId'>) {
     dosedFor: patient && bodyOf(call, patient),
     weighed: latestWeight(call, patientId),
     lowPressure: patient && lowPressureOf(call, patient),
-    olderAllergies: patient && allergiesBesideList(call, patient),
+    allergiesBeside: patient && allergiesBesideList(call, patient),
     medications,
   };
 }

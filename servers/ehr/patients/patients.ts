@@ -26,6 +26,7 @@ import { implantsOf } from '#servers/shared/implants';
 import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
 import {
+  allergiesBesideList,
   babiesAlike,
   birthDayOf,
   bornAlike,
@@ -232,6 +233,7 @@ const whole = (call: Call, patient: Patient): Fields => {
     ...(weight && { weight }),
     pregnancy: pregnancyNow(call, patient._id),
     implants: implantsOf(call, patient._id),
+    allergiesBeside: allergiesBesideList(call, patient),
     warnings: patientWarnings(call, patient._id),
     lastBirthAt: birth?.at,
     lastBirthIsOnOrBefore: birth?.isOnOrBefore,

@@ -1,6 +1,6 @@
 import { Alert } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { allergiesInWords } from '#core/clinical/allergyState';
+import { allergiesInWords, everyAllergy } from '#core/clinical/allergyState';
 import type { Fields } from '#core/kit/answers';
 import { magnetDoubtOf, raysDoubtOf, type WorklistRow } from './worklistRules';
 
@@ -34,7 +34,7 @@ export const AloneQuestion = ({ row: { suicideWarnings } }: { row: WorklistRow }
 
 /** Contrast medium can kill whoever does not tolerate it: what is known is read before it is given. */
 export function ContrastQuestion({ patient }: { patient: Fields }) {
-  const { allergies } = usePatientAllergies(patient);
+  const allergies = everyAllergy(usePatientAllergies(patient).allergies);
   const isClear = allergies.kind === 'none';
   return (
     <Alert color={isClear ? 'neutral' : 'critical'} title="With contrast medium" role="alert">

@@ -9,7 +9,7 @@ import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { GivenInTheatre } from '#areas/patients/shared/medicines/GivenInTheatre';
 import { useGivenInTheatre } from '#areas/patients/shared/medicines/useGivenInTheatre';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
-import { withOlderAllergies } from '#core/clinical/allergyState';
+import { everyAllergy } from '#core/clinical/allergyState';
 import { nameWithMark } from '#core/display/babies';
 import { counted } from '#core/display/counts';
 import { isRefusal } from '#core/http/ApiError';
@@ -107,7 +107,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const doses = found && withOpenDose(found, open);
   const allergies = usePatientAllergies(patient);
   const told = usePatientWarnings(patient);
-  const { lowPressure, olderAllergies } = loaded.data?.sources.view ?? {};
+  const { lowPressure, allergiesBeside } = loaded.data?.sources.view ?? {};
   const warnings = lowPressure ? [...told, { kind: 'reading', text: lowPressure, isUrgent: false }] : told;
   const { pregnancy } = usePatientRecord(patient._id).data ?? patient;
   const { data: diet, error: dietError } = useDietOf(patient._id);
@@ -136,6 +136,9 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
     },
     { done: false, failed: 'Printing failed. Check that a printer is available.' },
   );
+  // They come with the doses, too: the record may be missing on this device.
+  const beside = allergiesBeside ?? allergies.allergies.beside;
+  const every = everyAllergy({ ...allergies.allergies, beside });
   const rowOf = (place: OpenDose['place']) => (dose: MarDose) => (
     <DoseRow
       key={dose.key}
@@ -143,7 +146,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       patientName={name}
       now={now}
       isOnline={isOnline}
-      allergies={withOlderAllergies(allergies.allergies, olderAllergies)}
+      allergies={every}
       warnings={warnings}
       pregnancy={pregnancy}
       fast={isByMouth(dose.row) ? fast : ''}

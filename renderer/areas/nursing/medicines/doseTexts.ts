@@ -1,6 +1,6 @@
 import type { MarShiftView } from '#areas/pharmacy/services/medicationOrdersService';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
-import type { AllergyState } from '#core/clinical/allergyState';
+import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { dayTotalIn, isDosedByWeight } from '#core/clinical/doseLimits';
 import type { MedicineFacts } from '#core/clinical/medicineFacts';
 import type { PatientWarning } from '#core/clinical/patientWarnings';
@@ -191,7 +191,8 @@ export function allergyAnswered({ row, allergyAnswer }: MarDose, known: AllergyS
   const since = parseMoment(allergyAnswer?.at)?.getTime() ?? 0;
   const isNews = ({ recordedAt }: { recordedAt?: string }) =>
     (parseMoment(recordedAt)?.getTime() ?? 0) > since;
-  const news = known.kind === 'named' ? { ...known, allergies: known.allergies.filter(isNews) } : known;
+  const every = everyAllergy(known);
+  const news = every.kind === 'named' ? { ...every, allergies: every.allergies.filter(isNews) } : every;
   return allergyTo(row, news) ? '' : givenAnyway(allergyAnswer);
 }
 

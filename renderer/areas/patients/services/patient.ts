@@ -1,7 +1,7 @@
 import { warningsIn } from '#core/clinical/patientWarnings';
 import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { getUserDisplayName, INNER_ID } from '#core/display/names';
-import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
 import { code, flag, number, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 
 /** A platform ID, or the temporary one of a patient who has none yet. */
@@ -173,6 +173,8 @@ export const patientFields = {
   bloodGroup: text('bloodGroup', 'bloodType'),
   /** The record's own list; `undefined` where none was sent. All that is known `usePatientAllergies` tells. */
   allergies: ({ allergies }: Fields) => (allergies === undefined ? undefined : names(allergies)),
+  /** What stands only in a form or in an older record. */
+  allergiesBeside: ({ allergiesBeside }: Fields): Fields[] => listOf(allergiesBeside),
   chronicConditions: listed('ongoingConditions', 'chronicConditions'),
   /** What somebody came with when they were registered. */
   acuteConditions: listed('acuteConditions'),

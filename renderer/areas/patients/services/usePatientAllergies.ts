@@ -22,8 +22,12 @@ export const useAllergyRecords = (patientId: string): LoadedState<Fields[]> =>
     changes: ['allergies', 'patients'],
   });
 
-/** What the records, as far as they are loaded, and the patient's own list say together. */
-export function useAllergyState(records: LoadedState<Fields[]>, listed: unknown): AllergyState {
+/** What the records, as far as they are loaded, and the patient's own list say together, with what stands beside it. */
+export function useAllergyState(
+  records: LoadedState<Fields[]>,
+  listed: unknown,
+  beside: readonly Fields[] | undefined,
+): AllergyState {
   const { data, loading, error, fromCache, loadedAt } = records;
   const oldness = fromCache
     ? 'copy on this device, may be out of date'
@@ -32,8 +36,8 @@ export function useAllergyState(records: LoadedState<Fields[]>, listed: unknown)
       : undefined;
   return useMemo((): AllergyState => {
     if (loading && !data) return { kind: 'loading' };
-    return allergyState({ entries: data ?? null, listed, oldness: data && oldness });
-  }, [data, loading, oldness, listed]);
+    return { ...allergyState({ entries: data ?? null, listed, oldness: data && oldness }), beside };
+  }, [data, loading, oldness, listed, beside]);
 }
 
 /** For `Below`: what stands under the allergies is seen once they have come. */
@@ -53,7 +57,7 @@ export function usePatientAllergies(patient: WithAllergies): PatientAllergies {
   const records = useAllergyRecords(idOf(patient));
   // The row that was opened may lack the record's list, or be older than an allergy.
   const { data, loading, error, reload } = usePatientRecord(idOf(patient));
-  const state = useAllergyState(records, data?.allergies ?? patient?.allergies);
+  const state = useAllergyState(records, data?.allergies ?? patient?.allergies, data?.allergiesBeside);
   // "Not asked" can only be said by whoever has seen both.
   const isOpen = state.kind === 'notAsked' && data === undefined;
   const allergies: AllergyState =

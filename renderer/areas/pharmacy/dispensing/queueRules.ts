@@ -1,4 +1,4 @@
-import type { AllergyState, KnownAllergy } from '#core/clinical/allergyState';
+import { type AllergyState, everyAllergy, type KnownAllergy } from '#core/clinical/allergyState';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { asNumber, asText } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -74,9 +74,10 @@ const latestTimeOf = (at = '') => Date.parse(at) + (/^\d{4}-\d\d-\d\d$/.test(at)
 
 /** Whoever took note of an override has said nothing of the allergies that were recorded after it. */
 function recordedSince(allergies: AllergyState, at: string): AllergyState {
-  if (allergies.kind !== 'named') return allergies;
+  const every = everyAllergy(allergies);
+  if (every.kind !== 'named') return every;
   const isNew = ({ recordedAt }: KnownAllergy) => latestTimeOf(recordedAt) > Date.parse(at);
-  return { ...allergies, allergies: allergies.allergies.filter(isNew) };
+  return { ...every, allergies: every.allergies.filter(isNew) };
 }
 
 /** What speaks against a medicine that lies ready, and was not known as it was prepared. */

@@ -76,8 +76,8 @@ export interface MarShiftView {
   weighed?: { kg: number; at: string };
   /** "Blood pressure 84/50 mmHg": no alarm, and asked about before what lowers it further. */
   lowPressure?: string;
-  /** From a former record with the same identity number. */
-  olderAllergies?: Fields[];
+  /** What stands only in a form or in an older record. */
+  allergiesBeside?: Fields[];
 }
 
 export interface DrugRounds extends Fields {

@@ -1,5 +1,5 @@
 import { allergyFindings, allergyInWords, holdSameSubstance } from '#core/clinical/allergyComparison';
-import type { AllergyState } from '#core/clinical/allergyState';
+import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { statusOf } from '#core/http/ApiError';
 import { capital } from '#core/kit/words';
 import { medicationOrdersService, type PrescribingWarning } from './medicationOrdersService';
@@ -28,8 +28,10 @@ export const allergiesChecked = ({ kind }: AllergyState): string =>
 /** Begins the part of a sale's notes that says why it went through. */
 export const SOLD_DESPITE = 'Sold despite a warning: ';
 
-const findingsOf = (medicine: CheckedMedicine, allergies: AllergyState) =>
-  allergies.kind === 'named' ? allergyFindings(medicine, allergies.allergies) : [];
+function findingsOf(medicine: CheckedMedicine, allergies: AllergyState) {
+  const every = everyAllergy(allergies);
+  return every.kind === 'named' ? allergyFindings(medicine, every.allergies) : [];
+}
 
 /**
  * The allergy on this screen that a medicine may not be given against, such as "Penicillin allergy: anaphylaxis".

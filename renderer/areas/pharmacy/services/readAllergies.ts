@@ -11,5 +11,6 @@ export async function readAllergies(
     patientService.getAllergies(patientId, signal).catch(() => null),
     patientService.getById(patientId, signal).catch(() => undefined),
   ]);
-  return allergyState({ entries, listed: patient?.allergies ?? listed });
+  const known = allergyState({ entries, listed: patient?.allergies ?? listed });
+  return { ...known, beside: patient?.allergiesBeside };
 }

@@ -1,4 +1,4 @@
-import type { AllergyState } from '#core/clinical/allergyState';
+import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { countsFrom, gapBefore, USUAL_GAP_DAYS } from '#core/clinical/vaccineFacts';
 import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
 import { addDays, dateOnly, formatDay, localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
@@ -45,7 +45,8 @@ export function allergyToPart(
   dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>,
   allergies: AllergyState,
 ): string | undefined {
-  const named = allergies.kind === 'named' ? allergies.allergies : [];
+  const every = everyAllergy(allergies);
+  const named = every.kind === 'named' ? every.allergies : [];
   const found = named.find(({ substance }) => isSameVaccine({ vaccineName: substance }, dose));
   return found && [`Allergy to ${found.substance}`, found.reaction].filter(Boolean).join(': ');
 }

@@ -27,7 +27,8 @@ export function withTold(state: AllergyState, told?: ToldAllergies): AllergyStat
   const more = heard.allergies.filter(
     ({ substance }) => !known.some(each => each.substance.toLowerCase() === substance.toLowerCase()),
   );
-  return { ...(state.kind === 'named' ? state : {}), kind: 'named', allergies: [...known, ...more] };
+  const { beside } = state;
+  return { ...(state.kind === 'named' ? state : { beside }), kind: 'named', allergies: [...known, ...more] };
 }
 
 /** A check against allergies that nobody knows is none. */

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { allergyBeside } from '#areas/pharmacy/services/medicineChecks';
 import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { isKnownAllergen } from '#core/clinical/allergyComparison';
-import type { AllergyState } from '#core/clinical/allergyState';
+import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { facilityNow } from '#core/display/facilityTime';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
@@ -79,7 +79,9 @@ function AgentWarnings({
   );
   const names = new Set(agents.map(({ drug }) => drug.trim()));
   const unknown =
-    allergies.kind === 'named' ? [...names].filter(name => name !== UNNAMED && !isKnownAllergen(name)) : [];
+    everyAllergy(allergies).kind === 'named'
+      ? [...names].filter(name => name !== UNNAMED && !isKnownAllergen(name))
+      : [];
   return (
     <>
       {[...new Set(found)].map(each => (

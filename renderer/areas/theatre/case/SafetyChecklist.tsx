@@ -2,7 +2,7 @@ import { Alert, Button, Checkbox, Textarea } from '@mantine/core';
 import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { useRosterZone } from '#areas/staff/services/useRosterClock';
-import { allergiesInWords } from '#core/clinical/allergyState';
+import { allergiesInWords, everyAllergy } from '#core/clinical/allergyState';
 import { facilityClock } from '#core/display/facilityTime';
 import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
@@ -207,7 +207,7 @@ function OpenPhase(props: OpenPhaseProps) {
 export function SafetyChecklist({ booking, state, canManage, onChanged }: SafetyChecklistProps) {
   const [filling, setFilling] = useState<ChecklistPhase>();
   const { patient, allergies } = useBookingPatient(booking);
-  const allergyText = allergiesInWords(allergies);
+  const allergyText = allergiesInWords(everyAllergy(allergies));
   const open = openCounts(state.counts.data ?? [], state.zone).join(' · ');
   const { onRecord, dialog } = useAllergiesOnRecord({ patient, allergies });
   const facts = factsOf(state, onRecord);

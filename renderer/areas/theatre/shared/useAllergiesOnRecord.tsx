@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { type ComponentProps, useState } from 'react';
-import { allergiesInWords } from '#core/clinical/allergyState';
+import { allergiesInWords, everyAllergy } from '#core/clinical/allergyState';
 import { useAllergyEditor } from '#ui/people/allergyEditor';
 import type { PatientLine } from '#ui/people/PatientBar';
 
@@ -15,7 +15,7 @@ export function useAllergiesOnRecord({ patient, allergies }: ComponentProps<type
   return {
     onRecord: (
       <>
-        On record: {allergiesInWords(allergies)}{' '}
+        On record: {allergiesInWords(everyAllergy(allergies))}{' '}
         {Editor && (
           <Button size="compact-xs" variant="subtle" onClick={() => setEditor({ Dialog: Editor })}>
             Record allergies

@@ -1,18 +1,22 @@
 import { expect, test } from 'vitest';
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
+import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import { imagingDoubts, outsideImagingDoubts } from './imagingDoubts';
 
 const allergicTo = (allergen: string): AllergyState =>
   allergyState({ entries: [{ _id: '1', allergen, reaction: 'Hives' }], listed: [] });
 const none = allergyState({ entries: [], listed: ['No known allergies'] });
+const besideList = (allergen: string): AllergyState => ({ ...none, beside: [{ allergen }] });
 const ct = { modality: 'ct_scan', bodyPart: 'Head', laterality: '', requiresContrast: true };
 const NOW = Date.parse('2026-12-31T12:00:00Z');
 
 test.each([
   ['contrast after iodine', ct, allergicTo('Iodine'), 'Iodine (Hives)'],
+  ['contrast after iodine that a form alone tells of', ct, besideList('Iodine'), 'Iodine'],
   ['contrast after penicillin', ct, allergicTo('Penicillin'), ''],
   ['contrast for somebody nobody asked', ct, { kind: 'notAsked' }, 'not known'],
+  ['contrast after an allergy that nobody has named', ct, besideList(UNNAMED_ALLERGY), 'not known'],
   ['no contrast', { ...ct, requiresContrast: false }, allergicTo('X-ray dye'), ''],
 ] as [string, typeof ct, AllergyState, string][])('%s', (_, wanted, allergies, said) => {
   const doubts = imagingDoubts(wanted, allergies, [], {}, NOW).join(' ');

@@ -4,7 +4,8 @@ import { magnetDoubt } from '#areas/laboratory/services/magnet';
 import { radiationDoubt, reachesWomb } from '#areas/laboratory/services/radiation';
 import type { Patient } from '#areas/patients/services/patient';
 import { allergyFindings } from '#core/clinical/allergyComparison';
-import type { AllergyState } from '#core/clinical/allergyState';
+import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
+import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import { asText, type Fields } from '#core/kit/answers';
 import { formatDateTime, parseMoment, timeNow } from '#core/kit/dates';
 import { plainText } from '#core/kit/words';
@@ -19,19 +20,23 @@ const REPORTED = /reported|dispatched|completed/;
 
 function contrastDoubts({ modality, requiresContrast }: Wanted, allergies: AllergyState): string[] {
   if (!requiresContrast) return [];
-  if (allergies.kind !== 'named')
-    return allergies.kind === 'none' ? [] : ['It is not known whether contrast medium was ever badly taken.'];
-  const known = allergies.allergies;
+  const every = everyAllergy(allergies);
+  const unknown = 'It is not known whether contrast medium was ever badly taken.';
+  if (every.kind !== 'named') return every.kind === 'none' ? [] : [unknown];
+  const known = every.allergies;
   const against =
     modality === 'mri'
       ? known.filter(({ substance }) => /gadolin|contrast/i.test(substance))
       : allergyFindings({ drug: 'iodinated contrast media' }, known)
           .filter(({ answer }) => answer !== 'notCompared')
           .map(({ allergy }) => allergy);
-  return against.map(
-    ({ substance, reaction }) =>
-      `Contrast medium, and the record says: ${substance}${reaction ? ` (${reaction})` : ''}.`,
-  );
+  return [
+    ...against.map(
+      ({ substance, reaction }) =>
+        `Contrast medium, and the record says: ${substance}${reaction ? ` (${reaction})` : ''}.`,
+    ),
+    ...(known.some(({ substance }) => substance === UNNAMED_ALLERGY) ? [unknown] : []),
+  ];
 }
 
 type Known = Partial<Pick<Patient, 'pregnancy' | 'implants'>>;
