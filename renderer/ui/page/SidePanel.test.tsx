@@ -144,3 +144,36 @@ test('a save that ends once another record is open closes and replaces nothing',
   saves.at(-1)!();
   await expect.element(page.getByRole('complementary')).not.toBeInTheDocument();
 });
+
+test('the row that opens a record stays under the pointer when the list gets narrower beside it', async () => {
+  const view = (opened?: string) => (
+    <VeltoProvider>
+      <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
+        <WithSidePanel
+          panel={
+            opened && (
+              <SidePanel title={opened} onClose={() => {}}>
+                Age 40
+              </SidePanel>
+            )
+          }
+        >
+          <p style={{ height: opened ? 90 : 45 }}>Filters</p>
+          <ul style={{ minHeight: 400 }}>
+            {NAMES.map(name => (
+              <li key={name}>{name}</li>
+            ))}
+          </ul>
+        </WithSidePanel>
+      </main>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(view());
+  const row = page.getByText('Paul Tau', { exact: true });
+  const top = () => Math.round(row.element().getBoundingClientRect().top);
+  await row.hover();
+  const before = top();
+  await rerender(view('Paul Tau patient'));
+  await expect.element(page.getByText('Age 40')).toBeVisible();
+  expect(top()).toBe(before);
+});

@@ -1,6 +1,7 @@
 import { CloseButton } from '@mantine/core';
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
+import { mainPart } from '../data/scrolled';
 import { hasUnsaved, mayLeave } from '../dialogs/unsaved';
 import { keepRoom } from './cardRooms';
 import './side-panel.css';
@@ -13,11 +14,37 @@ interface BesideProps {
   children: ReactNode;
 }
 
+/**
+ * Beside a record the list is narrower, and what stands above its rows may need another line: the row that was pressed stays
+ * under the pointer all the same, or a second press would open its neighbour.
+ */
+function useRowInPlace(isOpen: boolean) {
+  const list = useRef<HTMLDivElement>(null);
+  const [pressed, setPressed] = useState<{ isOpen: boolean; row?: Element | null; top: number }>({
+    isOpen,
+    top: 0,
+  });
+  if (pressed.isOpen !== isOpen) {
+    // It still stands where it was while the page is drawn anew.
+    const row = list.current?.querySelector(':is(tbody tr, li):hover');
+    setPressed({ isOpen, row, top: row?.getBoundingClientRect().top ?? 0 });
+  }
+  useLayoutEffect(() => {
+    const { row, top } = pressed;
+    const page = mainPart();
+    if (page && row?.isConnected) page.scrollTop += row.getBoundingClientRect().top - top;
+  }, [pressed]);
+  return list;
+}
+
 /** A list, and beside it the record that is open: the list stays in use. */
 export function WithSidePanel({ panel, wide, children }: BesideProps) {
+  const isOpen = Boolean(panel);
   return (
-    <div className="ui-beside" data-open={Boolean(panel) || undefined} data-wide={wide || undefined}>
-      <div className="ui-beside-main">{children}</div>
+    <div className="ui-beside" data-open={isOpen || undefined} data-wide={wide || undefined}>
+      <div ref={useRowInPlace(isOpen)} className="ui-beside-main">
+        {children}
+      </div>
       {panel}
     </div>
   );
