@@ -169,6 +169,9 @@ test('a report says what was known when it was made, and goes to those who were 
   expect(byRegion.data).toMatch(/^Momase,\d+$/m);
   const sent = { frequency: 'weekly', channels: ['email'], recipients: ['weekly@network.example'] };
   await officer('distributeReports', sent);
+  expect(await officer('distributeReports', { ...sent, frequency: 'yearly' })).toMatchObject({
+    message: 'There is no yearly report to send yet',
+  });
   const [distribution] = await world.records<Fields>('surveillance', 'report-distributions');
   expect(distribution).toMatchObject({ ...sent, reportIds: expect.arrayContaining(reportIds) });
 

@@ -312,11 +312,12 @@ export default surveillance((serve, server) => {
           newest.set(report.templateId, report);
       // As the cards show them: an older one does not go out while its successor is being made.
       const sent = [...newest.values()].filter(report => report.status === 'generated');
+      if (sent.length === 0) refuse(409, `There is no ${frequency} report to send yet`);
       call
         .table('report-distributions')
         .add({ ...call.body, reportIds: sent.map(report => report._id), sentBy: call.user._id });
       const names = sent.map(report => templateOf(call, report)?.name ?? 'Report');
-      if (channels.includes('email') && names.length > 0)
+      if (channels.includes('email'))
         for (const to of new Set(people))
           sendMessage(call.world, {
             to,
