@@ -11,11 +11,19 @@ import { noteActivity } from '#servers/shared/activity';
 import { awaitedOf, dangersOf, flagsOf } from '#servers/shared/dischargeReady';
 import { everyAllergyOf } from '#servers/shared/namesakes';
 import { news2 } from '#servers/shared/news2';
-import { pregnancyNow, presentEncounter, stayOfMother } from '#servers/shared/patientNow';
+import {
+  babiesAtBed,
+  babiesLeftAlone,
+  pregnancyNow,
+  presentEncounter,
+  stayOfMother,
+  stayOfReadings,
+} from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { currentShift } from '#servers/shared/roster/hospitalClock';
 import { awayNow } from '#servers/shared/whereNow';
-import { type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
+import { type Level, ownPatients, scopeOf, staysInView, type View, wardsOf } from './nurseScope';
+import { babiesLeftWith, ofNurse } from './nurseWardAssignments';
 import { openDoses, vitalsOfStay } from './shiftBoard';
 
 type Stay = Encounter & Row;
@@ -107,7 +115,22 @@ function hasEarlyWarning(call: Call, stay: Stay, patient: Patient): boolean {
   return score !== undefined && score.riskLevel !== 'low';
 }
 
-function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]) {
+/** Newborns beside those who are shown, and those who were left behind on the nurse's wards. */
+function babiesAmong(call: Call, stays: readonly Stay[], { userId, level, shift }: View): string[] {
+  const beside = stays.flatMap(({ patientId }) => babiesAtBed(call, patientId));
+  const left =
+    level === 'facility' ? babiesLeftAlone(call) : babiesLeftWith(call, ofNurse(call, String(userId), shift));
+  return [...beside, ...left];
+}
+
+/** As if it had its own stay, under no identifier: what is written for it belongs to no stay of its mother. */
+function rowOfBaby(call: Call, patientId: string): Fields {
+  const stay = stayOfReadings(call, patientId);
+  const bedNumber = stay?.bedNumber && `${stay.bedNumber} baby`;
+  return { ...rowOf(call, patientId, stay && { ...stay, bedNumber }), encounterId: undefined };
+}
+
+function countsOf(call: Call, stays: readonly Stay[], without: readonly string[], babies: readonly string[]) {
   const today = todayOf(call);
   const patients = call.table<Patient>('patients');
   const count = (type: Encounter['type']) => stays.filter(stay => stay.type === type).length;
@@ -120,10 +143,11 @@ function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]
       hasEarlyWarning(call, stay, patient);
     return { ...flagsOf(call, stay, patient), isWorrying };
   });
-  const doses = stays.length > MOST_COUNTED ? [] : stays.flatMap(stay => openDoses(call, stay.patientId));
+  const ids = [...stays.map(({ patientId }) => patientId), ...babies];
+  const doses = stays.length > MOST_COUNTED ? [] : ids.flatMap(id => openDoses(call, id));
   const now = Date.now();
-  const tasks = stays
-    .flatMap(stay => call.table('clinical-tasks').by('patientId', stay.patientId))
+  const tasks = ids
+    .flatMap(id => call.table('clinical-tasks').by('patientId', id))
     .filter(task => !CLOSED_TASKS.includes(String(task.status)));
   const awaited = stays.map(stay => awaitedOf(call, stay));
   const held = stays.filter(stay => stay.bedId).length;
@@ -133,13 +157,15 @@ function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]
     .by('facilityId', call.facilityId)
     .filter(bed => wardIds.has(String(bed.wardId)));
   return {
-    patients: new Set([...stays.map(stay => stay.patientId), ...without]).size,
-    ipd: count('IPD'),
+    patients: new Set([...ids, ...without]).size,
+    ipd: count('IPD') + babies.length,
     opd: count('OPD'),
     ed: count('ED'),
     noVisit: without.length,
     newToday: stays.filter(stay => dayThere(call, stay.startedAt) === today).length,
-    needsAttention: flags.filter(each => each.isWorrying).length,
+    needsAttention:
+      flags.filter(each => each.isWorrying).length +
+      babies.filter(id => dangersOf(call, patients.need(id)).length > 0).length,
     medsDue: {
       due: doses.filter(at => at <= now + HOUR).length,
       overdue: doses.filter(at => at < now - HOUR).length,
@@ -165,15 +191,17 @@ function overview(call: Call): Fields {
   const stays = all.filter(stay => basis === 'present' || dayThere(call, stay.startedAt) === today);
   const page = Number(call.query.page) || 1;
   const limit = Number(call.query.limit) || 200;
+  const babies = basis === 'present' ? babiesAmong(call, stays, view) : [];
   const people = [
-    ...stays.map(stay => ({ patientId: stay.patientId, stay: stay as Stay | undefined })),
-    ...(basis === 'present' ? without : []).map(patientId => ({ patientId, stay: undefined })),
+    ...stays.map(stay => () => rowOf(call, stay.patientId, stay)),
+    ...babies.map(patientId => () => rowOfBaby(call, patientId)),
+    ...(basis === 'present' ? without : []).map(patientId => () => rowOf(call, patientId)),
   ];
   return {
-    rows: people.slice((page - 1) * limit, page * limit).map(each => rowOf(call, each.patientId, each.stay)),
+    rows: people.slice((page - 1) * limit, page * limit).map(row => row()),
     total: people.length,
     // Told once: they are the same on every page.
-    counts: page === 1 ? countsOf(call, stays, basis === 'present' ? without : []) : undefined,
+    counts: page === 1 ? countsOf(call, stays, basis === 'present' ? without : [], babies) : undefined,
     degraded: stays.length > MOST_COUNTED ? { medsDue: 'too_many' } : undefined,
     scope,
     basis,

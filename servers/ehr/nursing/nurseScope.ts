@@ -94,7 +94,7 @@ export function ownPatients(
   return new Set([...covered, ...named].filter(Boolean).map(String));
 }
 
-interface View {
+export interface View {
   userId: unknown;
   level: Level;
   wardIds?: readonly string[];

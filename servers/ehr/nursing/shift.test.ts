@@ -328,6 +328,10 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
     bedNumber: `${mother.bedNumber} baby`,
     medicationDueCount: 1,
   });
+  const { rows } = (await ask('GET', '/nurse/overview/patients?view=assigned')).data;
+  expect(rows).toContainEqual(
+    expect.objectContaining({ patientId: 'baby', type: 'IPD', bedNumber: `${mother.bedNumber} baby` }),
+  );
   await ask('POST', '/medications/drug-rounds/my-shift', { ...shift });
   const rounds = (await world.records('ehr', 'clinical-tasks')).flatMap(
     task => task.medicationOrderIds ?? [],
