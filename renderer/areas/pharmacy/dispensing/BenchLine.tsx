@@ -15,7 +15,7 @@ import {
 } from '../services/prescriptionRows';
 import { daysLeftText, daysToExpiry, expiryTone } from '../stock/expiry';
 import { quantityOf, type TypedQuantities } from './queueRules';
-import { isOfOtherForm, type LineOnShelf, type ShelfItem } from './shelf';
+import { isOfOtherForm, type LineOnShelf, type ShelfItem, severalBatches } from './shelf';
 import type { Dispensing } from './useDispense';
 
 /** What has an obstacle is left out of what is dispensed. */
@@ -44,6 +44,7 @@ function OnShelf({ of: shelf, line, wanted }: OnShelfProps) {
     (text === shelf.facts.strength && strength && !ordered.has(text)) ||
     (text === shelf.facts.form && isOfOtherForm(line, shelf.facts));
   const days = daysToExpiry(shelf.expiryDate);
+  const several = severalBatches(shelf, wanted);
   return (
     <>
       <p>
@@ -64,6 +65,7 @@ function OnShelf({ of: shelf, line, wanted }: OnShelfProps) {
             </span>{' '}
             <span className="dq-part">expires {formatDay(shelf.expiryDate.slice(0, 10))}</span>
           </p>
+          {several && <p>{several}</p>}
           {excursion && <p className="dq-none">{excursion}: may it still be given?</p>}
           <p className="dq-quiet">
             <span data-late={shelf.left < wanted || undefined}>

@@ -15,7 +15,7 @@ import { outstandingOf } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import type { Offer } from './lookAgain';
 import { openConcerns, quantityOf, shortLines } from './queueRules';
-import { batchesShown, type LineOnShelf, quantitiesOnShelf } from './shelf';
+import { batchesShown, type LineOnShelf, quantitiesOnShelf, severalBatches } from './shelf';
 import { useShelf } from './useShelf';
 
 interface DispenseQuestionProps {
@@ -34,10 +34,12 @@ function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: numbe
   if (shelf === null) return 'The stock could not be read';
   if (!shelf) return line.drugCode ? 'Not in stock' : 'Looked up by name';
   if (shelf.left === 0) return <b className="dq-none">None in stock</b>;
+  const several = severalBatches(shelf, wanted);
   return (
     <>
       <b>{shelf.batchNumber || 'Batch without a number'}</b>
       <small>expires {formatDay(shelf.expiryDate.slice(0, 10))}</small>
+      {several && <p>{several}</p>}
       {excursion && <b className="dq-none">{excursion}</b>}
       {shelf.left < wanted && <p className="dq-none">Only {countText(shelf.left, line.unit)} in stock</p>}
     </>

@@ -84,6 +84,12 @@ export function JustDispensedNotice({
           ))}
         <ActionErrors of={collecting.errors} />
       </div>
+      {/* It comes later than the steps: after them, it would push another one under the pointer. */}
+      {onRest && (
+        <Button size="xs" variant="default" onClick={onRest}>
+          Show the rest
+        </Button>
+      )}
       {left[0] ? (
         <span className="dq-just-steps">
           <Button
@@ -104,11 +110,6 @@ export function JustDispensedNotice({
         </span>
       ) : (
         isTracked && <b>Collected</b>
-      )}
-      {onRest && (
-        <Button size="xs" variant="default" onClick={onRest}>
-          Show the rest
-        </Button>
       )}
       {onClose && <CloseButton size="sm" aria-label="Close message" onClick={onClose} />}
     </div>

@@ -11,7 +11,15 @@ import {
   shortLines,
   withFormer,
 } from './queueRules';
-import { batchesFor, findInStock, isNamedAlike, obstacleOf, quantitiesOnShelf, shelfOf } from './shelf';
+import {
+  batchesFor,
+  findInStock,
+  isNamedAlike,
+  obstacleOf,
+  quantitiesOnShelf,
+  severalBatches,
+  shelfOf,
+} from './shelf';
 
 const { lines } = prescriptionRowOf({
   _id: 'p',
@@ -153,6 +161,11 @@ test('the shelf offers what expires first, without expired and recalled batches'
   expect([7, 9].map(wanted => batchesFor(stock, 'P1', recalls, wanted))).toEqual([
     'SOON',
     'SOON: 7, LATE: 2',
+  ]);
+  expect([7, 9, 99].map(wanted => severalBatches(shelf!, wanted))).toEqual([
+    '',
+    'SOON: 7, LATE: 2',
+    'SOON: 7, LATE: 5',
   ]);
   // Whatever was typed, the question before the last press offers what is there.
   const onShelf = [{ line: lines[1]!, shelf, obstacle: '', other: '' }];

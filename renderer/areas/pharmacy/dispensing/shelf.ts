@@ -233,7 +233,14 @@ export interface ShelfItem {
   batchNumber: string;
   expiryDate: string;
   left: number;
+  /** All that can be used, the first to expire first. */
+  batches: readonly BatchLeft[];
   isControlled: boolean;
+}
+
+interface BatchLeft {
+  batch: string;
+  quantity: number;
 }
 
 const ofCode = (items: readonly StockItem[], drugCode: string) =>
@@ -248,23 +255,33 @@ const usableOf = (items: readonly StockItem[], drugCode: string, recalls: Recall
     .filter(item => !isRecalled(recalls, drugCode, item.batchNumber))
     .sort((a, b) => asText(a.expiryDate).localeCompare(asText(b.expiryDate)));
 
-/** From which batches an amount comes: "CE557E1", or "CE557E1: 8, CE60D2: 2". */
-export function batchesFor(
-  items: readonly StockItem[],
-  drugCode: string,
-  recalls: RecalledStockKeys,
-  wanted: number,
-): string {
+const batchesLeft = (usable: readonly StockItem[]): BatchLeft[] =>
+  usable.map(item => ({ batch: asText(item.batchNumber) || 'without a number', quantity: countOf(item) }));
+
+/** "CE557E1", or "CE557E1: 8, CE60D2: 2" where the first does not hold enough. */
+function batchesText(batches: readonly BatchLeft[], wanted: number): string {
   let open = wanted;
-  const taken = usableOf(items, drugCode, recalls).flatMap(item => {
-    const quantity = Math.min(open, countOf(item));
+  const taken = batches.flatMap(({ batch, quantity: left }) => {
+    const quantity = Math.min(open, left);
     open -= quantity;
-    return quantity > 0 ? [{ batch: asText(item.batchNumber) || 'without a number', quantity }] : [];
+    return quantity > 0 ? [{ batch, quantity }] : [];
   });
   return taken.length === 1
     ? taken[0]!.batch
     : taken.map(({ batch, quantity }) => `${batch}: ${quantity}`).join(', ');
 }
+
+/** From which batches an amount comes. */
+export const batchesFor = (
+  items: readonly StockItem[],
+  drugCode: string,
+  recalls: RecalledStockKeys,
+  wanted: number,
+): string => batchesText(batchesLeft(usableOf(items, drugCode, recalls)), wanted);
+
+/** From which batches an amount comes that the first one does not hold: whoever takes it all from there finds too little. */
+export const severalBatches = ({ batches }: ShelfItem, wanted: number): string =>
+  batches.length > 1 && wanted > batches[0]!.quantity ? batchesText(batches, wanted) : '';
 
 /** What lies ready of a medicine, beginning with the batch that is taken first. */
 export function shelfOf(
@@ -281,6 +298,7 @@ export function shelfOf(
     batchNumber: usable[0] ? asText(shown.batchNumber) : '',
     expiryDate: usable[0] ? asText(shown.expiryDate) : '',
     left: usable.reduce((sum, item) => sum + countOf(item), 0),
+    batches: batchesLeft(usable),
     isControlled: shown.isControlledDrug === true,
   };
 }
