@@ -1,5 +1,6 @@
 import { Button, Select, TextInput } from '@mantine/core';
 import { type FormEvent, type ReactNode, useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { useActiveTheatres } from '#areas/theatre/shared/useActiveTheatres';
 import { useMinute } from '#ui/data/useMinute';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -44,7 +45,8 @@ const HINT = (
 /** When, where and with whom a clinic would have an operation. Whoever shows it sends it, and says what failed. */
 export function TheatreSlotRequestForm(props: TheatreSlotRequestFormProps) {
   const { title, hint = HINT, busy = false, defaultDurationMinutes = 90, onSubmit, onCancel } = props;
-  const [first] = useState(() => ({ ...firstSlot(defaultDurationMinutes), ...props.former?.slot }));
+  const zone = useRosterZone();
+  const [first] = useState(() => ({ ...firstSlot(defaultDurationMinutes, zone), ...props.former?.slot }));
   const [firstTeam] = useState(props.former?.team ?? EMPTY_THEATRE_TEAM);
   const [form, setForm] = useState(first);
   const [team, setTeam] = useState(firstTeam);
@@ -54,13 +56,13 @@ export function TheatreSlotRequestForm(props: TheatreSlotRequestFormProps) {
   const change = (changes: Partial<SlotForm>) => setForm({ ...form, ...changes });
   // What could still be asked for when the form was opened may be over by now.
   useMinute();
-  const problem = slotProblem(form);
+  const problem = slotProblem(form, zone);
   const summary = teamSummary(team);
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     if (busy || problem || holdsRefusedEntry(event.currentTarget)) return;
     const theatre = theatres.options.find(({ value }) => value === form.theatreId);
-    onSubmit(slotRequest(form, team, theatre?.label ?? null));
+    onSubmit(slotRequest(form, team, theatre?.label ?? null, zone));
   };
   return (
     <>

@@ -37,12 +37,12 @@ test('a team reads as people know it', () => {
 
 test('nobody asks for a time that is over', () => {
   const form = { theatreId: '', date: '2026-03-05', time: '09:00', duration: 90, notes: '' } as const;
-  expect(slotProblem(form, new Date(2026, 2, 5, 8))).toBeUndefined();
-  expect(slotProblem(form, new Date(2026, 2, 5, 12))).toMatch('has passed');
-  expect(slotProblem({ ...form, duration: '' }, new Date(2026, 2, 5, 8))).toMatch('minutes');
+  expect(slotProblem(form, undefined, new Date(2026, 2, 5, 8))).toBeUndefined();
+  expect(slotProblem(form, undefined, new Date(2026, 2, 5, 12))).toMatch('has passed');
+  expect(slotProblem({ ...form, duration: '' }, undefined, new Date(2026, 2, 5, 8))).toMatch('minutes');
   const evening = new Date();
   evening.setHours(20);
-  expect(slotProblem(firstSlot(90, evening), evening)).toBeUndefined();
+  expect(slotProblem(firstSlot(90, undefined, evening), undefined, evening)).toBeUndefined();
 });
 
 test('any theatre is no theatre, and the start is a moment', () => {

@@ -150,9 +150,9 @@ export interface SlotForm {
 const BEGINS = '09:00';
 
 /** Nine o'clock, of tomorrow once it is over today. */
-export function firstSlot(duration: number, now = serverNow()): SlotForm {
-  const date = today();
-  const isOver = (startOf({ date, time: BEGINS }) ?? now) <= now;
+export function firstSlot(duration: number, zone: string | undefined, now = serverNow()): SlotForm {
+  const date = wallTimeOf(now, zone)?.day ?? today();
+  const isOver = (startOf({ date, time: BEGINS }, zone) ?? now) <= now;
   return { theatreId: '', date: isOver ? addDays(date, 1) : date, time: BEGINS, duration, notes: '' };
 }
 
@@ -162,8 +162,8 @@ export interface FormerRequest {
   team: TheatreTeamSuggestion;
 }
 
-export function formerRequestOf(booking: TheatreBooking): FormerRequest {
-  const start = wallTimeOf(booking.scheduledStart);
+export function formerRequestOf(booking: TheatreBooking, zone?: string): FormerRequest {
+  const start = wallTimeOf(booking.scheduledStart, zone);
   const person = (userId: string, name: string) => (userId && name ? { userId, name, role: '' } : null);
   const asked = inside(booking.requirements.team);
   return {
@@ -186,8 +186,12 @@ export function formerRequestOf(booking: TheatreBooking): FormerRequest {
 }
 
 /** What keeps a request from being sent; nothing where all is well. */
-export function slotProblem({ date, time, duration }: SlotForm, now = serverNow()): string | undefined {
-  const start = startOf({ date, time });
+export function slotProblem(
+  { date, time, duration }: SlotForm,
+  zone: string | undefined,
+  now = serverNow(),
+): string | undefined {
+  const start = startOf({ date, time }, zone);
   if (!start) return 'Choose the day and the time.';
   if (start < now) return 'This time has passed. Choose a later one.';
   return Number(duration) > 0 ? undefined : 'Say how many minutes it will take.';
@@ -198,6 +202,7 @@ export function slotRequest(
   form: SlotForm,
   team: TheatreTeamSuggestion,
   theatreName: string | null,
+  zone?: string,
 ): TheatreSlotRequest {
   const { surgeon, anaesthetist, assisting } = team;
   const teamRequest = buildTeamRequest(team);
@@ -205,7 +210,7 @@ export function slotRequest(
   return {
     ...(form.theatreId && { theatreId: form.theatreId }),
     theatreName: form.theatreId ? theatreName : null,
-    scheduledStart: startOf(form)!.toISOString(),
+    scheduledStart: startOf(form, zone)!.toISOString(),
     durationMinutes: Number(form.duration),
     ...(notes && { notes }),
     ...(surgeon && { surgeonId: surgeon.userId, surgeonNameSnapshot: surgeon.name }),

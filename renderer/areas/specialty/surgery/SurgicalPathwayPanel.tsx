@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { theatreBookingOf } from '#areas/theatre/services/theatreBooking';
 import { whereAndWhen } from '#areas/theatre/shared/caseRules';
 import { OperationName } from '#areas/theatre/shared/Operation';
@@ -45,6 +46,7 @@ export function SurgicalPathwayPanel({ departmentId, enrolment, canEdit, onChang
     const answer = await departmentWorkspaceService.surgeryPatient(...of, undefined, signal);
     return listOf<Fields>(answer.cases).map(theatreBookingOf);
   }, of);
+  const zone = useRosterZone();
   const [isListing, setIsListing] = useState(false);
   const startListing = async () => {
     if (await mayLeave()) setIsListing(true);
@@ -124,7 +126,7 @@ export function SurgicalPathwayPanel({ departmentId, enrolment, canEdit, onChang
                     <Row
                       key={each._id}
                       title={<OperationName of={each.procedureNameSnapshot} />}
-                      detail={whereAndWhen(each)}
+                      detail={whereAndWhen(each, zone)}
                     >
                       <BOOKING_STATES.Badge of={each.status} />
                     </Row>

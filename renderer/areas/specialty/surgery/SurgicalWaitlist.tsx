@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { useRef, useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
 import { OperationName } from '#areas/theatre/shared/Operation';
 import { usePermissions } from '#core/access/accessControl';
@@ -75,6 +76,7 @@ type Asked = { what: 'cancel' | 'edit' | 'emergency' | 'remove'; entry: Surgical
 export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const { patient, entries, targets, canEdit, ownDates = false, update, reload, onChanged } = props;
   const { defaultDurationMinutes = 90 } = props;
+  const zone = useRosterZone();
   const [opened, setOpened] = useState<Opened>();
   const [asked, setAsked] = useState<Asked>();
   const live = useTheatreBookingStatuses(
@@ -112,7 +114,7 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const withdraw = async (entry: SurgicalWaitlistEntry) => {
     const booking = await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWALS.withdrawn);
     await update(entry._id, { clearTheatreBooking: true });
-    return booking && formerRequestOf(booking);
+    return booking && formerRequestOf(booking, zone);
   };
   const former = useRef<FormerRequest>(undefined);
   const answers = {

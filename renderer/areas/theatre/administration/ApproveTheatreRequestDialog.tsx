@@ -1,4 +1,5 @@
 import { Select, Text } from '@mantine/core';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { withUnit } from '#core/display/measures';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -21,6 +22,7 @@ export function ApproveTheatreRequestDialog({ request, onDone, onClose }: Approv
     when: needsTheatre,
     load: signal => operatingTheatresService.getTheatres({}, signal),
   });
+  const zone = useRosterZone();
   const draft = useDraft({
     first: { theatreId: '' },
     check: ({ theatreId }): Problems<{ theatreId: string }> =>
@@ -45,7 +47,7 @@ export function ApproveTheatreRequestDialog({ request, onDone, onClose }: Approv
         {[
           request.patientNameSnapshot,
           tellingApart(request),
-          startText(request.scheduledStart),
+          startText(request.scheduledStart, zone),
           withUnit(request.durationMinutes ?? '--', 'min'),
         ]
           .filter(Boolean)

@@ -1,4 +1,6 @@
 import { Alert, Checkbox, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import { facilityNow } from '#core/display/facilityTime';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -17,10 +19,11 @@ import { caseBody, checkCase, emptyCase } from './scheduleRules';
 /** Books an operation into a theatre, with a bed for afterwards where one is needed. */
 export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
   const theatres = useActiveTheatres();
+  const zone = useRosterZone();
   const draft = useDraft({
-    first: emptyCase(),
-    check: checkCase,
-    save: form => operatingTheatresService.createBooking(caseBody(form)),
+    first: emptyCase(facilityNow(zone).day),
+    check: form => checkCase(form, facilityNow(zone).day),
+    save: form => operatingTheatresService.createBooking(caseBody(form, zone)),
     done: 'Theatre booking created.',
     failed: 'Failed to create booking.',
     onDone: onClose,

@@ -1,5 +1,6 @@
 import { type InputWrapperProps, List, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { getCurrency } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -16,13 +17,14 @@ const NAMED = 12;
 
 /** What has to be moved before a theatre closes. */
 function Planned({ of }: { of: readonly TheatreBooking[] }) {
+  const zone = useRosterZone();
   if (of.length === 0) return null;
   return (
     <>
       <List size="sm" mb="xs" aria-label="Planned operations">
         {of.slice(0, NAMED).map(({ _id, scheduledStart, patientNameSnapshot, procedureNameSnapshot }) => (
           <List.Item key={_id}>
-            {startText(scheduledStart)} · <b>{patientNameSnapshot}</b>, {procedureNameSnapshot}
+            {startText(scheduledStart, zone)} · <b>{patientNameSnapshot}</b>, {procedureNameSnapshot}
           </List.Item>
         ))}
         {of.length > NAMED && <List.Item>and {of.length - NAMED} more</List.Item>}

@@ -1,7 +1,8 @@
 import { Group, Paper } from '@mantine/core';
 import { useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { useHasOperation } from '#core/access/accessHooks';
-import { formatClock } from '#core/display/dates';
+import { facilityClock, wallTimeOf } from '#core/display/facilityTime';
 import { withUnit } from '#core/display/measures';
 import { readAllPages } from '#core/kit/allPages';
 import { addDays, formatDay, today } from '#core/kit/dates';
@@ -52,16 +53,14 @@ async function gather(id: RequestFilterId, signal?: AbortSignal): Promise<Theatr
   );
 }
 
-const aboutRequest = ({
-  procedureNameSnapshot,
-  patientNameSnapshot,
-  theatreName,
-  scheduledStart,
-}: TheatreBooking) =>
+const aboutRequest = (
+  { procedureNameSnapshot, patientNameSnapshot, theatreName, scheduledStart }: TheatreBooking,
+  zone: string | undefined,
+) =>
   `${procedureNameSnapshot || 'Procedure'} — ${[
     patientNameSnapshot,
     theatreName || 'theatre to be assigned',
-    startText(scheduledStart),
+    startText(scheduledStart, zone),
   ].join(', ')}`;
 
 const step = statusActionOf<TheatreBooking>();
@@ -116,9 +115,11 @@ function RequestCard({
 }) {
   const lines = [...formatRequestTeam(request), ...formatRequestRequirements(request.requirements)];
   const { requestedByName, requestedByRole, requestedAt } = request;
+  const zone = useRosterZone();
   const asked = [
     requestedByName && `Requested by ${requestedByName}${requestedByRole ? ` (${requestedByRole})` : ''}`,
-    requestedAt && `${formatDay(requestedAt, 'short')}, ${formatClock(requestedAt)}`,
+    requestedAt &&
+      `${formatDay(wallTimeOf(requestedAt, zone)?.day, 'short')}, ${facilityClock(requestedAt, zone)}`,
   ];
   return (
     <Paper component="li" withBorder radius="lg" className="tr-request">
@@ -134,7 +135,7 @@ function RequestCard({
         {[
           tellingApart(request),
           request.theatreName || 'To be assigned',
-          startText(request.scheduledStart),
+          startText(request.scheduledStart, zone),
           withUnit(request.durationMinutes ?? '--', 'min'),
         ]
           .filter(Boolean)
@@ -160,7 +161,7 @@ function RequestCard({
       )}
       {steps.length > 0 && (
         <Group mt="xs">
-          <StatusActions of={request} actions={steps} about={aboutRequest(request)} onDone={onDone} />
+          <StatusActions of={request} actions={steps} about={aboutRequest(request, zone)} onDone={onDone} />
         </Group>
       )}
     </Paper>

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { bookingBody, checkBooking, emptyBooking } from '../bookings/bookingFormRules';
 import { awaitsDoctor, isInvolved, teamLines } from '../bookings/bookingRules';
+import { checkNewTime } from '../case/rescheduleRules';
 import { casesOfDay, heldInPlace } from '../preparation/preparationRules';
 import { theatreBookingOf } from '../services/theatreBooking';
 import { theatreOf, utilizationOf } from '../services/theatreRecords';
+import { startText } from '../shared/caseRules';
 import { belongsTo, windowOf } from './bookingWindows';
 import { filterOf, formatRequestRequirements, requestsIn } from './requestRules';
 import { caseBody, checkCase, emptyCase } from './scheduleRules';
@@ -17,8 +19,13 @@ const planned = { patient, theatreId: 't', procedure: ' Hernia, left ', date: '2
 
 test('a major case needs a bed, which is let go again when the case is no longer major', () => {
   const place = { wardId: 'w', wardType: 'icu', bedId: 'b' };
-  const major = { ...emptyCase(), ...planned, isMajorCase: true };
-  expect(Object.keys(checkCase(emptyCase()))).toEqual(['theatreId', 'patient', 'procedure', 'time']);
+  const major = { ...emptyCase(planned.date), ...planned, isMajorCase: true };
+  expect(Object.keys(checkCase(emptyCase(planned.date), planned.date))).toEqual([
+    'theatreId',
+    'patient',
+    'procedure',
+    'time',
+  ]);
   expect(Object.keys(checkCase(major, planned.date))).toEqual(['place']);
   expect(checkCase({ ...major, place }, planned.date)).toEqual({});
   expect(Object.keys(checkCase({ ...major, place }, '2026-03-06'))).toEqual(['date']);
@@ -30,9 +37,22 @@ test('a major case needs a bed, which is let go again when the case is no longer
   expect(caseBody({ ...major, place, isMajorCase: false })).not.toHaveProperty('plannedPostOpBedId');
 });
 
+test('an operation is planned and shown by the hospital’s clock, whatever the computer is set to', () => {
+  const zone = 'Pacific/Marquesas'; // Half an hour beside all others.
+  const scheduledStart = '2026-03-05T18:30:00.000Z';
+  expect(caseBody({ ...emptyCase(planned.date), ...planned }, zone)).toMatchObject({ scheduledStart });
+  expect(bookingBody({ ...emptyBooking(), ...planned }, {}, zone)).toMatchObject({ scheduledStart });
+  expect(startText(scheduledStart, zone)).toBe('Thu, 05/03/2026 · 09:00 AM');
+  const again = { ...planned, duration: 60 };
+  expect(checkNewTime(again, zone, Date.parse(scheduledStart))).toEqual({});
+  expect(checkNewTime(again, zone, Date.parse(scheduledStart) + 120_000)).toHaveProperty('time');
+});
+
 test('nobody who has died is booked, whichever form asks', () => {
   const dead = { ...planned, patient: { ...patient, isDeceased: true } };
-  expect(checkCase({ ...emptyCase(), ...dead }, planned.date)).toEqual({ patient: 'This patient has died.' });
+  expect(checkCase({ ...emptyCase(planned.date), ...dead }, planned.date)).toEqual({
+    patient: 'This patient has died.',
+  });
   expect(checkBooking({ ...emptyBooking(), ...dead }, planned.date)).toHaveProperty('patient');
 });
 
@@ -40,7 +60,7 @@ test('a request says who asks and only what is needed', () => {
   const form = { ...emptyBooking(), ...planned, bloodUnits: 2 as const, team: ' ' };
   expect(checkBooking(form, planned.date)).toEqual({});
   expect(checkBooking(form, '2026-03-06')).toHaveProperty('date');
-  expect(checkBooking({ ...form, duration: '' })).toHaveProperty('duration');
+  expect(checkBooking({ ...form, duration: '' }, planned.date)).toHaveProperty('duration');
   const body = bookingBody(form, { _id: 'u', name: 'Dr Alice Namaliu' });
   expect(body).toMatchObject({ surgeonId: 'u', requirements: { bloodUnits: 2 } });
   expect(formatRequestRequirements({ bloodUnits: 2, team: { scrub: 2, note: 'one trained' } })).toEqual([

@@ -1,9 +1,8 @@
 import { resolveStaffUserId } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
-import { today } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
-import { deadPatient, type PlannedCase, pastDay, plannedBody, startOf } from '../shared/bookingForm';
+import { deadPatient, type PlannedCase, pastDay, plannedBody } from '../shared/bookingForm';
 import { NO_PLACE } from '../shared/postOpPlace';
 
 interface ScheduledCase extends PlannedCase {
@@ -16,12 +15,12 @@ interface ScheduledCase extends PlannedCase {
   notes: string;
 }
 
-export const emptyCase = (): ScheduledCase => ({
+export const emptyCase = (today: string): ScheduledCase => ({
   theatreId: '',
   patient: null,
   surgeon: null,
   procedure: '',
-  date: today(),
+  date: today,
   time: '',
   duration: 60,
   urgency: 'routine',
@@ -32,7 +31,7 @@ export const emptyCase = (): ScheduledCase => ({
   notes: '',
 });
 
-export const checkCase = (form: ScheduledCase, now?: string): Problems<ScheduledCase> => ({
+export const checkCase = (form: ScheduledCase, today: string): Problems<ScheduledCase> => ({
   ...(!form.theatreId && { theatreId: 'Select a theatre' }),
   ...(!form.patient && { patient: 'Select a patient' }),
   ...deadPatient(form.patient),
@@ -41,14 +40,14 @@ export const checkCase = (form: ScheduledCase, now?: string): Problems<Scheduled
     !form.place.bedId && {
       place: 'Major cases require a reserved post-op bed ("no bed, no surgery").',
     }),
-  ...(!startOf(form) && { time: 'Invalid date/time' }),
-  ...pastDay(form.date, now),
+  ...(!(form.date && form.time) && { time: 'Invalid date/time' }),
+  ...pastDay(form.date, today),
 });
 
-export function caseBody(form: ScheduledCase) {
+export function caseBody(form: ScheduledCase, zone?: string) {
   const { surgeon, isMajorCase, place, preOpNote, notes, urgency, consentObtained } = form;
   return {
-    ...plannedBody(form),
+    ...plannedBody(form, zone),
     durationMinutes: Math.trunc(Number(form.duration)) || 60,
     urgency,
     isMajorCase,

@@ -1,5 +1,6 @@
 import { Alert, Button, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -36,6 +37,7 @@ const checkEmergency = ({ patient, procedure }: Emergency): Problems<Emergency> 
 const ARRIVAL = 'Assign on arrival';
 
 function Slotted({ result, onClose }: { result: EmergencySlotResult; onClose: () => void }) {
+  const zone = useRosterZone();
   return (
     <Dialog
       title="Emergency Case"
@@ -53,7 +55,7 @@ function Slotted({ result, onClose }: { result: EmergencySlotResult; onClose: ()
       <FactList
         facts={[
           ['Theatre', result.theatreName || '--'],
-          ['Slotted', slotText(result)],
+          ['Slotted', slotText(result, zone)],
           ['Surgeon', result.surgeon || ARRIVAL],
           ['Anesthetist', result.anesthetist || ARRIVAL],
           ['Nurses', result.nurses.join(', ') || ARRIVAL],

@@ -1,16 +1,16 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle, IconChevronDown } from '@tabler/icons-react';
 import { memo, useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { counted } from '#core/display/counts';
-import { formatClock } from '#core/display/dates';
+import { facilityClock } from '#core/display/facilityTime';
 import { lengthText } from '#core/display/lengths';
-import { formatDay, isToday } from '#core/kit/dates';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { TheatreBoardEntry } from '../services/theatreRecords';
 import { blockerTexts, expectedEnd, lateness } from '../shared/caseRules';
 import { EmergencyMark, NotAlone, OpenCounts, OperationName } from '../shared/Operation';
 import { BOARD_STATUSES, BOOKING_STATES } from '../vocabulary';
-import { partsOfDay } from './boardRules';
+import { otherDay, partsOfDay } from './boardRules';
 
 const MINUTE = 60_000;
 
@@ -21,6 +21,7 @@ interface OfCase {
 }
 
 function Running({ of, now, onOpen }: OfCase) {
+  const zone = useRosterZone();
   const end = expectedEnd(of);
   const over = lateness(of, now);
   const length = (of.durationMinutes ?? 0) * MINUTE;
@@ -42,8 +43,8 @@ function Running({ of, now, onOpen }: OfCase) {
         <i style={{ width: `${gone}%` }} />
       </span>
       <span className="td-ends">
-        <small>Started {formatClock(of.actualStartTime || of.scheduledStart)}</small>
-        <b>{over ?? `Expected End ${formatClock(end).replace(' ', '\u00a0')}`}</b>
+        <small>Started {facilityClock(of.actualStartTime || of.scheduledStart, zone)}</small>
+        <b>{over ?? `Expected End ${facilityClock(end, zone).replace(' ', '\u00a0')}`}</b>
       </span>
       {cut > 0 && <small>Knife-to-skin {lengthText((now - cut) / MINUTE)} ago</small>}
     </UnstyledButton>
@@ -52,11 +53,13 @@ function Running({ of, now, onOpen }: OfCase) {
 
 const BoardCaseRow = ({ of, now, onOpen }: OfCase) => {
   const late = lateness(of, now);
+  const zone = useRosterZone();
+  const day = otherDay(of.scheduledStart, zone);
   return (
     <UnstyledButton className="td-case" data-late={late ? true : undefined} onClick={() => onOpen(of)}>
       <span className="td-at">
-        <b>{formatClock(of.scheduledStart)}</b>
-        {!isToday(of.scheduledStart) && <small>{formatDay(of.scheduledStart, 'short')}</small>}
+        <b>{facilityClock(of.scheduledStart, zone)}</b>
+        {day && <small>{day}</small>}
         <small>{late ?? BOOKING_STATES.label(of.status)}</small>
       </span>
       <strong>

@@ -2,8 +2,9 @@ import { Button, Loader } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { counted } from '#core/display/counts';
-import { formatClock } from '#core/display/dates';
+import { facilityClock } from '#core/display/facilityTime';
 import { byServers, serverNow } from '#core/http/serverTime';
 import { timeNow } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -20,6 +21,7 @@ const TURN_MS = 15_000;
 function Running({ theatre, now }: { theatre: TheatreBoardEntry; now: number }) {
   const booking = theatre.currentBooking!;
   const { incisionTime, actualStartTime } = booking;
+  const zone = useRosterZone();
   const elapsed = elapsedText(incisionTime || actualStartTime, now);
   return (
     <>
@@ -33,7 +35,7 @@ function Running({ theatre, now }: { theatre: TheatreBoardEntry; now: number }) 
         <dt>Surgeon</dt>
         <dd>{booking.surgeonNameSnapshot || '--'}</dd>
         <dt>Expected End</dt>
-        <dd>{formatClock(expectedEnd(booking))}</dd>
+        <dd>{facilityClock(expectedEnd(booking), zone)}</dd>
       </dl>
       {elapsed && (
         <p className="tw-elapsed">
@@ -45,6 +47,7 @@ function Running({ theatre, now }: { theatre: TheatreBoardEntry; now: number }) 
 }
 
 function Waiting({ theatre }: { theatre: TheatreBoardEntry }) {
+  const zone = useRosterZone();
   if (theatre.status === 'maintenance') return <p>Turnover — cleaning between cases</p>;
   if (theatre.status === 'closed') return <p>Theatre closed</p>;
   const next = theatre.cases.find(({ status }) => ['scheduled', 'confirmed'].includes(status));
@@ -54,7 +57,7 @@ function Waiting({ theatre }: { theatre: TheatreBoardEntry }) {
       <strong>Next Case</strong>
       <dl>
         <dt>Time</dt>
-        <dd>{formatClock(next.scheduledStart)}</dd>
+        <dd>{facilityClock(next.scheduledStart, zone)}</dd>
         <dt>Procedure</dt>
         <dd>
           <OperationName of={next.procedureNameSnapshot || '--'} />
@@ -84,6 +87,7 @@ function WallBoardTheatreCard({ theatre, now }: { theatre: TheatreBoardEntry; no
 /** The theatres on a screen that hangs in their corridor: large, without names, and never silently old. */
 export function TheatreWallBoard({ onExit }: { onExit: () => void }) {
   const layer = useLayer(onExit);
+  const zone = useRosterZone();
   const root = useRef<HTMLDivElement>(null);
   const [now, setNow] = useState(() => timeNow().getTime());
   const [page, setPage] = useState(0);
@@ -128,7 +132,7 @@ export function TheatreWallBoard({ onExit }: { onExit: () => void }) {
         )}
         <header className="tw-bar">
           <h1>Theatre Control Tower</h1>
-          <time>{wallClock(serverNow())}</time>
+          <time>{wallClock(serverNow(), zone)}</time>
           <Button variant="default" leftSection={<IconX size={16} />} onClick={onExit}>
             Exit Wall Board
           </Button>

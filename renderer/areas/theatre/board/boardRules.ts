@@ -1,6 +1,6 @@
-import { formatClock } from '#core/display/dates';
+import { facilityClock, facilityNow, formatOpsDay, wallTimeOf } from '#core/display/facilityTime';
 import { narrowLength } from '#core/display/lengths';
-import { formatDay, isToday, SHORT_MONTHS } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import type { TheatreBooking } from '../services/theatreBooking';
 import type { EmergencySlotResult, TheatreBoardEntry } from '../services/theatreRecords';
@@ -59,24 +59,26 @@ export function wallPage(theatres: readonly TheatreBoardEntry[], page: number) {
   return { pages, page: at, sections: bySection(ordered.slice(at * WALL_PAGE, (at + 1) * WALL_PAGE)) };
 }
 
+/** The hospital's day of a moment; empty where that is today. */
+export function otherDay(moment: string, zone?: string): string {
+  const day = wallTimeOf(moment, zone)?.day;
+  return day === facilityNow(zone).day ? '' : formatDay(day, 'short');
+}
+
 /** "Now — theatre free", or when its turn comes. */
-export function slotText({ immediate, slottedAt }: EmergencySlotResult): string {
+export function slotText({ immediate, slottedAt }: EmergencySlotResult, zone?: string): string {
   if (immediate) return 'Now — theatre free';
   if (Number.isNaN(Date.parse(slottedAt))) return 'Queued';
-  return [!isToday(slottedAt) && formatDay(slottedAt, 'short'), formatClock(slottedAt)]
-    .filter(Boolean)
-    .join(', ');
+  return [otherDay(slottedAt, zone), facilityClock(slottedAt, zone)].filter(Boolean).join(', ');
 }
 
 const STALE_MS = 60_000;
 
-const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-
-/** "Wed, Mar 5, 02:30:15 PM" */
-export function wallClock(now: Date): string {
-  const [time, half] = formatClock(now).split(' ');
-  const seconds = twoDigits(now.getSeconds());
-  return `${WEEKDAYS[now.getDay()]}, ${SHORT_MONTHS[now.getMonth()]} ${now.getDate()}, ${time}:${seconds} ${half}`;
+/** "Wed, Mar 5, 02:30:15 PM" on the hospital's clock. */
+export function wallClock(now: Date, zone?: string): string {
+  const [time, half] = facilityClock(now, zone).split(' ');
+  const [weekday, day, month] = formatOpsDay(now.toISOString(), zone).split(' ');
+  return `${weekday}, ${month} ${day}, ${time}:${twoDigits(now.getSeconds())} ${half}`;
 }
 
 /** How old the picture is, in words; empty while it is fresh. Opened without a line, it may be of yesterday. */

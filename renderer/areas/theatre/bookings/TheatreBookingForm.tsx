@@ -1,4 +1,6 @@
 import { Alert, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import { facilityNow } from '#core/display/facilityTime';
 import { ApiError } from '#core/http/ApiError';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -39,11 +41,12 @@ const sayTaken = (error: unknown): never => {
 export function TheatreBookingForm(props: TheatreBookingFormProps) {
   const { user, mode, onClose, onSuccess } = props;
   const theatres = useActiveTheatres();
+  const zone = useRosterZone();
   const draft = useDraft({
     first: emptyBooking(props.patient, props.procedure),
-    check: checkBooking,
+    check: form => checkBooking(form, facilityNow(zone).day),
     save: async form => {
-      const body = bookingBody(form, user);
+      const body = bookingBody(form, user, zone);
       if (mode === 'book') {
         const booking = await operatingTheatresService.createBooking(body).catch(sayTaken);
         return { booking, conflictWarning: '' };

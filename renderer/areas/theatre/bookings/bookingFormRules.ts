@@ -4,7 +4,7 @@ import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
-import { deadPatient, type PlannedCase, pastDay, plannedBody, startOf } from '../shared/bookingForm';
+import { deadPatient, type PlannedCase, pastDay, plannedBody } from '../shared/bookingForm';
 
 export type Surgeon = NamedPerson & { id?: unknown; _id?: unknown };
 
@@ -32,17 +32,17 @@ export const emptyBooking = (patient?: FoundPatient, procedure = ''): BookingFor
   bloodUnits: '',
 });
 
-export const checkBooking = (form: BookingForm, now?: string): Problems<BookingForm> => ({
+export const checkBooking = (form: BookingForm, today: string): Problems<BookingForm> => ({
   ...(!form.patient && { patient: 'Please select a patient' }),
   ...deadPatient(form.patient),
   ...(!form.procedure.trim() && { procedure: 'Please enter the procedure name' }),
   ...(!form.theatreId && { theatreId: 'Please select a theatre' }),
-  ...(!startOf(form) && { date: 'Please select a date and time for the booking' }),
-  ...pastDay(form.date, now),
+  ...(!(form.date && form.time) && { date: 'Please select a date and time for the booking' }),
+  ...pastDay(form.date, today),
   ...(!(Number(form.duration) > 0) && { duration: 'Duration must be a positive number of minutes' }),
 });
 
-export function bookingBody(form: BookingForm, user: Surgeon) {
+export function bookingBody(form: BookingForm, user: Surgeon, zone?: string) {
   const texts = Object.entries({
     preOpNote: form.preOpNote.trim(),
     postOpDestination: form.postOpDestination,
@@ -56,7 +56,7 @@ export function bookingBody(form: BookingForm, user: Surgeon) {
   const facilityId = getFacilityId();
   const surgeonNameSnapshot = getUserDisplayName(user);
   return {
-    ...plannedBody(form),
+    ...plannedBody(form, zone),
     surgeonId: idOf(user),
     ...(surgeonNameSnapshot && { surgeonNameSnapshot }),
     durationMinutes: Number(form.duration),

@@ -134,7 +134,7 @@ export function CaseOverview({ booking, state, canManage, onChanged }: CaseOverv
         <FactList
           facts={[
             ['Booking', booking.bookingNumber],
-            ['Planned', startText(booking.scheduledStart)],
+            ['Planned', startText(booking.scheduledStart, state.zone)],
             ['Duration', minutes !== undefined && hoursAndMinutes(minutes)],
             ['Theatre', booking.theatreName || 'To be assigned'],
             ['Urgency', BOOKING_URGENCIES.label(booking.urgency)],

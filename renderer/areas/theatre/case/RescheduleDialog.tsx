@@ -1,6 +1,8 @@
 import { Select, SimpleGrid, Text } from '@mantine/core';
-import { parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
-import { twoDigits } from '#core/kit/words';
+import { useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import { wallTimeOf } from '#core/display/facilityTime';
+import { parseMoment, timeNow } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -8,18 +10,19 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { TheatreBooking } from '../services/theatreBooking';
+import { startOf } from '../shared/bookingForm';
 import { aboutOperation, startText } from '../shared/caseRules';
 import { useActiveTheatres } from '../shared/useActiveTheatres';
-import { checkNewTime, momentOf, type NewTime } from './rescheduleRules';
+import { checkNewTime, type NewTime } from './rescheduleRules';
 
 /** What a booking had, unless that lies in the past: then nothing is proposed. */
-function firstTime(booking: TheatreBooking): NewTime {
+function firstTime(booking: TheatreBooking, zone: string | undefined): NewTime {
   const start = parseMoment(booking.scheduledStart);
+  const { day: date = '', time = '' } = wallTimeOf(start, zone) ?? {};
   const duration = booking.durationMinutes ?? '';
   const { theatreId } = booking;
   if (!start || start.getTime() < timeNow().getTime()) return { date: '', time: '', duration, theatreId };
-  const time = `${twoDigits(start.getHours())}:${twoDigits(start.getMinutes())}`;
-  return { date: toIsoDay(start), time, duration, theatreId };
+  return { date, time, duration, theatreId };
 }
 
 interface RescheduleDialogProps {
@@ -32,12 +35,15 @@ interface RescheduleDialogProps {
 export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogProps) {
   const theatres = useActiveTheatres();
   const own = { value: booking.theatreId, label: booking.theatreName || 'As planned' };
+  const clock = useRosterZone();
+  // What stands in the fields is read by the clock by which it was put there.
+  const [zone] = useState(clock);
   const draft = useDraft({
-    first: firstTime(booking),
-    check: form => checkNewTime(form),
+    first: firstTime(booking, zone),
+    check: form => checkNewTime(form, zone),
     save: async form => {
       const body = {
-        scheduledStart: momentOf(form)!.toISOString(),
+        scheduledStart: startOf(form, zone)!.toISOString(),
         durationMinutes: Math.trunc(Number(form.duration)),
         ...(form.theatreId !== booking.theatreId && { theatreId: form.theatreId }),
       };
@@ -66,7 +72,7 @@ export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogP
       onClose={onClose}
     >
       <Text size="sm" mb="md">
-        Planned until now: {startText(booking.scheduledStart)}
+        Planned until now: {startText(booking.scheduledStart, zone)}
       </Text>
       <SimpleGrid cols={3} spacing="sm" mb="md">
         <DateInput label="Date" max="" withAsterisk {...draft.field('date')} />

@@ -197,10 +197,10 @@ test('an operation ends with a place for the patient, or with their death', () =
 
 test('an operation is not moved into the past', () => {
   const form = { date: '2026-03-05', time: '09:00', duration: 60 } as const;
-  expect(checkNewTime(form, msOf('09:00') + 59_000)).toEqual({});
-  expect(checkNewTime(form, msOf('09:02'))).toHaveProperty('time');
-  expect(checkNewTime({ ...form, date: '' }, 0)).toHaveProperty('time');
-  expect(checkNewTime({ ...form, duration: '' }, 0)).toHaveProperty('duration');
+  expect(checkNewTime(form, undefined, msOf('09:00') + 59_000)).toEqual({});
+  expect(checkNewTime(form, undefined, msOf('09:02'))).toHaveProperty('time');
+  expect(checkNewTime({ ...form, date: '' }, undefined, 0)).toHaveProperty('time');
+  expect(checkNewTime({ ...form, duration: '' }, undefined, 0)).toHaveProperty('duration');
 });
 
 test('a dose has a unit, and what is given after midnight stands after the start', () => {

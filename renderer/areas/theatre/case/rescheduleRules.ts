@@ -1,5 +1,6 @@
-import { parseMoment, timeNow } from '#core/kit/dates';
+import { timeNow } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
+import { startOf } from '../shared/bookingForm';
 
 export interface NewTime {
   date: string;
@@ -8,12 +9,13 @@ export interface NewTime {
   theatreId: string;
 }
 
-export const momentOf = ({ date, time }: Pick<NewTime, 'date' | 'time'>) =>
-  parseMoment(date && time ? `${date}T${time}` : '');
-
 /** A minute is forgiven: the form may have been open that long. */
-export function checkNewTime(form: Omit<NewTime, 'theatreId'>, now = timeNow().getTime()): Problems<NewTime> {
-  const start = momentOf(form);
+export function checkNewTime(
+  form: Omit<NewTime, 'theatreId'>,
+  zone: string | undefined,
+  now = timeNow().getTime(),
+): Problems<NewTime> {
+  const start = startOf(form, zone);
   if (!start) return { time: 'Invalid date/time' };
   if (start.getTime() < now - 60_000)
     return { time: "Pick a date and time from now on — a booking can't be moved into the past." };

@@ -3,19 +3,20 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { PatientFast } from '#areas/catering/shared/PatientFast';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { rosterService } from '#areas/staff/services/rosterService';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { usePermissions } from '#core/access/accessHooks';
-import { formatClock } from '#core/display/dates';
+import { facilityClock, formatOpsDay, momentAt, wallTimeOf } from '#core/display/facilityTime';
 import { ApiError } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
-import { addDays, parseDay, parseMoment, timeNow } from '#core/kit/dates';
+import { addDays, timeNow } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
-import { useToday } from '#ui/data/useToday';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -42,26 +43,26 @@ type Ticks = Readonly<Record<string, boolean>>;
  * Today as both servers' lists take it, with what begins in the night after it: somebody has to prepare that, too. What
  * still runs may be of the evening before.
  */
-const boundsOf = (today: string) => ({
-  fromDate: new Date(`${addDays(today, -1)}T12:00:00.000`).toISOString(),
-  toDate: new Date(`${addDays(today, 1)}T05:59:59.999`).toISOString(),
+const boundsOf = (today: string, zone: string | undefined) => ({
+  fromDate: momentAt(addDays(today, -1), '12:00', zone),
+  toDate: momentAt(addDays(today, 1), '05:59', zone),
 });
 /** After midnight those of the evening may still wait for their turn. */
 const EVENING = 6 * 3_600_000;
-const isOfBefore = ({ scheduledStart, status }: TheatreBooking, today: string) =>
+const isOfBefore = ({ scheduledStart, status }: TheatreBooking, today: string, zone: string | undefined) =>
   status !== 'in_progress' &&
-  (parseDay(scheduledStart) ?? 0) < parseDay(today)! &&
+  (wallTimeOf(scheduledStart, zone)?.day ?? '') < today &&
   !(Date.parse(scheduledStart) > timeNow().getTime() - EVENING);
 
-async function loadDay(today: string, signal: AbortSignal) {
-  const bounds = boundsOf(today);
+async function loadDay(today: string, zone: string | undefined, signal: AbortSignal) {
+  const bounds = boundsOf(today, zone);
   const [bookings, assigned] = await Promise.all([
     operatingTheatresService.getBookings({ ...bounds, facilityId: getFacilityId() }, signal),
     // Without the roster the booking itself still names its nurses.
     rosterService.getMyTheatreCases(bounds, signal).catch(() => undefined),
   ]);
   return {
-    cases: casesOfDay(bookings.filter(each => !isOfBefore(each, today))),
+    cases: casesOfDay(bookings.filter(each => !isOfBefore(each, today, zone))),
     assigned: new Set((assigned ?? []).map(each => asText(each.bookingId))),
     knowsRoster: assigned !== undefined,
   };
@@ -158,9 +159,6 @@ function PreOpChecklist({ booking, ticks, onTick, onClose, onDone }: ChecklistPr
   );
 }
 
-const shortDay = (value: string) =>
-  parseMoment(value)?.toLocaleDateString('en-US', { month: 'short', day: 'numeric' }) ?? '';
-
 interface CaseCardProps {
   booking: TheatreBooking;
   isOwn: boolean;
@@ -174,12 +172,14 @@ interface CaseCardProps {
 function CaseCard({ booking, isOwn, ticks, isOpen, onOpen, onCheck, children }: CaseCardProps) {
   const ticked = PREOP_READINESS_CHECKS.filter(({ key }) => ticks[key]).length;
   const { theatreName, surgeonNameSnapshot, durationMinutes } = booking;
+  const zone = useRosterZone();
+  const [, day, month] = formatOpsDay(booking.scheduledStart, zone).split(' ');
   return (
     <Paper component="li" withBorder radius="lg" className="tp-case">
       <UnstyledButton onClick={onOpen}>
         <span className="tp-at">
-          <b>{formatClock(booking.scheduledStart)}</b>
-          <small>{shortDay(booking.scheduledStart)}</small>
+          <b>{facilityClock(booking.scheduledStart, zone)}</b>
+          <small>{month && `${month} ${day}`}</small>
         </span>
         <span className="tp-what">
           <b>
@@ -227,14 +227,15 @@ const NO_TICKS: Ticks = {};
 export function NurseTheatrePrepPage({ user, onNavigate }: ScreenProps) {
   const userId = idOf(user);
   const mayWrite = usePermissions().has('procedure', 'update');
-  const today = useToday();
+  const zone = useRosterZone();
+  const { day: today } = useFacilityClock(zone);
   const [filter, setFilter] = useState<'my' | 'all'>('my');
   const [record, setRecord] = useState<TheatreBooking>();
   const [checking, setChecking] = useState<{ id: string; at: number }>();
   const [ticks, setTicks] = useState<Readonly<Record<string, Ticks>>>({});
   const day = useLoaded({
-    choice: [today],
-    load: signal => loadDay(today, signal),
+    choice: [today, zone],
+    load: signal => loadDay(today, zone, signal),
     changes: [BOOKINGS, THEATRES, 'theatre-case-staff'],
   });
   useLive(theatreBoardNews, { refresh: () => void day.reload(), every: 60_000 });

@@ -1,5 +1,6 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { Tag } from '#ui/badges/Tag';
 import { CellLines } from '#ui/table/CellLines';
 import type { TheatreBooking } from '../services/theatreBooking';
@@ -54,7 +55,7 @@ export const NotAlone = ({ of }: { of: Pick<TheatreBooking, 'suicideWarnings'> }
 
 /** The start in a list: day, time and what stands below. */
 export function StartCell({ at, children }: { at: string; children?: ReactNode }) {
-  const [day, time] = startText(at).split(' · ');
+  const [day, time] = startText(at, useRosterZone()).split(' · ');
   return (
     <CellLines>
       {day}

@@ -1,9 +1,8 @@
 import { counted } from '#core/display/counts';
 import { formatClock } from '#core/display/dates';
-import { facilityClock } from '#core/display/facilityTime';
+import { facilityClock, formatOpsDateShort, wallTimeOf } from '#core/display/facilityTime';
 import { lengthText } from '#core/display/lengths';
 import { parseMoment } from '#core/kit/dates';
-import { twoDigits } from '#core/kit/words';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { CHECKLIST_ORDER } from '../services/checklists';
 import { type JudgedCount, newestCounts } from '../services/surgicalCounts';
@@ -181,18 +180,16 @@ export function whereAndWhen(booking: TheatreBooking, zone?: string): string {
   const time =
     status === 'in_progress'
       ? `since ${facilityClock(actualStartTime || scheduledStart, zone)}`
-      : startText(actualStartTime || scheduledStart);
+      : startText(actualStartTime || scheduledStart, zone);
   return [theatreName || 'Theatre to be assigned', surgeonNameSnapshot || 'No surgeon', time]
     .filter(Boolean)
     .join(' · ');
 }
 
-const WEEKDAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
-
-/** "Wed, 05/03/2025 · 02:30 PM" */
-export function startText(value: string): string {
-  const start = parseMoment(value);
+/** "Wed, 05/03/2025 · 02:30 PM" on the hospital's clock. */
+export function startText(value: string, zone?: string): string {
+  const start = wallTimeOf(parseMoment(value), zone);
   if (!start) return '--';
-  const day = `${twoDigits(start.getDate())}/${twoDigits(start.getMonth() + 1)}/${start.getFullYear()}`;
-  return `${WEEKDAYS[start.getDay()]}, ${day} · ${formatClock(value)}`;
+  const day = start.day.split('-').reverse().join('/');
+  return `${formatOpsDateShort(start.day).slice(0, 3)}, ${day} · ${formatClock(start.time)}`;
 }

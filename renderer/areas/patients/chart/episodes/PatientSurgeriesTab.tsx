@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { BOOKING_STATES } from '#areas/theatre/vocabulary';
 import { idOf } from '#core/kit/answers';
@@ -20,6 +21,7 @@ export interface EpisodesTabProps {
 
 /** The patient's operations at this hospital, each with its report. */
 export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTabProps) {
+  const zone = useRosterZone();
   const [open, setOpen] = useState<TheatreBooking>();
   const cases = useLoaded({
     choice: [patientId],
@@ -54,7 +56,7 @@ export function PatientSurgeriesTab({ patientId, canPublish = true }: EpisodesTa
                       {booking.isEmergency && <Tag color="critical">EMG</Tag>} <OpenCounts of={booking} />
                     </>
                   }
-                  detail={caseDetail(booking)}
+                  detail={caseDetail(booking, zone)}
                   published={booking.reportPublishedAt && 'Report published'}
                   publishedBy={booking.reportPublishedByName}
                   open={label ? { label, onClick: () => setOpen(booking) } : undefined}

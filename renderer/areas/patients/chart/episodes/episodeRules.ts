@@ -3,6 +3,7 @@ import { hasBegun } from '#areas/theatre/services/bookingStates';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { timesOf } from '#areas/theatre/services/theatreBooking';
 import { formatClock, paddedDay } from '#core/display/dates';
+import { wallTimeOf } from '#core/display/facilityTime';
 import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { parseFlexibleDate } from '../../services/recordDates';
@@ -23,17 +24,17 @@ export const theatreCases = (bookings: readonly TheatreBooking[]): TheatreBookin
   bookings.filter(({ status }) => !HIDDEN.includes(status));
 
 /** "05 Mar 2026, 02:30 pm" */
-export function startText(value: unknown): string {
-  const start = parseFlexibleDate(value);
-  return start ? `${paddedDay(start)}, ${formatClock(start).toLowerCase()}` : '--';
+export function startText(value: unknown, zone?: string): string {
+  const start = wallTimeOf(parseFlexibleDate(value), zone);
+  return start ? `${paddedDay(start.day)}, ${formatClock(start.time).toLowerCase()}` : '--';
 }
 
 const line = (parts: readonly unknown[]) => parts.filter(Boolean).join(' · ');
 
-export function caseDetail(booking: TheatreBooking): string {
+export function caseDetail(booking: TheatreBooking, zone?: string): string {
   const { start, minutes } = timesOf(booking);
   return line([
-    startText(start),
+    startText(start, zone),
     booking.theatreName || 'Theatre',
     booking.surgeonNameSnapshot,
     minutes && `${minutes} min`,

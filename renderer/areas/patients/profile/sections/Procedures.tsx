@@ -1,8 +1,10 @@
 import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { timesOf } from '#areas/theatre/services/theatreBooking';
 import { formatClock, paddedDay } from '#core/display/dates';
+import { wallTimeOf } from '#core/display/facilityTime';
 import { asText, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
@@ -17,9 +19,9 @@ import { PatientView } from '../../shared/patientParts';
 import { loadOperations } from '../../shared/record/recordReads';
 
 /** "05 Mar 2026 · 02:30 PM" */
-function startText(value: unknown): string {
-  const start = parseMoment(asText(value));
-  return start ? `${paddedDay(start)} · ${formatClock(start)}` : 'N/A';
+function startText(value: unknown, zone?: string): string {
+  const start = wallTimeOf(parseMoment(asText(value)), zone);
+  return start ? `${paddedDay(start.day)} · ${formatClock(start.time)}` : 'N/A';
 }
 
 const names = (people: TheatreBooking['nursingStaff']) =>
@@ -30,10 +32,11 @@ const names = (people: TheatreBooking['nursingStaff']) =>
 
 /** One operation: when, where, by whom and how it went. */
 export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; onReport: () => void }) {
+  const zone = useRosterZone();
   const status = keyOf(booking.status);
   const color = usualColor(status) ?? 'warning';
   const { start, minutes } = timesOf(booking);
-  const details = [startText(start), booking.theatreName, minutes && `${minutes} min`];
+  const details = [startText(start, zone), booking.theatreName, minutes && `${minutes} min`];
   const team: [string, string | undefined][] = [
     ['Surgeon: ', booking.surgeonNameSnapshot],
     ['Anesthetist: ', booking.anesthetistNameSnapshot],
