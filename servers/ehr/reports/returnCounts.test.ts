@@ -44,11 +44,10 @@ const eyeOperations = () => {
   const ids = eye.map(({ _id }) => _id);
   return (
     count('eye-surgery', 'doneOn') +
-    count(
-      'theatre-bookings',
-      'actualEndTime',
-      row => row.status === 'completed' && ids.includes(row.theatreId),
-    )
+    rows('theatre-bookings')
+      .filter(({ status, theatreId }) => status === 'completed' && ids.includes(theatreId))
+      // Midnight in Greenwich is an hour like any other here.
+      .filter(({ actualEndTime }) => isThen(toIsoDay(new Date(String(actualEndTime))))).length
   );
 };
 const visits = (type: string, fits?: (row: Fields) => unknown) =>
