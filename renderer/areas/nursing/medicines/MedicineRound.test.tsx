@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -145,12 +145,18 @@ test('a patient whose only medicine is a patch asks nobody before its day', asyn
 test('a round begins with whoever waits for a dose at once, and opens them', async () => {
   const { beds } = await loadActiveShift(user.id);
   const { patient } = stopsOf(beds).at(-1)!;
+  const former = await open();
+  await expect.element(former.getByRole('navigation', { name: 'Medicine round' })).toBeVisible();
+  await former.unmount();
   const now = new Date().toISOString();
   const stat = { kind: 'medication', status: 'pending', frequency: 'stat', priority: 'stat' };
   const times = { createdAt: now, prescribedAt: now, startDate: now };
   await world.put('ehr', 'orders', [
     { _id: 'now', medicationName: 'Glucose', patientId: patient._id, ...stat, ...times },
   ]);
+  // Her list is of a minute ago by then.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
   const screen = await open();
   const first = screen.getByRole('navigation', { name: 'Medicine round' }).getByRole('button').first();
   await expect.element(first).toHaveTextContent('STAT');

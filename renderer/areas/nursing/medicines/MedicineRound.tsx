@@ -8,6 +8,7 @@ import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -58,8 +59,20 @@ function useUrgentFirst(stops: readonly RoundStop[]): readonly RoundStop[] {
   return stops.toSorted((a, b) => Number(isFirst(b)) - Number(isFirst(a)));
 }
 
+/** What is younger is not asked for again. */
+const JUST_NOW = 3000;
+
 /** The nurse's patients at the left, the medicines of one of them at the right. */
-export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
+export function MedicineRound(props: MedicineRoundProps) {
+  const mine = useMyPatients(props.user);
+  const [opened] = useState(Date.now);
+  // The list of another screen, of a while ago, does not tell who can't wait now.
+  const isOfNow = mine.loadedAt > opened - JUST_NOW;
+  const isThere = useAllThere({ ...mine, data: isOfNow ? mine.data : undefined });
+  return isThere ? <Round {...props} /> : <SkeletonRows />;
+}
+
+function Round({ user, patientId, onAll }: MedicineRoundProps) {
   const [chosen, setChosen] = useState(patientId);
   const mine = useMyPatients(user);
   const beds = mine.data?.rosterBeds;
