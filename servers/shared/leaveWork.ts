@@ -177,6 +177,7 @@ function tellDesk(call: Call, { userId, name }: Person, { startDate, endDate }: 
       title: 'Appointments need another doctor',
       message: `${name} is away. Appointments on ${dayByDay(days)}.`,
       type: 'appointment',
+      asks: true,
     });
 }
 
@@ -317,6 +318,7 @@ function leaveAppointments(call: Call, { userId, name }: Person): void {
       title: 'Appointments without a doctor',
       message: `${count} another doctor: ${name} does not see patients here any more. Appointments on ${dayByDay(daysOf(call, left))}.`,
       type: 'appointment',
+      asks: true,
     });
 }
 

@@ -216,6 +216,7 @@ export function tellAuthority(call: Call, title: string, message: unknown): void
         title: `${name} ${title}`,
         message: String(message ?? ''),
         type: 'administrative',
+        asks: true,
         data: { subtype: 'request' },
       });
 }

@@ -17,6 +17,8 @@ export interface Notification {
   actionUrl?: string;
   facilityId?: string;
   createdAt: string;
+  /** Its recipient has to do something, which nobody else does: no choice keeps it away. */
+  asks?: boolean;
   /** Never shown: its recipient wants to hear nothing of the kind. */
   isSwitchedOff?: boolean;
 }
@@ -37,7 +39,6 @@ const CHOICE_OF: Readonly<Record<string, string>> = {
   discharge: 'dischargeSummaries',
   administrative: 'administrative',
   shift: 'administrative',
-  shift_change: 'administrative',
 };
 
 interface Choices {
@@ -49,9 +50,9 @@ interface Choices {
 const isAlarm = ({ type, priority }: Fields) =>
   priority === 'urgent' || /critical|emergency|security/i.test(String(type));
 
-/** Whether somebody has switched off what they are about to be told: no alarm can be. */
+/** Whether somebody has switched off what they are about to be told: no alarm can be, and nothing that waits for them. */
 function isSwitchedOff(call: Call, userId: string, told: Fields): boolean {
-  if (isAlarm(told)) return false;
+  if (isAlarm(told) || told.asks) return false;
   if (accountsOf(call.world).get(userId)?.server === 'lis')
     return call.table<Choices>('lis:notification-preferences').get(userId)?.inApp?.enabled === false;
   const { categories = {} } = call.table<Choices>('ehr:notification-matrix').get(userId) ?? {};

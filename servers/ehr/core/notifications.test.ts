@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { openWorld } from '#servers/kit/testWorld';
 
-test('nobody is told what they have switched off, but for what is urgent', async () => {
+test('nobody is told what they have switched off, but for what is urgent or waits for them', async () => {
   const world = await openWorld({ sample: true });
   onTestFinished(async () => {
     await world.close();
@@ -31,6 +31,14 @@ test('nobody is told what they have switched off, but for what is urgent', async
     'A task',
     'Moved to now',
   ]);
+
+  await ask('frontdesk', 'PATCH', '/settings/notification-matrix', {
+    categories: { appointmentChanges: off },
+  });
+  const [booked] = await world.records('ehr', 'appointments');
+  await ask('doctor', 'PATCH', `/appointments/${booked!._id}/suggest-follow-up`, { reason: 'Review' });
+  const forDesk = (await ask('frontdesk', 'GET', '/notifications?limit=100')).map(each => each.title);
+  expect(forDesk).toContain('Follow-up suggested');
 });
 
 test('who was suspended, or works elsewhere by now, is told nothing that administrators have to decide', async () => {

@@ -287,6 +287,7 @@ function requestPublishing(call: Call<'formId'>, department: Department | undefi
       title: `“${form.name}” waits for your approval`,
       message: [`Asked by ${accountName(call.user)}`, changeNote].filter(Boolean).join(': '),
       type: 'administrative',
+      asks: true,
       data: { subtype: 'form', approvalId: approval._id },
     });
   return { status: 'pending', approvalId: approval._id };

@@ -143,6 +143,7 @@ export default routes('everybody', ehr => {
           title: `${department.name} asks for a form`,
           message: request.title,
           type: 'administrative',
+          asks: true,
           data: { subtype: 'form', requestId: request._id },
         });
       return answer({ success: true, data: shown(call, request) }, 201);

@@ -458,6 +458,7 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
           title: 'Follow-up suggested',
           message: `${accountName(call.user)} would like to see ${String(shown(call, row).patientName)} again. Book the next appointment.`,
           type: 'appointment',
+          asks: true,
           patientId: row.patientId,
         });
     return shown(call, appointmentsOf(call).update(row._id, { followUp: call.body }));

@@ -7,7 +7,7 @@ import type { Patient } from '#servers/sample/patients';
 import { transfers } from '#servers/sample/transfers';
 import { needFreeBed, type Stay, takeBed, withIsolation } from '#servers/shared/beds';
 import { isolationIn } from '#servers/shared/isolation';
-import { notify } from '#servers/shared/notifications';
+import { type Notification, notify } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { admit, presentStay } from '#servers/shared/stays';
 
@@ -128,11 +128,13 @@ function tellRequester(
   { requestedById, patientId }: Transfer,
   title: string,
   place: string,
+  more: Pick<Notification, 'asks'> = {},
 ): void {
   if (requestedById === call.user._id) return;
   const patientName = call.table<Patient>('patients').get(patientId)?.fullName;
   const message = `${patientName}: ${place}. Decided by ${accountName(call.user)}.`;
-  notify(call, requestedById, { title, message, type: 'transfer', priority: 'high', patientId, patientName });
+  const news = { title, message, type: 'transfer', priority: 'high', patientId, patientName, ...more };
+  notify(call, requestedById, news);
 }
 
 /** Forms write what the bed has to have as the last line: nobody has said that of the patient. */
@@ -167,7 +169,7 @@ function approve(call: Call<'id'>) {
 function reject(call: Call<'id'>) {
   const transfer = open(call);
   const ward = String(call.table('wards').get(transfer.toWardId)?.name ?? 'the ward');
-  tellRequester(call, transfer, 'No bed was given', `the request for ${ward} was rejected`);
+  tellRequester(call, transfer, 'No bed was given', `the request for ${ward} was rejected`, { asks: true });
   return shown(call, transfersOf(call).update(transfer._id, { status: 'rejected' }));
 }
 

@@ -135,6 +135,7 @@ function register(call: Call) {
         title: `Is ${nameOf(call.body)} registered already?`,
         message: `${accountName(call.user)} waits for an answer: it may be ${best?.name}.`,
         type: 'administrative',
+        asks: true,
         data: { subtype: 'registration' },
       });
   return { decision, taskId };
@@ -151,6 +152,7 @@ function tellRegistrar(call: Call, { registeredBy, demographics, patientId, reso
     title: patient ? `${name} is registered` : `${name} was not registered`,
     message: patient ? `${patient.fullName}, ${patient.mrn}` : String(resolutionNotes ?? ''),
     type: 'administrative',
+    asks: true,
     data: { patientId: patient?._id, patientName: patient?.fullName },
   });
 }
