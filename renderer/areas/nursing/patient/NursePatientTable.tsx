@@ -92,7 +92,7 @@ const columns: Column<PatientTableRow>[] = [
     sortable: false,
     // Two of them stand under each other: what was found beside them needs a line of its own more.
     cell: row => (
-      <div style={{ maxWidth: 150 }}>
+      <div style={{ display: 'flex', maxWidth: 150 }}>
         <VitalsOfRow row={worklistRowOf(row)} />
       </div>
     ),
