@@ -465,6 +465,7 @@ export function applyDueChanges(call: Call): void {
           title: 'A level change has failed',
           message: failureReason,
           type: 'administrative',
+          asks: true,
           data: { subtype: 'authority' },
         });
     }

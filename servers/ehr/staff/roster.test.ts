@@ -365,6 +365,24 @@ describe('the day of a nurse', () => {
     expect(await labels()).toEqual([]);
   });
 
+  test('whoever wants no news of rosters hears all the same that they are on call today', async () => {
+    const { user } = await world.signIn('nurse');
+    const today = localDay(Date.now());
+    await world.put('ehr', 'roster-on-call', []);
+    await ask('nurse', 'PATCH', '/settings/notification-matrix', [], {
+      categories: { administrative: { inApp: false } },
+    });
+    const [nurse] = await alone('nurse@velto.example');
+    for (const onCallDate of [today, addDays(today, 9)])
+      await post('headnurse', at('addOnCall'), [], { onCallDate, tier: 4, staffId: nurse!._id });
+    const isOnCall = ({ title }: Held) => title === 'You are on call';
+    const made = (await world.records('ehr', 'notifications')).filter(
+      each => each.recipientUserId === user.id,
+    );
+    expect(made.filter(isOnCall)).toHaveLength(2);
+    expect((await get('nurse', '/notifications?limit=100')).filter(isOnCall)).toHaveLength(1);
+  });
+
   test('whoever is ill is rung by nobody and in no theatre, and a receptionist takes no shift of a nurse', async () => {
     const tomorrow = addDays(localDay(Date.now()), 1);
     const hours = { shiftDate: tomorrow, ...momentsOf(tomorrow, { startTime: '06:00', endTime: '14:00' }) };

@@ -144,7 +144,8 @@ function propose(call: Call) {
     status: 'pending_counterparty',
     facilityId: call.facilityId,
   });
-  tell(call, other._id, 'Somebody asks you to take a shift', `${person.name}: ${shiftWords(place)}`);
+  const about = `${person.name}: ${shiftWords(place)}`;
+  tell(call, other._id, 'Somebody asks you to take a shift', about, { asks: true });
   announce(call);
   return answer({ success: true, data: shownSwap(call)(made) }, 201);
 }

@@ -11,6 +11,7 @@ import {
   checkPerson,
   consideredFor,
   isLive,
+  isSoon,
   needPerson,
   needPlanner,
   personNamed,
@@ -112,7 +113,7 @@ export default routes('everybody', ehr => {
       refuse(409, `${person.name} is on call on this day already`, { code: 'ALREADY_ON_CALL' });
     const { facilityId } = call;
     const made = onCallIn(call).add({ ...call.body, staffId: person._id, status: 'scheduled', facilityId });
-    tell(call, person._id, 'You are on call', shortDay(day));
+    tell(call, person._id, 'You are on call', shortDay(day), { asks: isSoon(call, day) });
     announce(call);
     return answer({ success: true, data: shown(call)(made) }, 201);
   });

@@ -207,6 +207,7 @@ function detectNoShows(call: Call) {
       staffId,
       'You are not clocked in',
       'Your shift was offered to others. At work? Tell your manager.',
+      { asks: true },
     );
     offer(call, place._id);
   }

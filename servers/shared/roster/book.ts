@@ -2,7 +2,7 @@ import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
-import { dayThere } from '#servers/kit/wallClock';
+import { dayThere, todayOf } from '#servers/kit/wallClock';
 import { administratorsOf, notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import type {
@@ -86,24 +86,34 @@ export function needAdministrator(call: Call, action: string, says: string): voi
 /** Screens that show rosters look again. */
 export const announce = (call: Call): void => call.announce('/staffing', 'staffing:changed');
 
-/** `type` leads from the bell to one's own shifts, or to where others are found for them. */
+interface More {
+  /** Leads from the bell to one's own shifts, or to where others are found for them. */
+  type?: string;
+  subtype?: string;
+  /** Nobody else answers it, or comes instead: no choice keeps it away. */
+  asks?: boolean;
+}
+
 export function tell(
   call: Call,
   staffId: unknown,
   title: string,
   message: string,
-  type = 'shift',
-  subtype?: string,
+  { type = 'shift', subtype, asks }: More = {},
 ): void {
   const person = personNamed(call, staffId);
-  if (person) notify(call, person.userId, { title, message, type, ...(subtype && { data: { subtype } }) });
+  if (person)
+    notify(call, person.userId, { title, message, type, asks, ...(subtype && { data: { subtype } }) });
 }
+
+/** Of a turn today or tomorrow people hear in any case: nobody would come to it. */
+export const isSoon = (call: Call, day: string): boolean => day.slice(0, 10) <= addDays(todayOf(call), 1);
 
 /** Whoever has to find somebody else, or to decide on somebody's "leave". */
 export function tellManagers(call: Call, title: string, message: string, subtype?: string): void {
   for (const person of call.table<Person>('staff').by('role', 'Head Nurse'))
     if (person.facilityIds.includes(call.facilityId))
-      tell(call, person._id, title, message, 'staffing', subtype);
+      tell(call, person._id, title, message, { type: 'staffing', subtype });
 }
 
 /** Whoever publishes rosters and grants more people. */

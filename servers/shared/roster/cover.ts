@@ -6,7 +6,7 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { clockThere, dayThere, zoneOf } from '#servers/kit/wallClock';
 import { onCallIn } from '#servers/shared/onCall';
-import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
+import { attendanceIn, isLive, isSoon, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
 import { hospitalClock } from './hospitalClock';
 import type { Person, Place, PlaceRow, Violation } from './records';
 import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';
@@ -235,6 +235,7 @@ function endSwapsTo(call: Call, person: Person & Row, { startDate, endDate, faci
       each.requesterId,
       'Ask somebody else',
       `${person.name} is away, and can’t take your ${shiftWords(place)}.`,
+      { asks: true },
     );
   }
 }
@@ -261,7 +262,8 @@ export function give(call: Call, place: PlaceRow, person: Person & Row, how: Fie
       tell(call, former, 'A shift was taken off your roster', shiftWords(place));
     }
     coverWard(call, given);
-    if (isOpen(place)) tell(call, person._id, 'A new shift', `${shiftWords(place)} is yours.`);
+    const asks = isSoon(call, place.shiftDate);
+    if (isOpen(place)) tell(call, person._id, 'A new shift', `${shiftWords(place)} is yours.`, { asks });
     else tell(call, person._id, 'A shift was entered for you', `${shiftWords(place)}, as you worked it.`);
   }
   return given;
