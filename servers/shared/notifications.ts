@@ -146,13 +146,17 @@ export function addNotifications(server: ServerBuilder, due: (call: Call) => voi
   );
 }
 
-/** All who have a role in a facility, and can still sign in there. */
+/** Can still sign in there. */
+export const isThere = (account: AccountRow, facilityId: string): boolean =>
+  account.isActive !== false && isMember(account, facilityId);
+
 const peopleOf = (call: Call, facilityId: string, isWanted: (account: AccountRow) => boolean): string[] =>
   accountsOf(call.world)
     .all()
-    .filter(each => each.isActive !== false && isMember(each, facilityId) && isWanted(each))
+    .filter(each => isThere(each, facilityId) && isWanted(each))
     .map(({ _id }) => _id);
 
+/** All who have a role in a facility. */
 export const peopleWith = (call: Call, role: string, facilityId = call.facilityId): string[] =>
   peopleOf(call, facilityId, ({ roles }) => roles.some(own => roleName(own) === roleName(role)));
 

@@ -34,6 +34,7 @@ import { notify, peopleWith } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { followAppointment } from '#servers/shared/referrals/appointments';
+import { assignReferral } from '#servers/shared/referrals/steps';
 import { livePlaces } from '#servers/shared/roster/book';
 import { shownPatient } from '#servers/shared/shownPatient';
 import { isActiveStaff, leaveOn } from '#servers/shared/staffPerson';
@@ -465,7 +466,9 @@ export default routes({ read: 'appointment:read', write: 'appointment:update' },
   });
   ehr.patch('/appointments/:id/assign', call => {
     const { providerId, doctorId } = call.body;
-    return shown(call, giveToDoctor(call, need(call), providerId ?? doctorId));
+    const given = giveToDoctor(call, need(call), providerId ?? doctorId);
+    assignReferral(call, given);
+    return shown(call, given);
   });
   ehr.patch('/appointments/:id', call => {
     const { createdBy, roomNumber, ...changes } = changesIn(call);

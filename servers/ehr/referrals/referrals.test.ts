@@ -244,6 +244,21 @@ test('the other side hears what was decided about its request, and that nobody c
   expect(await told('their clerk')).toEqual(['Your records request was declined']);
   const theirs = (await world.records<Row>('ehr', 'accounts')).find(each => each.username === 'admin2')!;
   expect(await told(theirs._id)).toContain('Records request');
+
+  // Whoever looked after it has left: those who run the place hear of it. Places outside have nobody to tell.
+  const accounts = await world.records<Row>('ehr', 'accounts');
+  const doctor = accounts.find(each => each.username === 'doctor2')!;
+  await world.put('ehr', 'accounts', [{ ...doctor, _id: 'left', isActive: false }]);
+  const again = { ...sent, ...known, referredToDepartmentId: undefined, referredToClinicianId: undefined };
+  await world.put('ehr', 'referrals', [
+    { ...again, _id: 'left alone', assignedToUserId: 'left' },
+    { ...again, _id: 'outside', status: 'sent', channel: 'external', referredToFacility: undefined },
+  ]);
+  await ask('/referrals/outside/actions', 'POST', { action: 'cancel', notes: 'Went home' });
+  const ours = accounts.find(each => each.username === 'superadmin')!;
+  expect(await told(ours._id)).not.toContain('A referral was cancelled');
+  await ask('/referrals/left alone/actions', 'POST', { action: 'cancel', notes: 'Went home' });
+  expect(await told(theirs._id)).toContain('A referral was cancelled');
 });
 
 test('whoever has to act on a referral hears of it, and opens it from the notice', async () => {
@@ -356,6 +371,23 @@ test('an appointment given on a referral stands in the hospital’s own list, an
   expect(await referral()).toMatchObject({ status: 'arrived' });
   await desk('requeue');
   expect(await referral()).toMatchObject({ status: 'scheduled' });
+  // A list that is older than the appointment still offers to pass it on.
+  const other = (await records('staff')).find(
+    each => each.role === 'Doctor' && each.facilityId === facilityId && each.userId !== user.id,
+  )!;
+  await ask('doctor', '/referrals/heart/delegate', { doctorId: other.userId }, 'PATCH');
+  expect(await referral()).toMatchObject({ status: 'scheduled', assignedToUserId: other.userId });
+  expect((await booked())[0]).toMatchObject({ providerId: other.userId });
   await ask('doctor2', '/referrals/heart/actions', { action: 'cancel', notes: 'Feels well' });
   expect((await booked()).map(each => each.status)).toEqual(['cancelled']);
+
+  // Asked for by name, and gone since: the desk books all the same, and whoever gets the patient gets the referral.
+  const left = { ...other, _id: 'left', userId: 'left', isActive: false };
+  await world.put('ehr', 'staff', [left]);
+  const change = { status: 'accepted', referredToClinicianId: 'left', assignedToUserId: null };
+  await world.put('ehr', 'referrals', [{ _id: 'heart', ...change }]);
+  await act({ action: 'schedule', scheduledAt: at(6) });
+  const open = (await booked()).find(each => each.status === 'scheduled')!;
+  await ask('frontdesk', `/appointments/${open._id}/assign`, { providerId: user.id }, 'PATCH');
+  expect(await referral()).toMatchObject({ status: 'scheduled', assignedToUserId: user.id });
 });

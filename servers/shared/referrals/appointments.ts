@@ -1,7 +1,7 @@
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { dayThere, todayOf } from '#servers/kit/wallClock';
-import { isDoctor, type StaffMember } from '#servers/sample/staff';
+import { isDoctor } from '#servers/sample/staff';
 import {
   type AppointmentRow,
   type AppointmentStep,
@@ -12,6 +12,7 @@ import {
   moveAppointment,
   stepAppointment,
 } from '../appointments';
+import { staffHere } from '../staffPerson';
 import { type Case, CLOSED, casesOf, isConfidential, now, type StoredReferral, tell } from './cases';
 import { tellReferrer } from './news';
 
@@ -24,12 +25,12 @@ const openOf = (call: Call, { _id }: Case): AppointmentRow | undefined =>
     .found(byReferral, _id)
     .find(each => !isOver(each));
 
-function doctorOf(call: Call, { assignedToUserId, referredToClinicianId }: Case): string | undefined {
-  const staff = call.table<StaffMember>('staff');
-  const named = assignedToUserId ?? referredToClinicianId;
-  const person = staff.first('userId', named) ?? staff.get(named);
-  return person && isDoctor(person) ? person.userId : undefined;
-}
+const doctorHere = (call: Call, id: unknown): string | undefined =>
+  staffHere(call).find(each => isDoctor(each) && [each.userId, each._id].includes(String(id)))?.userId;
+
+/** Whoever was asked for by name may have left since. */
+const doctorOf = (call: Call, { assignedToUserId, referredToClinicianId }: Case): string | undefined =>
+  doctorHere(call, assignedToUserId) ?? doctorHere(call, referredToClinicianId);
 
 /** Stands among those of the hospital, whose desk receives the patient. */
 export function giveAppointment(call: Call, row: Case, scheduledDate: string): void {
@@ -61,7 +62,10 @@ export function followReferral(call: Call, row: Case, action: string): void {
       : moveAppointment(call, open, { scheduledDate: now(), bookingType: 'queue' });
     if (['scheduled', 'confirmed'].includes(today.status)) stepAppointment(call, today, 'check-in');
   } else if (action === 'no_show') stepAppointment(call, open, 'no-show');
-  else if (action === 'assign' && doctorOf(call, row)) giveToDoctor(call, open, doctorOf(call, row));
+  else if (action === 'assign') {
+    const doctor = doctorHere(call, row.assignedToUserId);
+    if (doctor) giveToDoctor(call, open, doctor);
+  }
   // Of somebody who has come, the doctor ends it.
   else if (CLOSED.includes(row.status) && ['scheduled', 'confirmed'].includes(open.status))
     appointmentsOf(call).update(open._id, { status: 'cancelled', cancelledAt: now() });

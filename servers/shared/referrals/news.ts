@@ -1,7 +1,8 @@
+import { accountsOf } from '#servers/kit/accounts';
 import type { Call } from '#servers/kit/routes';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
-import { administratorsOf, notify } from '../notifications';
+import { administratorsOf, isThere, notify } from '../notifications';
 import { isConfidential, type StoredReferral } from './cases';
 
 /** Tells people of a referral, which opens from the notice; whoever acts knows already. */
@@ -51,12 +52,21 @@ export function tellReferrer(call: Call, row: StoredReferral, action: string): v
 
 /** Who looks after it on the receiving side; before anybody does, the head of the department, or the administrators. */
 function receiversOf(call: Call, row: StoredReferral): unknown[] {
+  const { referredToFacility: facilityId } = row;
+  // Places outside have nobody here.
+  if (!facilityId) return [];
   const staff = call.table<{ userId?: string }>('ehr:staff');
   const named = row.referredToClinicianId;
-  const people = [row.assignedToUserId, staff.get(named)?.userId ?? named, row.acceptedBy].filter(Boolean);
+  const hasLeft = (id: unknown) => {
+    const account = accountsOf(call.world).get(String(id));
+    return account && !isThere(account, facilityId);
+  };
+  const people = [row.assignedToUserId, staff.get(named)?.userId ?? named, row.acceptedBy].filter(
+    id => id && !hasLeft(id),
+  );
   if (people.length > 0) return people;
   const head = call.table<Department>('ehr:departments').get(row.referredToDepartmentId)?.headOfDepartmentId;
-  return head ? [head] : administratorsOf(call, row.referredToFacility);
+  return head ? [head] : administratorsOf(call, facilityId);
 }
 
 const NEWS_OF_SENDER: Record<string, string> = {

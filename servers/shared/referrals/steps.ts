@@ -5,6 +5,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { noteActivity } from '../activity';
+import type { AppointmentRow } from '../appointments';
 import { isDoctor } from '../carers';
 import { needOpenDepartment } from '../departmentFigures';
 import { enrolOnce } from '../enrolments';
@@ -261,8 +262,15 @@ export const STEP_TO: Readonly<Record<string, string>> = {
 
 export const ASSIGNED = 'You look after a referral';
 
+/** Whoever sees a referred patient looks after the referral, too, where nobody does any more. */
+export function assignReferral(call: Call, { referralId, providerId }: AppointmentRow): void {
+  const row = casesOf(call).get(referralId);
+  if (row && !row.assignedToUserId && actionsFor(call, row).includes('assign'))
+    takeStep(call, row, { action: 'assign', assigneeId: providerId });
+}
+
 /** Takes one step of a referral, if it is this person's to take. */
-export function takeStep(call: Call<'id'>, row: Case, { action, ...body }: Fields = call.body): Fields {
+export function takeStep(call: Call, row: Case, { action, ...body }: Fields = call.body): Fields {
   const name = String(action ?? '');
   const step = STEPS[name] ?? refuse(400, `There is no step "${name}"`);
   if (!actionsFor(call, row).includes(name))
