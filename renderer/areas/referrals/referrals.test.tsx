@@ -134,6 +134,17 @@ test('a reply is not saved without a date that was left half typed', async () =>
   await expect.poll(reply).toMatchObject({ findings: 'Gallstones', reviewDate: '2050-04-05' });
 });
 
+test('nobody gets an appointment on a day that has gone', async () => {
+  const referral = await incoming('accepted');
+  await show(<ReferralCaseDetail referralId={referral._id} user={user} onClose={() => {}} />);
+  await page.getByText('When the patient should come.').click();
+  const yesterday = new Date(Date.now() - 86_400_000).toLocaleDateString('en-GB');
+  await page.getByRole('textbox', { name: 'Appointment' }).fill(`${yesterday} 10:00`);
+  await button('Give an appointment').last().click();
+  await expect.element(page.getByText(/^Can't be before/)).toBeVisible();
+  expect((await referrals()).find(each => each._id === referral._id)?.status).toBe('accepted');
+});
+
 test('what is written while a summary from abroad is read stays', async () => {
   let answer = (_draft: Record<string, unknown>) => {};
   vi.spyOn(previousUploadsService, 'list').mockResolvedValue([

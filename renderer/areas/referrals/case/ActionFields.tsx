@@ -1,5 +1,6 @@
 import { Select, Textarea, TextInput } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
+import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -69,6 +70,7 @@ export function ActionFields(props: ActionFieldsProps) {
     scheduledAt: () => (
       <DateTimeInput
         label="Appointment"
+        min={serverNow()}
         max=""
         disabled={disabled}
         value={form.scheduledAt ?? ''}
