@@ -10,23 +10,29 @@ export function doneAt(told: unknown): string {
   return typeof told === 'string' && told < present ? told : present;
 }
 
-const changes = (call: Call) => call.table<Row>('ehr:clinical-form-changes');
+const changes = (call: Call) => call.table<Row & { changedAt?: string }>('ehr:clinical-form-changes');
 const DAY = 86_400_000;
 
-/** Keeps which answers somebody has just changed, by the questions' codes. */
-export function noteChanges(call: Call, [before = {}, after = {}]: readonly Fields[], entryId: string): void {
+/** Keeps which answers somebody has changed, and when, by the questions' codes. */
+export function noteChanges(
+  call: Call,
+  [before = {}, after = {}]: readonly Fields[],
+  entryId: string,
+  changedAt: string,
+): void {
   for (const code of Object.keys(after)) {
     if (JSON.stringify(before[code]) === JSON.stringify(after[code])) continue;
     const _id = `${entryId} ${code}`;
-    if (changes(call).get(_id)) changes(call).update(_id, {});
-    else changes(call).add({ _id });
+    if (changes(call).get(_id)) changes(call).update(_id, { changedAt });
+    else changes(call).add({ _id, changedAt });
   }
 }
 
 /** When the answers to these questions were last changed, in milliseconds: none for those that stand as they were first written. */
 export const changesOf = (call: Call, entryId: string, questions: readonly string[]): number[] =>
   questions
-    .map(code => Date.parse(String(changes(call).get(`${entryId} ${code}`)?.updatedAt)))
+    .map(code => changes(call).get(`${entryId} ${code}`))
+    .map(change => Date.parse(String(change?.changedAt ?? change?.updatedAt)))
     .filter(changed => !Number.isNaN(changed));
 
 /**

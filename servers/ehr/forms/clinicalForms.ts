@@ -243,10 +243,10 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
         const told = withUnread(value, held);
         return [name, name === 'data' ? told : { ...held, ...told }];
       });
-      const amendedAt = new Date().toISOString();
+      const amendedAt = doneAt(changes.amendedAt);
       const changed = tellingOfSelfHarm(call, entry.patientId, () => {
         const after = records(call).update(entry._id, { ...Object.fromEntries(merged), amendedAt });
-        noteChanges(call, [entry, after].map(answersOfBuiltIn), entry._id);
+        noteChanges(call, [entry, after].map(answersOfBuiltIn), entry._id, amendedAt);
         return after;
       });
       tellOfDanger(call, entry.patientId);

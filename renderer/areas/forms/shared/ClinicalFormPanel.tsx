@@ -189,9 +189,10 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
     const stored = recordOfAnswers(definition, answers, held);
     const body = { patientId, ...(admissionId && { admissionId }), ...stored };
     const id = known?.id ?? entry?.id;
-    if (id) return clinicalFormsService.amendEntry(formCode, id, body);
     // Without a connection it may reach the server hours later.
-    return clinicalFormsService.addEntry(formCode, { ...body, entryDate: timeNow().toISOString() });
+    const at = timeNow().toISOString();
+    if (id) return clinicalFormsService.amendEntry(formCode, id, { ...body, amendedAt: at });
+    return clinicalFormsService.addEntry(formCode, { ...body, entryDate: at });
   };
   return (
     <section aria-label={definition.formName}>

@@ -161,6 +161,29 @@ test('what a colleague enters while somebody fills in the same form is lost to n
   expect(entries).toMatchObject([{ complaint: 'Fever', belongings: 'A watch' }]);
 });
 
+test('a correction that waited for the line is of the time at which it was written', async () => {
+  const { patientId, facilityId, _id: admissionId } = stay;
+  const filled = { state: { consciousness: 'alert' }, complaint: 'Cough', arrivedAt: `${yesterday}T10:15` };
+  const entry = { _id: 'filled', patientId, admissionId, facilityId, formCode: 'NURSING_ADMISSION' };
+  await world.put('ehr', 'clinical-form-entries', [
+    { ...entry, ...filled, entryDate: new Date().toISOString() },
+  ]);
+  await show(
+    <ClinicalFormPanel formCode="NURSING_ADMISSION" patientId={patientId} admissionId={admissionId} />,
+  );
+  await button('Amend').click();
+  await page.getByLabelText('Reason for admission').fill('Fever');
+  await down();
+  await button('Save').click();
+  await expect.element(button('Amend')).toBeVisible();
+  const savedBy = new Date().toISOString();
+  await world.heal();
+  await processSyncQueue({ force: true });
+  const [sent] = (await entriesOf('clinical-form-entries')).filter(({ _id }) => _id === 'filled');
+  expect(sent).toMatchObject({ complaint: 'Fever' });
+  expect(String(sent!.amendedAt) <= savedBy).toBe(true);
+});
+
 test('notes and corrections written without a connection stay on the sheet, and nothing is rewritten', async () => {
   await show(<ContinuationSheetPanel patientId={stay.patientId} currentUserId={work.user.id} />);
   const first = page.getByText('Admitted with fever for three days. Blood film and full blood count taken.');
