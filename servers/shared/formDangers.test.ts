@@ -159,6 +159,21 @@ test('a coma alarms in each line of a table, typed, chosen or counted', async ()
   expect(await after({ level: 'awake', gcs: '15/15' })).toEqual([]);
 });
 
+test('short names beside a blood pressure are read, and names before the numbers', async () => {
+  const sections = [{ key: 'now', title: 'Examination' }];
+  const asked = (label: string, type: string) => ({ code: label, label, type, section: 'now' });
+  const fields = [asked('BP', 'text'), asked('T', 'text')];
+  const formCode = 'CF_EXAMINATION';
+  await world.put('ehr', 'custom-forms', [
+    { _id: 'form', formCode, versions: [{ version: 1, sections, fields }] },
+  ]);
+  const entry = { patientId: _id, facilityId, formCode, version: 1, submittedAt: hoursAgo(1) };
+  await world.put('ehr', 'custom-form-entries', [
+    { ...entry, _id: 'e', data: { BP: 'BP 70/40', T: '33.8' } },
+  ]);
+  expect(await told()).toEqual(['Blood pressure 70/40 mmHg', 'Temperature 33.8 °C']);
+});
+
 /** What the doctor hears, and takes note of. */
 async function hear(): Promise<string[]> {
   const { data } = await apiClient.get<{ data: { id: string; title: string }[] }>(

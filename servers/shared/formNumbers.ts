@@ -23,7 +23,8 @@ const ASKS = {
     ['number', 'text'].includes(field.type) && isComaScore(field) && !isOfBefore(section),
   consciousness: (field: FormField, _: readonly FormField[], section = '') =>
     asksForConsciousness(field) && !isOfBefore(section),
-  vitals: (field: FormField, _: readonly FormField[], section = '') => asksForVital(field, section),
+  vitals: (field: FormField, beside: readonly FormField[], section = '') =>
+    asksForVital(field, section, beside),
   /** They are told in the words of the answer, also to those who may not read a sensitive one. */
   allergies: (field: FormField, beside: readonly FormField[], section = '') =>
     !field.sensitive && asksForAllergies(field, beside, section),
