@@ -215,17 +215,22 @@ function fieldsOf(call: Call): Fields {
   return fields;
 }
 
+/** Without a connection a visit is written down on paper, and entered after the weekend. */
+const ENTERED_WITHIN = 3;
+/** Whether its medicines are still to be sent; what is older was copied from a card. */
+const isUnsent = (call: Call, { daysDispensed, prescriptionIds, visitDate }: HivVisitRow): boolean =>
+  Boolean(daysDispensed) && !prescriptionIds?.length && visitDate >= addDays(todayOf(call), -ENTERED_WITHIN);
+
 /**
  * What the latest visit gives out and the pharmacy has not got stands on the Treatment tab, where prescribers look: who holds the
- * visit may not be one. What was copied from a card waits for nobody.
+ * visit may not be one.
  */
 function awaitPharmacy(call: Call, enrolment: Enrolment): void {
   const table = call.table('enrolment-plans');
   const [latest] = valid(visitsOf(call, enrolment));
   const plans = table.by('enrolmentId', enrolment._id).filter(({ hivVisitId }) => hivVisitId);
   const own = plans.find(({ hivVisitId }) => hivVisitId === latest?._id);
-  const waits =
-    latest?.daysDispensed && !latest.prescriptionIds?.length && (own || latest.visitDate === todayOf(call));
+  const waits = latest?.daysDispensed && !latest.prescriptionIds?.length && (own || isUnsent(call, latest));
   for (const each of plans)
     if (each.status === 'recommended' && !(waits && each === own)) table.remove(each._id);
   if (!waits) return;
@@ -290,10 +295,9 @@ function signVisit(call: Call) {
   call
     .table<HivVisitRow>('hiv-visits')
     .update(visit._id, { signedAt: now(), signedBy: call.user._id, updatedAt: now() });
-  const isUnsent = visit.daysDispensed && !visit.prescriptionIds?.length && visit.visitDate === todayOf(call);
   const warnings = [
     !visit.nextAppointment && 'Signed. No next appointment is booked.',
-    isUnsent && 'NOT sent to the pharmacy: the medicines of this visit.',
+    isUnsent(call, visit) && 'NOT sent to the pharmacy: the medicines of this visit.',
   ].filter(Boolean);
   return { id: visit._id, ...(warnings.length > 0 && { warnings }) };
 }

@@ -485,6 +485,9 @@ test('medicines against HIV that nobody has sent to the pharmacy wait on the Tre
   // Copied from a card.
   await clinic.saveHivVisit(art, _id, undefined, { ...visit, visitDate: addDays(today(), -30) });
   expect(await waiting()).toEqual([]);
+  // Held on Friday, entered on Monday.
+  await clinic.saveHivVisit(art, _id, undefined, { ...visit, visitDate: addDays(today(), -3) });
+  expect(await waiting()).toHaveLength(1);
   const made = await clinic.saveHivVisit(art, _id, undefined, { ...visit, visitDate: today() });
   const visitId = String(made.id);
   expect(await waiting()).toEqual(['Tenofovir, lamivudine, dolutegravir, 30 days']);
