@@ -43,10 +43,16 @@ test('whoever ends a cover reads first how many patients then have nobody', asyn
   await screen.getByRole('button', { name: 'Keep cover' }).click();
   expect(await seriousFindings()).toEqual([]);
 
+  const patients = () => document.querySelectorAll('.nws-tile > b').length;
+  expect(patients()).toBeGreaterThan(0);
+
   // Beds that are given in a shift of yesterday would leave the patients of today to nobody.
   await screen.getByRole('textbox', { name: 'Shift date' }).fill('02/01/2020');
   await expect.element(screen.getByText(/^This shift is over/)).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'End', exact: true })).not.toBeInTheDocument();
+  // Nor did the patients of now lie there then.
+  await expect.poll(() => document.querySelectorAll('.nws-tile').length).toBeGreaterThan(0);
+  expect(patients()).toBe(0);
   await screen.getByRole('button', { name: /^Show (Morning|Afternoon|Night), / }).click();
   const round = load.getByRole('button', { name: 'Start Hourly Rounding' });
   await expect.element(round).toBeVisible();

@@ -56,7 +56,7 @@ function ShiftIsOver({ shiftType, onShow }: { shiftType: ShiftType; onShow: (shi
   return (
     <Alert color="yellow" role="status" mb="md">
       <Group justify="space-between">
-        This shift is over: it can only be read.
+        This shift is over: it can only be read, and who lay in the beds is not shown.
         <Button size="xs" variant="default" onClick={() => onShow(next)}>
           {`Show ${name}, ${formatDay(next.shiftDate)}`}
         </Button>
@@ -117,7 +117,9 @@ export function NurseWardRosterView(props: ScreenProps) {
   const reload = async () => {
     await Promise.all([coverage.reload(), onShift.reload(), loads.reload()]);
   };
-  const records = new Map((tiles.data ?? []).map(bed => [bed.id, bed]));
+  const isOver = isShiftOver(shift);
+  // Others may have lain in the beds of a past shift: the patients of now, and their alarms, belong to this one.
+  const records = new Map((isOver ? [] : (tiles.data ?? [])).map(bed => [bed.id, bed]));
   const hasPatient = ({ bedId }: { bedId?: string }) => {
     const bed = records.get(asText(bedId));
     return bed !== undefined && isHeld(bed);
@@ -202,7 +204,7 @@ export function NurseWardRosterView(props: ScreenProps) {
           onChange={type => type && setShift({ shiftDate: shift.shiftDate, shiftType: type as ShiftType })}
         />
       </PageHeader>
-      {isShiftOver(shift) && <ShiftIsOver shiftType={shift.shiftType} onShow={setShift} />}
+      {isOver && <ShiftIsOver shiftType={shift.shiftType} onShow={setShift} />}
       {message && (
         <Alert
           mb="md"
