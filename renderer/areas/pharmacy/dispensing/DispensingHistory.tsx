@@ -26,7 +26,10 @@ const columns: Column<HandedOut>[] = [
     value: row => row.medication,
     cell: twoLines(
       row => row.medication,
-      ({ allergyOverrideReason: why }) => why && `Against an allergy: ${why}`,
+      ({ allergyOverrideReason: why, overrideReason: early }) =>
+        [why && `Against an allergy: ${why}`, early && `Before it was due: ${early}`]
+          .filter(Boolean)
+          .join(' · '),
     ),
     whole: true,
   },

@@ -50,4 +50,6 @@ test('a repeat that is not due yet is handed out once somebody says why', async 
   await expect
     .poll(async () => (await world.records('ehr', 'dispensings')).find(each => each.orderId === 'repeat'))
     .toMatchObject({ overrideReason: 'Travels for two months' });
+  await page.getByText('History', { exact: true }).click();
+  await expect.element(page.getByText('Before it was due: Travels for two months')).toBeVisible();
 });

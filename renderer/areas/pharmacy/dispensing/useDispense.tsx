@@ -285,7 +285,7 @@ export function useDispense({ user, queue, rows, recalls, isWhole }: UseDispense
         if (!field || reasons[field]) throw error;
         const isAllergy = code === PHARMACY_CODES.allergy;
         const reason = await prompt.ask({
-          title: isAllergy ? `Dispense ${line.name} against an allergy?` : `Dispense ${line.name} early?`,
+          title: `${row.patient}: dispense ${line.name} ${isAllergy ? 'against an allergy' : 'early'}?`,
           message: isAllergy ? apiErrorMessage(error) : dispenseProblem(error, line.name, quantity),
           label: 'Reason',
           placeholder: 'What was clarified, and with whom',

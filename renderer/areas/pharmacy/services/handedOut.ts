@@ -30,6 +30,8 @@ export interface HandedOut {
   status: string;
   /** Why it was dispensed against an allergy; empty where none speaks against it. */
   allergyOverrideReason: string;
+  /** Why a repeat was dispensed before it was due; empty where it was. */
+  overrideReason: string;
   notifiedAt: string;
   notificationCount: number;
 }
@@ -75,6 +77,7 @@ export function handedOutOf(row: Fields): HandedOut {
     staysHere: row.isRecalled === true ? 'Recalled' : row.stoppedAt ? 'Stopped' : '',
     status: asText(row.status) || 'dispensed',
     allergyOverrideReason: asText(row.allergyOverrideReason),
+    overrideReason: asText(row.overrideReason),
     notifiedAt: asText(row.notifiedAt),
     notificationCount: asNumber(row.notificationCount) ?? 0,
   };
