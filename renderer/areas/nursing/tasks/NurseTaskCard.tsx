@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import {
   type ClinicalTask,
   isMedicationTask,
+  patientIdOf,
   taskStatusOf,
   taskTitle,
 } from '#areas/tasks/services/clinicalTask';
@@ -73,25 +74,25 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
   ]
     .filter(Boolean)
     .join(' · ');
-  // The doctor's name comes last, since it is loaded last.
-  const doctorName =
-    doctor && `·\u00a0Dr.\u00a0${doctor.replace(/^dr\.?\s+/i, '').replaceAll(' ', '\u00a0')}`;
+  const hasScore = isOpen && news2 !== undefined;
+  const doctorName = doctor && `${hasScore ? '· ' : ''}Dr. ${doctor.replace(/^dr\.?\s+/i, '')}`;
   return (
     <Row
       title={taskTitle(task)}
       detail={
         <>
-          <span className={about.length > 70 ? 'nt-long' : undefined}>{about}</span>{' '}
-          <span className="nt-more">
-            {news2 && isOpen && (
-              <Tag className="nt-news2" color={news2Color(news2.score)} title={scoreHelp(news2)}>
-                NEWS2 {scoreSign(news2)}
-                {scoreTime(news2)}
-              </Tag>
-            )}{' '}
-            {doctorName}
-          </span>{' '}
-          <SyncPendingBadge item={task} />
+          {about} <SyncPendingBadge item={task} />
+          {patientIdOf(task) && (
+            <div className="nt-more">
+              {hasScore && (
+                <Tag className="nt-news2" color={news2Color(news2.score)} title={scoreHelp(news2)}>
+                  NEWS2 {scoreSign(news2)}
+                  {scoreTime(news2)}
+                </Tag>
+              )}{' '}
+              {doctorName}
+            </div>
+          )}
           {waiting.length > 0 && <div>{`Doses still open: ${whole(waiting.join(', '))}`}</div>}
         </>
       }

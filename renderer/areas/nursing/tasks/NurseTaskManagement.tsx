@@ -240,7 +240,15 @@ function TaskList({ tasks, progress, beds, onChanged, onPatient, ...props }: Tas
           flat
           tiles={[
             { label: 'Assigned Today', value: sums.assigned, onClick: () => setFilter(EVERYTHING) },
-            tile('Critical', sums.critical, { priority: 'high' }),
+            {
+              ...tile('Critical', sums.critical, { priority: 'high' }),
+              // As their badges call them.
+              value: (
+                <>
+                  {sums.critical} <small className="nt-of">high or urgent</small>
+                </>
+              ),
+            },
             tile('Overdue', sums.overdue, { status: 'overdue' }, 'critical'),
             { label: 'Upcoming', value: sums.upcoming },
             tile('Medication', sums.medication, { category: 'medication' }),

@@ -177,6 +177,8 @@ export function taskSteps(
   order?: readonly TaskActionKey[],
   onSent: (task: ClinicalTask) => void = nothing,
 ): StatusAction<ClinicalTask>[] {
-  const next = NEXT[taskStatusOf(task)];
-  return allowedTaskActions(task, order).map(key => stepOf(key, key === next, onSent));
+  const offered = allowedTaskActions(task, order);
+  // Short care is not begun first: there completing it is the next step.
+  const next = [NEXT[taskStatusOf(task)], 'complete'].find(key => offered.some(each => each === key));
+  return offered.map(key => stepOf(key, key === next, onSent));
 }
