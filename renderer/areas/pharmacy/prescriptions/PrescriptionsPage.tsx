@@ -101,14 +101,19 @@ export function PrescriptionsPage({ initialTab, onNavigate }: PrescriptionsPageP
           },
         ]}
         chosen={
-          isPending && actions.canVerify
+          isPending && actions.mayChoose
             ? (rows, unchoose) => (
                 <>
-                  <Button variant="default" disabled={actions.busy} onClick={() => actions.openReturn(rows)}>
+                  <Button
+                    variant="default"
+                    disabled={actions.busy || !actions.canVerify}
+                    onClick={() => actions.openReturn(rows)}
+                  >
                     Return
                   </Button>
                   <Button
                     loading={actions.busy}
+                    disabled={!actions.canVerify}
                     onClick={async () => (await actions.approveAll(rows)) && unchoose()}
                   >
                     Approve {rows.length}

@@ -98,7 +98,7 @@ async function approveAtOnce(decided: readonly Decided[]): Promise<BatchActionRe
 
 /** What a pharmacist decides about prescriptions, on whichever list they stand. */
 export function usePrescriptionActions({ reload, rows = [] }: Lists) {
-  const { permissions } = usePharmacyCapabilities();
+  const { permissions, loading } = usePharmacyCapabilities();
   const [open, setOpen] = useState<Open>();
   const [notice, setNotice] = useState('');
   const close = () => setOpen(undefined);
@@ -208,6 +208,8 @@ export function usePrescriptionActions({ reload, rows = [] }: Lists) {
   return {
     busy,
     canVerify: permissions.canVerify,
+    /** Also until the server has said it: a column that came later would move the rows. */
+    mayChoose: permissions.canVerify || loading,
     review: (row: Row): RowAction => ({
       label: 'Review',
       ...mayVerify,
