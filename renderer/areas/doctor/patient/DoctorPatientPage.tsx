@@ -53,6 +53,9 @@ const ORDERS: [label: string, Dialog: ComponentType<OrderDialogProps>][] = [
   ['Blood transfusion', BloodTransfusionRequestModal],
 ];
 
+/** Whose visit or consultation was closed again: whoever comes back from their calendar finds the chart. */
+const closed = new WeakSet<Fields>();
+
 /** One patient, and everything that a doctor does for them. */
 export const DoctorPatientPage = (props: DoctorPatientPageProps) => (
   <PatientAccess patient={props.patient} onBack={() => props.onNavigate(props.backPage)}>
@@ -63,7 +66,7 @@ export const DoctorPatientPage = (props: DoctorPatientPageProps) => (
 function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPageProps) {
   const patient = useWholePatient(row);
   const patientId = idOf(patient);
-  const [page, showPage] = useState(patient.openNewVisit ? 'visit' : 'chart');
+  const [page, showPage] = useState(patient.openNewVisit && !closed.has(row) ? 'visit' : 'chart');
   // The chart does not begin where somebody stood in a long form.
   useEffect(() => {
     if (page) document.querySelector('[data-shell-main]')?.scrollTo(0, 0);
@@ -73,7 +76,7 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
   const [opened, setOpened] = useState<Fields>();
   if (opened !== row) {
     setOpened(row);
-    if (row.consultationId) showConsultation({ _id: asText(row.consultationId) });
+    if (row.consultationId && !closed.has(row)) showConsultation({ _id: asText(row.consultationId) });
   }
   const [request, open] = useState<'admission' | 'transfer' | 'referral' | 'appointment'>();
   const [order, setOrder] = useState<(typeof ORDERS)[number]>();
@@ -91,7 +94,10 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
   });
   const visit = openVisit.data;
   const who = patient as OrderPatient;
-  const toChart = () => showPage('chart');
+  const toChart = () => {
+    closed.add(row);
+    showPage('chart');
+  };
 
   if (page === 'visit' && openVisit.loading) return <SkeletonRows />;
   if (page === 'visit') {
@@ -177,7 +183,13 @@ function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPagePr
         }
       />
       {consultation && (
-        <ConsultationDetail consultation={consultation} onClose={() => showConsultation(undefined)} />
+        <ConsultationDetail
+          consultation={consultation}
+          onClose={() => {
+            closed.add(row);
+            showConsultation(undefined);
+          }}
+        />
       )}
       {OrderDialog && <OrderDialog patient={who} visitLink={link} onClose={() => setOrder(undefined)} />}
       {request === 'appointment' && (
