@@ -145,7 +145,10 @@ test('a save that ends once another record is open closes and replaces nothing',
   await expect.element(page.getByRole('complementary')).not.toBeInTheDocument();
 });
 
-test('the row that opens a record stays under the pointer when the list gets narrower beside it', async () => {
+test.each([
+  ['long', 400],
+  ['short', 60],
+])('the row of a %s list that opens a record stays under the pointer', async (_, height) => {
   const view = (opened?: string) => (
     <VeltoProvider>
       <main data-shell-main style={{ height: 300, overflow: 'auto' }}>
@@ -159,7 +162,7 @@ test('the row that opens a record stays under the pointer when the list gets nar
           }
         >
           <p style={{ height: opened ? 90 : 45 }}>Filters</p>
-          <ul style={{ minHeight: 400 }}>
+          <ul style={{ minHeight: height }}>
             {NAMES.map(name => (
               <li key={name}>{name}</li>
             ))}

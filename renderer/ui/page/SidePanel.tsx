@@ -32,7 +32,20 @@ function useRowInPlace(isOpen: boolean) {
   useLayoutEffect(() => {
     const { row, top } = pressed;
     const page = mainPart();
-    if (page && row?.isConnected) page.scrollTop += row.getBoundingClientRect().top - top;
+    const own = list.current;
+    if (!page || !own) return;
+    own.style.minHeight = '';
+    if (!row?.isConnected) return;
+    const moved = () => row.getBoundingClientRect().top - top;
+    page.scrollTop += moved();
+    const rest = moved();
+    if (rest < 1) return;
+    // A list that fits its page has nowhere to scroll to: it gets just that much room.
+    const height = Math.max(own.offsetHeight, page.clientHeight);
+    own.style.minHeight = `${height}px`;
+    const spare = page.scrollHeight - page.clientHeight - page.scrollTop - rest;
+    own.style.minHeight = `${height - spare}px`;
+    page.scrollTop += rest;
   }, [pressed]);
   return list;
 }

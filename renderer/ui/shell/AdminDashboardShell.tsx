@@ -187,8 +187,10 @@ function AdminFrame(props: AdminDashboardShellProps) {
   };
   const active = activePage === 'postmortem' ? 'deceased' : activePage;
   const offered = ADMIN_NAV_ITEMS.filter(item => showsAdminEntry(item.id, facts));
-  // That something was shared is known later than the rest: above others it would push them from under the pointer.
-  const isLate = ({ id }: { id: string }) => id === 'myAssignedDocuments' && !isReceptionist(user);
+  // Of documents and studies one may hear later than of the rest: above others they would push them from under the pointer.
+  const [hadResearch] = useState(facts.research);
+  const isLate = ({ id }: { id: string }) =>
+    (id === 'myAssignedDocuments' && !isReceptionist(user)) || (id === 'researchDashboard' && !hadResearch);
   const entries = [...offered.filter(item => !isLate(item)), ...offered.filter(isLate)].map(
     (item): SidebarEntry => {
       const both = item.id === 'deceased' && isPostmortemAdmin(user);

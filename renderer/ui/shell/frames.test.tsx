@@ -161,12 +161,18 @@ describe('the administrators’ frame', () => {
     expect(onLogout).toHaveBeenCalledOnce();
   });
 
-  test('research appears as soon as its module says that there is some', async () => {
-    await open({ user: { ...user, roles: ['admin', 'Research Coordinator'] } });
+  test('research appears as soon as its module says that there is some, and pushes no entry away', async () => {
+    const view = await open({ user: { ...user, roles: ['admin', 'Research Coordinator'] } });
     await expect.element(button('Patients')).toBeVisible();
     expect(button('Research').query()).toBeNull();
+    const entries = () => navigation().getByRole('button').elements();
+    const before = entries();
     provideResearchContext(true);
     await expect.element(button('Research')).toBeVisible();
+    expect(entries().slice(0, -1)).toEqual(before);
+    await view.unmount();
+    await open({ user: { ...user, roles: ['admin', 'Research Coordinator'] } });
+    expect(entries().at(-1)).not.toBe(button('Research').element());
     provideResearchContext(false);
     await expect.element(button('Research')).not.toBeInTheDocument();
   });

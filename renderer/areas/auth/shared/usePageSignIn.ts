@@ -1,5 +1,5 @@
 import { startTransition, useEffect, useRef, useState } from 'react';
-import { permissions } from '#core/access/permissionSnapshots';
+import { lastPermissions, permissions } from '#core/access/permissionSnapshots';
 import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import {
@@ -74,6 +74,13 @@ export interface PageSignInRules {
 const LOGIN_FAILED = 'Login failed. Please check your credentials.';
 const CODE_FAILED = 'Invalid verification code. Please try again.';
 
+const LONGEST_GRANTS_MS = 3_000;
+/** On a device that does not know somebody's rights yet, the sidebar would offer everything and then fold under the pointer. */
+async function learnRights(): Promise<void> {
+  if (lastPermissions()) return;
+  await Promise.race([permissions.refresh(), new Promise(done => setTimeout(done, LONGEST_GRANTS_MS))]);
+}
+
 /**
  * Signing in as every page root does it: a stored session first, else a password and perhaps a code, and back
  * to the start when the session ends.
@@ -114,6 +121,7 @@ export function usePageSignIn({
       void end(admission.refused);
       return;
     }
+    if ('stay' in admission && arrival.how !== 'restored' && session === healthRecords) await learnRights();
     setChallenge(undefined);
     forgetSignInNotice();
     if (!('stay' in admission)) setLeaving(true);
