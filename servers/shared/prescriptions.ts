@@ -295,6 +295,7 @@ export const markCollected = (call: Call, order: Row, collectedAt: string): Row 
 /** The most urgent first. */
 const URGENT = ['stat', 'asap', 'urgent'];
 export const isUrgent = ({ priority }: Fields): boolean => URGENT.includes(String(priority));
+const placeOf = ({ priority }: Fields): number => URGENT.indexOf(String(priority)) + 1 || URGENT.length + 1;
 
 /** What is needed at once does not wait because something else was ordered before it. */
 const priorityOf = (orders: readonly Row[]): unknown =>
@@ -363,15 +364,15 @@ const mayHarm = ({ cdsSeverity, isOverrideAcknowledged }: Fields) =>
   cdsSeverity === GRAVEST[0] && isOverrideAcknowledged !== true;
 
 /**
- * In the order of work: first what may harm its patient, on whatever page it would stand, then urgent ones, then whoever
- * has waited longest; what is on hold comes last.
+ * In the order of work: first what may harm its patient, on whatever page it would stand, then stat and the other
+ * urgent ones, then whoever has waited longest; what is on hold comes last.
  */
 export const inOrderOfWork = (prescriptions: readonly Fields[]): Fields[] =>
   [...prescriptions].sort(
     (a, b) =>
       Number(isHeld(a)) - Number(isHeld(b)) ||
       Number(mayHarm(b)) - Number(mayHarm(a)) ||
-      Number(isUrgent(b)) - Number(isUrgent(a)) ||
+      placeOf(a) - placeOf(b) ||
       String(a.createdAt).localeCompare(String(b.createdAt)),
   );
 

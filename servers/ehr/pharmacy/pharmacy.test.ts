@@ -120,6 +120,31 @@ test('what is needed at once is urgent in the pharmacy, also where something els
   expect(rows.find(({ id }) => id === 'o1')).toMatchObject({ isUrgent: true, lines: [{}, {}] });
 });
 
+test('a dose that is needed at once stands above urgent ones that have waited longer, before and after its approval', async () => {
+  const order = await held('orders', 'o1');
+  const put = (_id: string, priority: string, status: string, minutes: number) => {
+    const createdAt = new Date(Date.now() - minutes * 60_000).toISOString();
+    return { ...order, _id, id: _id, prescriptionId: _id, priority, status, createdAt };
+  };
+  await world.put(
+    'ehr',
+    'orders',
+    ['pending', 'confirmed'].flatMap(status => [
+      put(`routine ${status}`, 'routine', status, 300),
+      put(`urgent ${status}`, 'urgent', status, 200),
+      put(`stat ${status}`, 'stat', status, 1),
+    ]),
+  );
+  const lists = [await service.getPendingPrescriptions({ limit: 500 }), await service.getPendingDispensing()];
+  const own = lists.map(({ rows }) =>
+    rows.map(({ id }) => id.split(' ')[0]).filter(word => /^(stat|urgent|routine)$/.test(word!)),
+  );
+  expect(own).toEqual([
+    ['stat', 'urgent', 'routine'],
+    ['stat', 'urgent', 'routine'],
+  ]);
+});
+
 test('whoever reviewed a prescription before a colleague approved a part of it is told, and approves nothing', async () => {
   const common = { ...(await held('orders', 'o1')), prescriptionId: 'together', status: 'pending' };
   const names = ['Aspirin', 'Aspirin', 'Morphine'];
