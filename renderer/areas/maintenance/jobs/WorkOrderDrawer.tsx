@@ -2,6 +2,7 @@ import { Alert, Button } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatOpsDateShort } from '#core/display/facilityTime';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
@@ -146,6 +147,7 @@ function JobFacts({ order, isCopy, onOpen }: JobFactsProps) {
       <div className="mt-title">
         <MAINTENANCE_PRIORITY_LABELS.Badge of={order.priority} />
         <MAINTENANCE_STATUS_LABELS.Badge of={status} />
+        {order.overdue && <Tag color="critical">Overdue</Tag>}
       </div>
       <FactList
         facts={[
