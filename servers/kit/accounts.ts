@@ -39,6 +39,8 @@ export interface Session {
   expiresAt: number;
   /** Ends so long after the last request, in milliseconds, where a policy says so. */
   idleFor?: number;
+  /** The last moment of such a session: a page that is left open goes on asking by itself. */
+  lastsUntil?: number;
   /** The two tokens of one sign-in share it, so that they end together. */
   signIn: string;
   device: string;
@@ -106,7 +108,8 @@ export function openSession(
   const isFirst = !isSignedIn(world, signIn);
   const issue = (kind: Session['kind']) => {
     const token = randomBytes(32).toString('base64url');
-    const expiresAt = Date.now() + (idleFor ?? LIFETIME[kind]);
+    const lastsUntil = Date.now() + LIFETIME[kind];
+    const expiresAt = idleFor ? Math.min(Date.now() + idleFor, lastsUntil) : lastsUntil;
     const { _id: accountId, server } = account;
     sessionsOf(world).add({
       _id: tokenId(token),
@@ -117,7 +120,7 @@ export function openSession(
       signIn,
       device,
       expiresAt,
-      idleFor,
+      ...(idleFor && { idleFor, lastsUntil }),
     });
     return token;
   };
@@ -127,10 +130,10 @@ export function openSession(
 export function findSession(world: World, token: string, kind: Session['kind'] = 'access') {
   const session = sessionsOf(world).get(tokenId(token));
   if (!session || session.kind !== kind || session.expiresAt < Date.now()) return undefined;
-  const { _id, accountId, expiresAt, idleFor } = session;
+  const { _id, accountId, expiresAt, idleFor, lastsUntil = Number.POSITIVE_INFINITY } = session;
   // Once in a while is enough: most pages ask several things at once.
   if (idleFor && expiresAt - Date.now() < 0.9 * idleFor)
-    sessionsOf(world).update(_id, { expiresAt: Date.now() + idleFor });
+    sessionsOf(world).update(_id, { expiresAt: Math.min(Date.now() + idleFor, lastsUntil) });
   const account = accountsOf(world).get(accountId);
   return account?.isActive ? { session, account } : undefined;
 }

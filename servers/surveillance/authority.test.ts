@@ -262,5 +262,10 @@ test('a session lasts as long as the policy says after the last request', async 
   };
   expect(await look(60_000)).toBe(200);
   expect(Number((await session()).expiresAt)).toBeGreaterThan(Date.now() + idleFor / 2);
+  // A page that was left open asks by itself, all night long.
+  const lastsUntil = Date.now() + 120_000;
+  await world.put('ehr', '_sessions', [{ _id: String((await session())._id), lastsUntil }]);
+  expect(await look(60_000)).toBe(200);
+  expect((await session()).expiresAt).toBe(lastsUntil);
   expect(await look(-1)).toBe(401);
 });
