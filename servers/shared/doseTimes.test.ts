@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { firstHourTomorrow } from '#core/clinical/doseHours';
+import { firstAfterToday } from '#core/clinical/doseHours';
+import { minutesOf } from '#core/display/facilityTime';
 import { wallTime } from '../kit/query';
 import { hourOf } from '../kit/wallClock';
 import { doseTimes, shiftAround } from './doseTimes';
@@ -159,22 +160,26 @@ test.each<[string, object, string[]]>([
 
 test.each([
   [{ frequency: 'once_daily' }, '09:59', undefined],
-  [{ frequency: 'once_daily' }, '10:01', 10],
-  [{ frequency: 'once_daily', instructions: 'Before breakfast' }, '09:00', 6],
+  [{ frequency: 'once_daily' }, '10:01', { day: '2027-01-02', hour: 10 }],
+  [{ frequency: 'once_daily', instructions: 'Before breakfast' }, '09:00', { day: '2027-01-02', hour: 6 }],
   [{ frequency: 'twice_daily' }, '15:00', undefined],
   [{ frequency: 'stat' }, '23:00', undefined],
   [{ frequency: 'prn' }, '23:00', undefined],
-  [{ frequency: 'custom', instructions: 'once a week, on Monday' }, '23:00', undefined],
-])('whoever orders %j at %s reads when it begins', (order, time, hour) => {
+  [{ frequency: 'custom', instructions: 'once a week, on Monday' }, '23:00', { day: '2027-01-04', hour: 10 }],
+  [{ frequency: 'custom', instructions: 'once a week, on Friday' }, '09:00', undefined],
+  [{ frequency: 'custom', instructions: 'once a week, on Friday' }, '11:00', { day: '2027-01-08', hour: 10 }],
+  [{ frequency: 'custom', instructions: 'every 72 hours' }, '11:00', undefined],
+])('whoever orders %j at %s reads when it begins', (order, time, begins) => {
   const ordered = `2027-01-01T${time}:00Z`;
-  expect(firstHourTomorrow(order, Number(time.slice(0, 2)) * 60 + Number(time.slice(3)))).toBe(hour);
-  if (hour === undefined) return;
+  expect(firstAfterToday(order, '2027-01-01', minutesOf(time))).toEqual(begins);
+  if (!begins) return;
   const day = 24 * 3_600_000;
   const [first] = doseTimes(
     { _id: 'o', startDate: '2027-01-01', createdAt: ordered, ...order },
     Date.parse(ordered) - day,
-    Date.parse(ordered) + 2 * day,
+    Date.parse(ordered) + 8 * day,
     'UTC',
   );
-  expect(new Date(first!.at).toISOString()).toBe(`2027-01-02T${String(hour).padStart(2, '0')}:00:00.000Z`);
+  const hour = String(begins.hour).padStart(2, '0');
+  expect(wallTime(first!.at, 'UTC')).toBe(`${begins.day} ${hour}:00:00`);
 });

@@ -1,3 +1,4 @@
+import { addDays } from '#core/kit/dates';
 import { isOneOf } from './medicineClasses';
 import { IN_FIGURES, isOnceOnly, rhythmOf, wantedIn, wordedFrequency } from './medicineFacts';
 
@@ -181,9 +182,18 @@ export function hoursBetween(order: GivenOrder): number | undefined {
   return hours > 24 ? hours : undefined;
 }
 
-/** The hour at which an order of this minute of the day begins tomorrow; nothing where a dose is still due today. */
-export function firstHourTomorrow(order: GivenOrder, minutes: number): number | undefined {
+/** When an order of this day and minute is first given; nothing where that is still today, or no hour is planned. */
+export function firstAfterToday(
+  order: GivenOrder,
+  today: string,
+  minutes: number,
+): { day: string; hour: number } | undefined {
   const { weekdays, hours } = dosePlanOf(order);
-  const isDueToday = isOnceOnly(order) || hours.some(hour => hour * 60 >= minutes);
-  return isDueToday || weekdays.length > 0 ? undefined : hours[0];
+  const [hour] = hours;
+  if (hour === undefined || isOnceOnly(order)) return undefined;
+  const isMeant = (day: string) =>
+    weekdays.length === 0 || weekdays.includes(new Date(`${day}T00:00:00Z`).getUTCDay());
+  if (isMeant(today) && hours.some(each => each * 60 >= minutes)) return undefined;
+  const day = [1, 2, 3, 4, 5, 6, 7].map(days => addDays(today, days)).find(isMeant)!;
+  return { day, hour };
 }

@@ -3,10 +3,10 @@ import { useEffect, useRef, useState } from 'react';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { routesOf } from '#areas/pharmacy/services/routesOfForm';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
-import { firstHourTomorrow } from '#core/clinical/doseHours';
+import { firstAfterToday } from '#core/clinical/doseHours';
 import { wordedDose, wordedUnit } from '#core/clinical/medicineFacts';
-import { minutesOf, wallTimeOf } from '#core/display/facilityTime';
-import { formatDay, today } from '#core/kit/dates';
+import { formatOpsDateShort, minutesOf, wallTimeOf } from '#core/display/facilityTime';
+import { addDays, formatDay, today } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
 import { useMinute } from '#ui/data/useMinute';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
@@ -157,11 +157,17 @@ export function MedicineFields({ of, isOnWard = false }: { of: Prescriptions; is
   );
 }
 
-/** Ordered after its hour, a medicine waits for the next day: whoever wants it sooner orders a dose for now as well. */
+/**
+ * Ordered after its hour, a medicine waits for the next day, and one of Sundays for a week: whoever wants it sooner orders a
+ * dose for now as well.
+ */
 function firstDose(draft: PrescriptionDraft, now: Date): string {
   if (!draft.frequency || (draft.startDate && draft.startDate !== today())) return '';
-  const hour = firstHourTomorrow(toMedicationOrderBody(draft, ''), minutesOf(wallTimeOf(now)?.time));
-  return hour === undefined ? '' : `First dose tomorrow ${twoDigits(hour)}:00`;
+  const day = today();
+  const first = firstAfterToday(toMedicationOrderBody(draft, ''), day, minutesOf(wallTimeOf(now)?.time));
+  if (!first) return '';
+  const when = first.day === addDays(day, 1) ? 'tomorrow' : formatOpsDateShort(first.day);
+  return `First dose ${when} ${twoDigits(first.hour)}:00`;
 }
 
 /** What is nearly always the same: said in a line, changed when asked. */

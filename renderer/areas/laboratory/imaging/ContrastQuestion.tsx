@@ -1,6 +1,7 @@
 import { Alert } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { allergiesInWords, everyAllergy } from '#core/clinical/allergyState';
+import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import type { Fields } from '#core/kit/answers';
 import { magnetDoubtOf, raysDoubtOf, type WorklistRow } from './worklistRules';
 
@@ -36,11 +37,11 @@ export const AloneQuestion = ({ row: { suicideWarnings } }: { row: WorklistRow }
 export function ContrastQuestion({ patient }: { patient: Fields }) {
   const allergies = everyAllergy(usePatientAllergies(patient).allergies);
   const isClear = allergies.kind === 'none';
+  const words = allergiesInWords(allergies);
   return (
     <Alert color={isClear ? 'neutral' : 'critical'} title="With contrast medium" role="alert">
-      {allergies.kind === 'named' && 'Allergic to '}
-      <b>{allergiesInWords(allergies)}</b>.{' '}
-      {!isClear && 'Ask the patient, and the doctor where anything speaks against it.'}
+      {allergies.kind === 'named' && words !== UNNAMED_ALLERGY && 'Allergic to '}
+      <b>{words}</b>. {!isClear && 'Ask the patient, and the doctor where anything speaks against it.'}
     </Alert>
   );
 }

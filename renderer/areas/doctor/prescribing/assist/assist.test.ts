@@ -87,6 +87,9 @@ test('suggestions say where they come from and what their dose rests on', () => 
   expect(describeCheckedPatient({ ageYears: 61, allergies: ['penicillin'], currentMedicines: 1 })).toBe(
     'Checked for: 61 y · no weight recorded · allergic to penicillin · 1 current medicine',
   );
+  expect(describeCheckedPatient({ allergies: ['Allergy not named: ask'] })).toContain(
+    '· an allergy that nobody has named ·',
+  );
   expect(describeCheckedPatient({ ageYears: 0, weightKg: 3 })).toMatch(/^Checked for: under 1 y · 3 kg/);
   expect(describeCheckedPatient({ ageYears: 61, weightKg: 70, cancerMedicines: ['cisplatin'] })).toMatch(
     /no current medicines · cancer treatment with cisplatin$/,

@@ -6,6 +6,7 @@ import type {
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import { counted } from '#core/display/counts';
 import { asNumber, asText } from '#core/kit/answers';
 import { plainText } from '#core/kit/words';
@@ -114,7 +115,9 @@ export function describeCheckedPatient(
     // The server reckons with the last one, however small the child was then.
     weight?.isOutgrown ? 'weight out of date' : weightKg ? `${weightKg} kg` : 'no weight recorded',
     allergies?.length
-      ? `allergic to ${allergies.join(', ')}`
+      ? allergies.includes(UNNAMED_ALLERGY)
+        ? 'an allergy that nobody has named'
+        : `allergic to ${allergies.join(', ')}`
       : known?.kind === 'notAsked' || known?.kind === 'failed'
         ? 'allergies not known'
         : 'no medicine allergies',
