@@ -188,14 +188,18 @@ test('without a line somebody can report sick, and nothing else of a roster wait
   expect(waiting.map(({ endpoint }) => endpoint)).toEqual(['/rosters/my-absences']);
 });
 
-test('the clock of the hospital goes by its shifts where no other is set, not where nobody could look', async () => {
+test('the clock of the hospital goes by its shifts where no other is set; while nobody can look, by what was read last', async () => {
   const { signal } = new AbortController();
   const fail = (status: number) =>
     world.fail({ server: 'ehr', mode: 'status', status, path: '/settings/timezone' });
   const [{ timezone } = {}] = await rosterService.getShiftDefinitions();
-  await fail(404);
-  expect(await loadHospitalClock(signal)).toMatchObject({ zone: timezone });
-  await world.heal();
   await fail(500);
   await expect(loadHospitalClock(signal)).rejects.toMatchObject({ status: 500 });
+  await world.heal();
+  await fail(404);
+  const clock = await loadHospitalClock(signal);
+  expect(clock).toMatchObject({ zone: timezone });
+  await world.heal();
+  await fail(500);
+  expect(await loadHospitalClock(signal)).toEqual(clock);
 });

@@ -1,4 +1,7 @@
+import { keptItem } from '#core/cache/keptItem';
 import { isRefusal } from '#core/http/ApiError';
+import { getApiFacilityId } from '#core/http/request';
+import { asText, inside } from '#core/kit/answers';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
 import { useLoaded } from '#ui/data/useLoaded';
 import { morningOf } from './onCallDay';
@@ -14,11 +17,31 @@ interface HospitalClock {
   morning: string;
 }
 
+/** A page that is loaded anew while its server fails would go by this computer's clock, and tell nobody. */
+const lastKnown = () =>
+  keptItem(`velto_hospital_clock_${getApiFacilityId()}`, (stored): HospitalClock | undefined => {
+    const { zone, morning } = inside(stored);
+    return morning ? { zone: asText(zone) || undefined, morning: asText(morning) } : undefined;
+  });
+
 export async function loadHospitalClock(signal?: AbortSignal): Promise<HospitalClock> {
+  const last = lastKnown();
+  try {
+    const clock = await readHospitalClock(signal);
+    last.write(clock);
+    return clock;
+  } catch (error) {
+    const known = last.read();
+    if (known) return known;
+    throw error;
+  }
+}
+
+async function readHospitalClock(signal?: AbortSignal): Promise<HospitalClock> {
   const [shifts, set] = await Promise.all([
     rosterService.getShiftDefinitions(signal),
     rosterService.getFacilityTimezone({}, signal).catch(error => {
-      // When it fails once, the clock that is known stays.
+      // When it fails once, the clock that was known stays.
       if (!isRefusal(error)) throw error;
     }),
   ]);
