@@ -212,7 +212,7 @@ export default routes('everybody', ehr => {
       const resource = String(event.resourceType ?? '');
       // Whose record it was is what the trail is asked for.
       const about = resource === 'Patient' && { patientId: String(event.resourceId) };
-      return noteActivity(call, { action: 'view', resource, ...about, ...event });
+      return noteActivity(call, { action: 'view', resource, ...event, ...about });
     },
     // Also that a record of another hospital was looked for.
     { laboratory: true, allPatients: true },

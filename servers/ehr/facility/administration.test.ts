@@ -52,8 +52,9 @@ test('records that were opened in an emergency are looked at afterwards: whose, 
   const opened = { action: 'breakglass_view', isBreakglass: true, reason };
   await doctor.ask('POST', '/activity-log', {
     ...opened,
-    // Nobody keeps their own visit from being looked at.
+    // Nobody keeps their own visit from being looked at, or lays it to another record.
     flagged: false,
+    patientId: 'somebody else',
     resourceType: 'Patient',
     resourceId: patient!._id,
   });
