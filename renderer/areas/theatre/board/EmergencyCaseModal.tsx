@@ -11,6 +11,7 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { FactList } from '#ui/page/FactList';
 import { patientName } from '#ui/people/patientFacts';
+import type { bookingBody } from '../bookings/bookingFormRules';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { EmergencySlotResult } from '../services/theatreRecords';
 import { deadPatient } from '../shared/bookingForm';
@@ -66,20 +67,25 @@ function Slotted({ result, onClose }: { result: EmergencySlotResult; onClose: ()
 }
 
 interface EmergencyCaseModalProps {
+  /** What was typed before it turned out that they can't wait. */
+  first?: Partial<Emergency>;
+  /** What else was written for the theatre. */
+  more?: Pick<ReturnType<typeof bookingBody>, 'notes' | 'requirements'>;
   onClose: () => void;
-  onBooked: () => void;
+  onBooked: (bookingId: string) => void;
 }
 
 /** Somebody who can't wait: the server finds the theatre and the team. */
-export function EmergencyCaseModal({ onClose, onBooked }: EmergencyCaseModalProps) {
+export function EmergencyCaseModal({ first, more, onClose, onBooked }: EmergencyCaseModalProps) {
   const [result, setResult] = useState<EmergencySlotResult>();
   const surgeons = useLoaded({ load: loadSurgeons });
   const draft = useDraft({
-    first: EMPTY,
+    first: { ...EMPTY, ...first },
     check: checkEmergency,
     save: ({ patient, procedure, surgeonId, urgency, duration }) => {
       const chosen = surgeons.data?.flatMap(({ items }) => items).find(({ value }) => value === surgeonId);
       return operatingTheatresService.emergencyBook({
+        ...more,
         patientId: idOf(patient),
         patientNameSnapshot: patientName(patient ?? {}),
         procedureNameSnapshot: procedure.trim(),
@@ -92,7 +98,7 @@ export function EmergencyCaseModal({ onClose, onBooked }: EmergencyCaseModalProp
     failed: 'Failed to slot emergency case.',
     onDone: slot => {
       setResult(slot);
-      onBooked();
+      onBooked(slot.booking?._id ?? '');
     },
   });
   if (result) return <Slotted result={result} onClose={onClose} />;

@@ -1,5 +1,7 @@
-import { Alert, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { Alert, Button, Group, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { useState } from 'react';
 import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import { usePermissions } from '#core/access/accessHooks';
 import { facilityNow } from '#core/display/facilityTime';
 import { ApiError } from '#core/http/ApiError';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -9,6 +11,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { NumberField } from '#ui/inputs/NumberField';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { TimeInput } from '#ui/inputs/TimeInput';
+import { EmergencyCaseModal } from '../board/EmergencyCaseModal';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import { ChosenPatient } from '../shared/ChosenPatient';
 import { SideQuestion } from '../shared/Operation';
@@ -62,6 +65,23 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
     },
   });
   const isRequest = mode === 'request';
+  const mayTakeTheatre = usePermissions().has('procedure', 'update');
+  const [emergency, setEmergency] = useState<'asked' | 'booked'>();
+  if (emergency) {
+    const { patient, procedure, duration } = draft.values;
+    const { notes, requirements } = bookingBody(draft.values, user, zone);
+    return (
+      <EmergencyCaseModal
+        first={{ patient, procedure, duration }}
+        more={{ ...(notes && { notes }), ...(requirements && { requirements }) }}
+        onClose={emergency === 'booked' ? onClose : () => setEmergency(undefined)}
+        onBooked={bookingId => {
+          setEmergency('booked');
+          onSuccess?.(bookingId);
+        }}
+      />
+    );
+  }
   return (
     <FormDialog
       title={isRequest ? 'Request Theatre' : 'Book Theatre'}
@@ -74,6 +94,14 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
         <Alert color="yellow" mb="md">
           Theatre list unavailable offline — bookings require a live connection.
         </Alert>
+      )}
+      {mayTakeTheatre && (
+        <Group justify="space-between" mb="md">
+          <Text size="sm">Can't it wait? The theatre that is free first is found, with its team.</Text>
+          <Button color="red" variant="light" onClick={() => setEmergency('asked')}>
+            Emergency Case
+          </Button>
+        </Group>
       )}
       <PatientSearch
         label="Patient"

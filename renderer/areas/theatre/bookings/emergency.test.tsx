@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { idOf } from '#core/kit/answers';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { TheatreBookingForm } from './TheatreBookingForm';
+
+test('a surgeon who plans what can not wait gets the theatre that is free first, with all that was typed', async () => {
+  const { world, user, facilityId } = await startWork('doctor');
+  const booked = new Set((await world.records('ehr', 'theatre-bookings')).map(each => each.patientId));
+  const patient = (await world.records('ehr', 'patients')).find(
+    each => each.facilityId === facilityId && !each.isDeceased && !booked.has(each._id),
+  )!;
+  let isClosed = false;
+  await render(
+    <VeltoProvider>
+      <TheatreBookingForm user={user} mode="book" patient={patient} onClose={() => (isClosed = true)} />
+    </VeltoProvider>,
+  );
+  await page.getByLabelText('Procedure').fill('Caesarean section');
+  await page.getByLabelText('Pre-op note').fill('Cord prolapse');
+  await page.getByRole('button', { name: 'Emergency Case' }).click();
+  await page.getByRole('button', { name: 'Slot Emergency Case' }).click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  expect(isClosed).toBe(true);
+  const made = (await world.records('ehr', 'theatre-bookings')).filter(
+    ({ patientId }) => patientId === idOf(patient),
+  );
+  expect(made).toMatchObject([
+    {
+      isEmergency: true,
+      status: 'confirmed',
+      procedureNameSnapshot: 'Caesarean section',
+      requirements: { preOpNote: 'Cord prolapse' },
+    },
+  ]);
+});
