@@ -1,15 +1,18 @@
+import { firstDayOf } from '#areas/pharmacy/services/periodDays';
+import { daysBetween } from '#core/kit/dates';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import { todayOf } from '../kit/wallClock';
 
-const DAYS: Readonly<Record<string, number>> = { daily: 1, weekly: 7, monthly: 30, yearly: 365 };
-
-export const daysInPeriod = (period: string | undefined): number => DAYS[period ?? ''] ?? DAYS.monthly!;
+export function daysInPeriod(call: Call, period = 'monthly'): number {
+  const today = todayOf(call);
+  return daysBetween(firstDayOf(period, today) ?? firstDayOf('monthly', today)!, today) + 1;
+}
 
 /** Whether a moment lies in one of the pharmacy's periods, which all end now; without one everything does. */
 export function isInPeriod(call: Call, period: string | undefined): (moment: unknown) => boolean {
-  const days = DAYS[period ?? ''];
-  if (!days) return () => true;
-  const since = startOfDay(todayOf(call), call.query.tz, 1 - days);
+  const first = firstDayOf(period, todayOf(call));
+  if (!first) return () => true;
+  const since = startOfDay(first, call.query.tz);
   return moment => String(moment) >= since;
 }

@@ -126,3 +126,11 @@ export const PHARMACY_PERIODS = [
 ] as const;
 
 export type PharmacyPeriod = (typeof PHARMACY_PERIODS)[number]['value'];
+
+/** Beside a figure of a period: it reaches back from today, and is not that of the calendar's week or year. */
+export const PERIOD_IN_WORDS: Readonly<Record<PharmacyPeriod, string>> = {
+  daily: 'today',
+  weekly: 'in the past week',
+  monthly: 'in the past month',
+  yearly: 'in the past year',
+};

@@ -134,7 +134,7 @@ function inventory(call: Call): Fields {
   const batches = stockOfPharmacy(call).by('facilityId', pharmacyOf(call));
   const live = batches.filter(each => each.isActive && each.quantity > 0);
   const stockValue = sum(live.map(each => each.quantity * each.purchasePrice));
-  const days = daysInPeriod(call.query.period);
+  const days = daysInPeriod(call, call.query.period);
   const known = products(call);
   const spent = [...usage(call, days)].map(
     ([code, each]) => each * days * (known.get(code)?.purchasePrice ?? 0),

@@ -5,7 +5,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { durationText } from '../prescriptions/prescriptionWords';
 import type { OwingRecord } from '../services/owings';
-import type { PharmacyPeriod } from '../vocabulary';
+import { PERIOD_IN_WORDS } from '../vocabulary';
 import { DispensingHistory } from './DispensingHistory';
 import { DispensingQueue } from './DispensingQueue';
 import { OwingsPage } from './OwingsPage';
@@ -24,13 +24,6 @@ const VIEWS = [
   { value: 'history', label: 'History' },
 ] as const;
 type QueueView = Exclude<(typeof VIEWS)[number]['value'], 'owings'>;
-
-const SINCE: Record<PharmacyPeriod, string> = {
-  daily: 'today',
-  weekly: 'this week',
-  monthly: 'this month',
-  yearly: 'this year',
-};
 
 interface DispensingHubProps extends ScreenProps {
   initialTab?: HubTab | 'history';
@@ -69,7 +62,7 @@ export function DispensingHub({ initialTab, onNavigate, user }: DispensingHubPro
     held > 0 && `${held} on hold`,
     figures?.medianWait !== undefined &&
       `median wait ${durationText(figures.medianWait)}${figures.target === undefined ? '' : `, target ${figures.target} min`}`,
-    figures?.newCount !== undefined && `${figures.newCount} new ${SINCE[queue.period]}`,
+    figures?.newCount !== undefined && `${figures.newCount} new ${PERIOD_IN_WORDS[queue.period]}`,
   ];
   const detail = (
     <>

@@ -17,7 +17,7 @@ export function homeTiles({ data, error }: LoadedState<HomeFigures>, go: Navigat
       label: 'To dispense',
       value: kpis ? kpis.pendingDispensing : missing,
       detail: kpis && (urgent ? `${urgent} urgent` : 'None urgent'),
-      color: urgent ? 'warning' : undefined,
+      color: urgent ? 'urgent' : undefined,
       onClick: () => go('dispensing-queue', { tab: 'queue' }),
     },
     {

@@ -1,18 +1,16 @@
 import { formatMoney } from '#core/display/money';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import type { PeriodPreset } from '#core/kit/periods';
-import { lastDays } from '#core/kit/periods';
 import type { Figure } from '#ui/report/ReportParts';
+import { firstDayOf } from '../services/periodDays';
 import type { ReportSectionName } from '../services/pharmacyReportCalls';
-import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
+import { PHARMACY_PERIODS } from '../vocabulary';
 
-const LENGTHS: Record<PharmacyPeriod, number> = { daily: 1, weekly: 7, monthly: 30, yearly: 365 };
-
-/** The pharmacy's periods with their days: its server counts them back from today. */
+/** The pharmacy's periods with their days. */
 export const REPORT_PERIODS: readonly PeriodPreset[] = PHARMACY_PERIODS.map(({ value, label }) => ({
   value,
   label,
-  days: lastDays(LENGTHS[value]),
+  days: day => ({ start: firstDayOf(value, day) ?? day, end: day }),
 }));
 
 const NONE = '—';

@@ -1,23 +1,20 @@
-import { monthsBefore, SHORT_MONTHS, timeNow, toIsoDay } from '#core/kit/dates';
+import { parseDay, SHORT_MONTHS, timeNow, toIsoDay } from '#core/kit/dates';
 import type { PeriodPreset } from '#core/kit/periods';
 import { withoutFormula } from '#ui/files/csv';
+import { firstDayOf } from '../services/periodDays';
 import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
 
 const DAY = 86_400_000;
+const DAYS: Readonly<Partial<Record<PharmacyPeriod, number>>> = { daily: 1, weekly: 7 };
 
 /** From when to when a period of the chart goes; it always ends now. */
 export function reportRange(period: PharmacyPeriod, now = timeNow()): { startDate: string; endDate: string } {
-  const start = period === 'monthly' ? monthsBefore(now, 1) : new Date(now);
-  if (period === 'daily') start.setTime(now.getTime() - DAY);
-  else if (period === 'weekly') start.setTime(now.getTime() - 7 * DAY);
-  else {
-    start.setHours(0, 0, 0, 0);
-    if (period !== 'monthly') start.setFullYear(start.getFullYear() - 1);
-  }
-  return { startDate: start.toISOString(), endDate: now.toISOString() };
+  const days = DAYS[period];
+  const start = days ? new Date(now.getTime() - days * DAY) : parseDay(firstDayOf(period, toIsoDay(now)));
+  return { startDate: (start ?? now).toISOString(), endDate: now.toISOString() };
 }
 
-/** The periods with the days of the chart, which are not quite those of the other figures. */
+/** The periods with the days of the chart: its day is the last 24 hours. */
 export const CHART_PERIODS: readonly PeriodPreset[] = PHARMACY_PERIODS.map(({ value, label }) => ({
   value,
   label,

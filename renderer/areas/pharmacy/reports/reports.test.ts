@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { barShares, hasFigures, REPORT_FIGURES, recipientsIn } from './reportFigures';
+import { toIsoDay } from '#core/kit/dates';
+import { daysOfPeriod } from '#core/kit/periods';
+import { barShares, hasFigures, REPORT_FIGURES, REPORT_PERIODS, recipientsIn } from './reportFigures';
 import { chartCsv, pointLabel, reportRange } from './reportRange';
 
 test('a month goes back to the same day of the month before, a day is a day', () => {
@@ -8,6 +10,14 @@ test('a month goes back to the same day of the month before, a day is a day', ()
   expect(reportRange('yearly', now).startDate).toBe(new Date(2025, 4, 20).toISOString());
   expect(reportRange('daily', now).startDate).toBe(new Date(2026, 4, 19, 15, 30).toISOString());
 });
+
+test.each(['weekly', 'monthly', 'yearly'] as const)(
+  'a %s report begins on one day, chart and figures',
+  period => {
+    const { startDate } = reportRange(period, new Date(2027, 0, 3, 15, 30));
+    expect(daysOfPeriod(period, REPORT_PERIODS, '2027-01-03')?.start).toBe(toIsoDay(new Date(startDate)));
+  },
+);
 
 test('points of the chart have short names', () => {
   expect(['2026-11-30', '2026-11', 'Week 48'].map(pointLabel)).toEqual(['30 Nov', 'Nov 2026', 'Week 48']);

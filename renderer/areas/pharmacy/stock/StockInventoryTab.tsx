@@ -20,7 +20,7 @@ import { FridgeLogUnread } from '../outgoing/FridgeLogUnread';
 import { WriteOffDialog } from '../outgoing/WriteOffDialog';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
-import type { PharmacyPeriod } from '../vocabulary';
+import { PERIOD_IN_WORDS, type PharmacyPeriod } from '../vocabulary';
 import { AdjustStockDialog, NewCategoryDialog, PackUnitsDialog } from './StockDialogs';
 import { InactiveStock, StockMovements } from './StockHistory';
 import type { StockTabProps } from './StockHub';
@@ -44,13 +44,6 @@ const VIEWS = [
   { value: 'movements', label: 'Movements' },
   { value: 'inactive', label: 'Inactive' },
 ] as const;
-
-const SINCE: Record<PharmacyPeriod, string> = {
-  daily: 'Today',
-  weekly: 'This week',
-  monthly: 'This month',
-  yearly: 'This year',
-};
 
 const CHANGES = ['stock-inventory', 'stock', 'inventory', 'medicines'];
 const EVERYTHING = { category: '' };
@@ -142,7 +135,7 @@ export function StockInventoryTab({ onTab, onRegister }: StockTabProps) {
       onClick: () => onTab('expiry-horizons'),
     },
     { label: 'Stock value', value: money(summary?.value), detail: 'At cost' },
-    { label: 'Received', value: money(summary?.sales), detail: `From sales, ${SINCE[period].toLowerCase()}` },
+    { label: 'Received', value: money(summary?.sales), detail: `From sales, ${PERIOD_IN_WORDS[period]}` },
   ];
 
   const open = (name: OfRow) => (row: StockRow) => () => setOpened({ name, row });
