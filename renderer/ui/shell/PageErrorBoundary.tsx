@@ -1,6 +1,7 @@
 import { Button, Card, Center, Group, Text } from '@mantine/core';
 import { Component, type ReactNode } from 'react';
 import { ErrorDetails } from './ErrorDetails';
+import { drawOnceMore } from './screen';
 
 interface PageErrorBoundaryProps {
   /** Another view gets another try. */
@@ -29,11 +30,11 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
 
   private wasDrawnAgain = false;
 
-  /** A part of the application that is gone from the disk since comes back with the whole page alone. */
+  /** What fails a second time may come back with the whole page. */
   drawAgain = () => {
     if (this.wasDrawnAgain) return window.location.reload();
     this.wasDrawnAgain = true;
-    this.again();
+    drawOnceMore(this.state.failure?.error, this.again);
   };
 
   override render() {

@@ -114,6 +114,28 @@ test('a view that could not be loaded is loaded again in its place, or when it i
   await expect.element(page.getByText('Ward 3')).toBeVisible();
 });
 
+test('a view whose file an update has taken away comes back with the whole page at the first press', async () => {
+  const reloaded = new Promise<string>(resolve => {
+    const hold = (event: Event & { navigationType?: string }) => {
+      event.preventDefault();
+      resolve(String(event.navigationType));
+    };
+    const { navigation } = window as unknown as { navigation: EventTarget };
+    navigation.addEventListener('navigate', hold, { once: true });
+  });
+  hasLine = false;
+  const gone: ViewTable = { dashboard: view(() => <p>Overview</p>), billing: view(ward()) };
+  function Page() {
+    const views = useViews(gone, 'billing');
+    return (
+      <ViewSwitch user={{ id: 'u1' } as never} views={views} onLogout={() => {}} onUserUpdate={() => {}} />
+    );
+  }
+  await render(<Page />, { wrapper: VeltoProvider });
+  await page.getByRole('button', { name: 'Go To Dashboard' }).click();
+  expect(await reloaded).toBe('reload');
+});
+
 test('a dashboard that could not be loaded is loaded again by the way to the dashboard', async () => {
   hasLine = false;
   // The kitchen begins with its day.

@@ -38,6 +38,19 @@ export function Awaited(props: SuspenseProps) {
   return <Suspense {...props} />;
 }
 
+/** How what could not be loaded is asked for once more, by its failure. */
+const notLoaded = new WeakMap<object, () => Promise<unknown>>();
+
+/**
+ * After a failure while drawing. A part of the application that an update has taken from the disk comes back with the whole
+ * page alone.
+ */
+export function drawOnceMore(failure: unknown, draw: () => void): void {
+  const load = failure instanceof Error ? notLoaded.get(failure) : undefined;
+  if (load) load().then(draw, () => window.location.reload());
+  else draw();
+}
+
 /** Loaded when it is first drawn, or asked for before. */
 export type LoadedScreen<P> = FunctionComponent<P> & { load: () => Promise<unknown> };
 
@@ -65,6 +78,7 @@ export function screen<P extends object>(load: () => Promise<ComponentType<P>>):
         drawAgain();
       },
       reason => {
+        if (reason instanceof Error) notLoaded.set(reason, loadOnceMore);
         if (isAwaited) hasFailed = true;
         else loading = undefined;
         Object.assign(asked, { status: 'rejected', reason });
@@ -78,6 +92,10 @@ export function screen<P extends object>(load: () => Promise<ComponentType<P>>):
     loading = undefined;
     hasFailed = false;
     isAwaited = false;
+  };
+  const loadOnceMore = () => {
+    loadAgain();
+    return begin();
   };
   const draw = (props: P) => {
     isAwaited = true;
