@@ -15,6 +15,7 @@ interface Task {
   dueAt?: string;
   reminderMinutesBefore?: number;
   snoozeUntil?: string;
+  startedAt?: string;
   medicationOrderIds?: string[];
   missedAlertSentAt?: string;
   missedReason?: string;
@@ -42,7 +43,7 @@ export function planWardVisits(call: Call): void {
   const there = hospitalClock(call);
   const day = todayOf(there);
   const due = hourOf(day, VISITED_BY, zoneOf(there));
-  if (due <= Date.now()) return;
+  const isOver = due <= Date.now();
   const tasks = call.table<Task>('ehr:clinical-tasks');
   const stays = call
     .table<Encounter>('ehr:encounters')
@@ -54,11 +55,13 @@ export function planWardVisits(call: Call): void {
     const _id = `ward visit ${stayId} ${day}`;
     const known = tasks.get(_id);
     const doctor = { assigneeId: doctorId, assigneeName: doctorName, plannedFor: doctorId };
-    if (known?.plannedFor === doctorId) continue;
+    if (known ? known.plannedFor === doctorId : isOver) continue;
     isChanged = true;
     if (known) {
-      // Somebody who was asked by hand to go there keeps it.
-      if (known.status === 'pending' && known.assigneeId === known.plannedFor) tasks.update(_id, doctor);
+      // Somebody who was asked by hand to go there keeps it, or who has begun.
+      const isToDo = ['pending', 'acknowledged', 'on_hold'].includes(known.status) && !known.startedAt;
+      if (isToDo && known.assigneeId === known.plannedFor)
+        tasks.update(_id, { ...doctor, status: 'pending' });
       else tasks.update(_id, { plannedFor: doctorId });
       continue;
     }

@@ -261,6 +261,9 @@ test('whoever lies in a ward is visited once a day by their doctor, where the ho
   expect(planned).toHaveLength(stays.length);
 
   const [stay] = stays;
+  // Whoever had said that they would go has not gone yet.
+  const own = planned.find(task => task.patientId === stay!.patientId)!;
+  await world.put('ehr', 'clinical-tasks', [{ _id: own._id, status: 'acknowledged' }]);
   await world.put('ehr', 'encounters', [{ _id: stay!._id, doctorId: 'night doctor', doctorName: 'Night' }]);
   await call('GET', '/notifications');
   const after = await visits();
@@ -268,5 +271,6 @@ test('whoever lies in a ward is visited once a day by their doctor, where the ho
   expect(after.find(task => task.patientId === stay!.patientId)).toMatchObject({
     title: 'Ward Visit',
     assigneeId: 'night doctor',
+    status: 'pending',
   });
 });
