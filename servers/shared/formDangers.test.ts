@@ -320,6 +320,13 @@ test('a newborn alarms on its mother’s record until it has one of its own', as
   await observe(36.9, 14);
   const { data } = await apiClient.get<{ data: object[] }>(`/dashboard/alerts/user/${doctorId}`);
   expect(data).toMatchObject([{ title: expect.stringContaining('One of her newborns'), isOfMinutes: true }]);
+  // The first has a record before the other: still nobody knows whose line it is.
+  await world.put('ehr', 'patients', [{ _id: 'baby', linkedMotherId: _id }]);
+  expect(await told()).toEqual(['One of her newborns: Breathing 14 /min']);
+  expect((await patientService.getById('baby')).warnings).toEqual([]);
+  const stillbirth = { motherId: _id, recordType: 'stillbirth', dateOfDelivery: hoursAgo(1) };
+  await world.put('ehr', 'births', [{ _id: 'b', ...stillbirth }]);
+  expect(await told()).toEqual(['Her newborn: Breathing 14 /min']);
 });
 
 test('thoughts of suicide that were assessed are not told anew by the next line of their sheet', async () => {

@@ -3,6 +3,7 @@ import { typedNumber } from '#core/kit/typedNumber';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import type { BirthEntry } from '../sample/births';
 import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
@@ -226,16 +227,40 @@ const ONE_BIRTH = 7 * DAY;
 /** One that was registered twice by mistake, and taken out again, has no twin. */
 const isMeant = ({ isActive }: Patient): boolean => isActive !== false;
 
-/** Everybody who was born with a child, the child itself as well. */
-const bornWith = (call: Call, { _id, linkedMotherId, dateOfBirth }: Patient): Patient[] =>
-  call
+/** No child is born further from the day on which it was due. */
+const AROUND_DUE = 140 * DAY;
+
+const isWithin = (most: number, one: unknown, other: unknown) =>
+  Math.abs(Date.parse(String(one)) - Date.parse(String(other))) < most;
+
+/** How many were born alive with a child, itself as well, by the register of births and its mother's pregnancy. */
+function countBorn(call: Call, { linkedMotherId, dateOfBirth, numberOfBirths }: Patient): number {
+  const births = call
+    .table<BirthEntry>('ehr:births')
+    .by('motherId', String(linkedMotherId))
+    .filter(each => isWithin(ONE_BIRTH, each.dateOfBirth ?? each.dateOfDelivery, dateOfBirth));
+  const areTwins =
+    births.some(({ isMultipleBirth }) => isMultipleBirth) ||
+    call
+      .table('ehr:pregnancies')
+      .by('patientId', String(linkedMotherId))
+      .some(each => each.isTwins && isWithin(AROUND_DUE, each.estimatedDeliveryDate, dateOfBirth));
+  const stillborn = births.filter(({ recordType }) => recordType === 'stillbirth').length;
+  return Math.max(Number(numberOfBirths ?? 1), areTwins ? 2 : 1) - stillborn;
+}
+
+/** Everybody who was born with a child, the child itself as well: it stands for those who have no record yet. */
+function bornWith(call: Call, child: Patient): Patient[] {
+  const known = call
     .table<Patient>('ehr:patients')
-    .by('linkedMotherId', String(linkedMotherId))
+    .by('linkedMotherId', String(child.linkedMotherId))
     .filter(
       each =>
-        each._id === _id ||
-        (isMeant(each) && Math.abs(Date.parse(each.dateOfBirth) - Date.parse(dateOfBirth)) < ONE_BIRTH),
+        each._id === child._id || (isMeant(each) && isWithin(ONE_BIRTH, each.dateOfBirth, child.dateOfBirth)),
     );
+  const missing = Math.max(0, countBorn(call, child) - known.length);
+  return [...known, ...Array<Patient>(missing).fill(child)];
+}
 
 const sheetsOfNewborns = (call: Call, motherId: string): Row[] =>
   call
