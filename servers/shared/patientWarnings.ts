@@ -23,6 +23,7 @@ import { isPatientHere } from './patientHere';
 import { allergyEntriesOf, babiesBeside } from './patientNow';
 import { pregnancyNow } from './pregnancyNow';
 import { treatmentTrialsOf } from './research/unit';
+import { hospitalClock } from './roster/hospitalClock';
 import { isPresentRisk, suicideRiskOf, suicideRiskText } from './suicideRisk';
 import { type BookingRow, bookingsOf, openCountsOf, startOf, theatresOf } from './theatre';
 import { triageSignsOf } from './triageSigns';
@@ -106,7 +107,7 @@ const waitingTheatre: Tell = (call, patientId) =>
     .filter(booking => booking.status === 'confirmed' && isStillOn(booking))
     .map(booking => {
       const theatre = theatresOf(call).get(booking.theatreId)?.name;
-      const text = `Emergency operation ${[clockThere(call, startOf(booking)), theatre].filter(Boolean).join(', ')}`;
+      const text = `Emergency operation ${[clockThere(hospitalClock(call), startOf(booking)), theatre].filter(Boolean).join(', ')}`;
       return { kind: 'operation', text, isUrgent: true };
     });
 

@@ -8,7 +8,7 @@ import { accountName } from '#servers/kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
-import { dayThere, todayOf } from '../kit/wallClock';
+import { dayThere, todayOf, zoneOf } from '../kit/wallClock';
 import type { Bed } from '../sample/beds';
 import type { Unit } from '../sample/bloodBank';
 import type { Patient } from '../sample/patients';
@@ -18,6 +18,7 @@ import { changeBed, stateOf } from './beds';
 import { unitState } from './bloodUnits';
 import { notify } from './notifications';
 import { presentEncounter } from './patientNow';
+import { hospitalClock } from './roster/hospitalClock';
 import { isOnLeave } from './staffPerson';
 import { awayNow, isStillOn } from './whereNow';
 
@@ -127,7 +128,7 @@ function surgeonNow(call: Call, { _id, surgeonId, status }: BookingRow): string 
 function whoIsMissing(call: Call, booking: BookingRow): string {
   if (!isAwaited(booking)) return '';
   const { surgeonId, surgeonNameSnapshot, anesthetistId, anesthetistNameSnapshot } = booking;
-  const day = dayThere(call, startOf(booking) || Date.now());
+  const day = dayThere(hospitalClock(call), startOf(booking) || Date.now());
   const lacked = (userId: unknown, name: unknown, role: string) =>
     !name ? `No ${role}` : isOnLeave(call, userId, day) && `${name}: away`;
   const other = surgeonId ? alsoIn(call, booking, 'surgeonId') : undefined;
@@ -228,7 +229,7 @@ export const hourAt = (call: Call, time: number) =>
   new Date(time).toLocaleTimeString('en-US', {
     hour: '2-digit',
     minute: '2-digit',
-    timeZone: call.headers['x-timezone'] || undefined,
+    timeZone: zoneOf(hospitalClock(call)),
   });
 
 /** The accounts of all who stand in the theatre. */
@@ -251,7 +252,9 @@ export function tellTeam(
 ): void {
   const start = startOf(booking);
   const place = theatresOf(call).get(booking.theatreId)?.name;
-  const when = [place, formatDay(dayThere(call, start)), hourAt(call, start)].filter(Boolean).join(', ');
+  const when = [place, formatDay(dayThere(hospitalClock(call), start)), hourAt(call, start)]
+    .filter(Boolean)
+    .join(', ');
   for (const userId of people)
     if (userId !== call.user._id)
       notify(call, userId, {
@@ -341,7 +344,8 @@ export function needFreeTheatre(call: Call, wanted: Fields & { _id?: unknown }):
   if (!asked)
     refuse(409, 'This theatre does not exist any more. Please choose another one.', { code: 'THEATRE_GONE' });
   // One that is closed today may be open on that day.
-  const isToday = dayThere(call, startOf(wanted)) <= todayOf(call);
+  const there = hospitalClock(call);
+  const isToday = dayThere(there, startOf(wanted)) <= todayOf(there);
   if (asked.status === 'closed' && isToday)
     refuse(409, `${asked.name} is closed.`, { code: 'THEATRE_CLOSED' });
   const other = overlapOf(call, wanted);

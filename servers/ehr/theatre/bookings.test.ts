@@ -386,6 +386,22 @@ test('whoever is planned into an operation hears of it, and whoever is taken out
   ]);
 });
 
+test('colleagues read the hour of an operation on the hospital’s clock, not on that of whoever planned it', async () => {
+  const { facilityId } = await world.signIn('admin');
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone: 'Pacific/Marquesas' }]);
+  const theatre = (await world.records('ehr', 'operating-theatres')).find(
+    ({ category }) => category === 'general',
+  );
+  const scheduledStart = `${inDays(90).slice(0, 10)}T18:30:00.000Z`;
+  const operation = { theatreId: theatre!._id, scheduledStart, procedureNameSnapshot: 'Hernia repair' };
+  const plan = (patientId?: string) => post(at.createBooking[1], { ...operation, patientId });
+  expect((await plan(patients[0])).status).toBeLessThan(300);
+  expect(await plan(patients[1])).toMatchObject({
+    status: 409,
+    message: expect.stringContaining('is booked from 09:00 AM until'),
+  });
+});
+
 test('whoever waits for a new day is still among what is to come when the old one has passed', async () => {
   const { facilityId, token } = await world.signIn('admin');
   const row = { facilityId, patientId: patients[0], scheduledStart: inDays(-20), nursingStaff: [] };

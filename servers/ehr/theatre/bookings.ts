@@ -20,6 +20,7 @@ import { needOperation } from '#servers/shared/operations';
 import { carersNow, needAlive, nursesOrCarers, presentEncounter } from '#servers/shared/patientNow';
 import { takenAt } from '#servers/shared/readings';
 import { needRight } from '#servers/shared/rights';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { isOnLeave, staffHere } from '#servers/shared/staffPerson';
 import { admit, endingWithDeath, presentStay, recordDeath } from '#servers/shared/stays';
 import {
@@ -140,7 +141,8 @@ function checkStart(body: Fields): void {
 }
 
 function needDayToCome(call: Call): void {
-  if (dayThere(call, String(call.body.scheduledStart)) < todayOf(call))
+  const there = hospitalClock(call);
+  if (dayThere(there, String(call.body.scheduledStart)) < todayOf(there))
     refuse(422, "An operation can't be planned for a day that has passed.");
 }
 
@@ -647,7 +649,7 @@ function reschedule(call: Call<'id'>) {
   // Breakfast may lie between. A new day alone says nothing: lists move across midnight.
   const isMuchLater = Math.abs(startOf(moved) - startOf(booking)) >= 4 * 60 * MINUTE;
   if (isMuchLater || booking.status === 'postponed') {
-    const day = formatDay(dayThere(call, startOf(moved)));
+    const day = formatDay(dayThere(hospitalClock(call), startOf(moved)));
     tellOfChange(call, booking, 'Operation moved', `now on ${day}, ${hourAt(call, startOf(moved))}`);
   }
   return changeBooking(call, booking, {

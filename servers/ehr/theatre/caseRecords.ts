@@ -20,6 +20,7 @@ import { carersNow, nursesOrCarers, presentEncounter } from '#servers/shared/pat
 import { READING_KINDS, takenAt } from '#servers/shared/readings';
 import { measuredIn } from '#servers/shared/recoverySheet';
 import { needRight } from '#servers/shared/rights';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { addressOf } from '#servers/shared/storage';
 import {
   type BookingRow,
@@ -131,7 +132,7 @@ function oldReport(call: Call, booking: BookingRow) {
       dob: formatDay(patient?.dateOfBirth?.slice(0, 10), 'short', ''),
       sex: capital(patient?.gender ?? ''),
       dateOfService: formatDay(
-        dayThere(call, booking.actualStartTime ?? booking.scheduledStart),
+        dayThere(hospitalClock(call), booking.actualStartTime ?? booking.scheduledStart),
         'short',
         '',
       ),

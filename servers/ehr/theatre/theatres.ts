@@ -10,6 +10,7 @@ import { sampleTheatres, theatreBookings } from '#servers/sample/theatre';
 import { currencyOf } from '#servers/shared/billing/invoices';
 import { listedBooking } from '#servers/shared/listedBooking';
 import { needRight } from '#servers/shared/rights';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import {
   type BookingRow,
   bookingsOf,
@@ -53,10 +54,11 @@ function checkTheatre(call: Call, fields: Fields, own?: string): void {
 
 /** What is to come in a theatre, the next one first; what was planned and never begun is over with its day. */
 function plannedIn(call: Call, theatre: TheatreRow): BookingRow[] {
-  const today = todayOf(call);
+  const there = hospitalClock(call);
+  const today = todayOf(there);
   return (bookingsOf(call).by('theatreId', theatre._id) as BookingRow[])
     .filter(each => HOLDS_THEATRE.includes(each.status))
-    .filter(each => each.status === 'in_progress' || dayThere(call, startOf(each)) >= today)
+    .filter(each => each.status === 'in_progress' || dayThere(there, startOf(each)) >= today)
     .sort((a, b) => startOf(a) - startOf(b));
 }
 
@@ -79,7 +81,8 @@ const EVENING = 6 * 60 * MINUTE;
  */
 const isTonight = (call: Call, { scheduledStart }: BookingRow): boolean => {
   const start = startOf({ scheduledStart });
-  return start > Date.now() - EVENING && start < hourOf(addDays(todayOf(call), 1), MORNING, zoneOf(call));
+  const there = hospitalClock(call);
+  return start > Date.now() - EVENING && start < hourOf(addDays(todayOf(there), 1), MORNING, zoneOf(there));
 };
 
 /** Today's operations of a theatre with those of the night, and the one that runs, however long ago it was planned. */
@@ -109,7 +112,8 @@ function boardStatus(theatre: TheatreRow, cases: readonly BookingRow[]): string 
 }
 
 function board(call: Call) {
-  const isToday = dateTest({ ...call.query, date: todayOf(call) }) ?? (() => true);
+  const there = hospitalClock(call);
+  const isToday = dateTest({ date: todayOf(there), tz: zoneOf(there) }) ?? (() => true);
   const theatres = theatresHere(call).map(theatre => {
     const cases = casesOf(call, theatre, isToday);
     const current = cases.find(each => each.status === 'in_progress');
