@@ -11,12 +11,12 @@ import { NumberField } from '#ui/inputs/NumberField';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { FactList } from '#ui/page/FactList';
 import { patientName } from '#ui/people/patientFacts';
-import type { bookingBody } from '../bookings/bookingFormRules';
+import type { bookingBody, Surgeon } from '../bookings/bookingFormRules';
 import { operatingTheatresService } from '../services/operatingTheatresService';
 import type { EmergencySlotResult } from '../services/theatreRecords';
 import { deadPatient } from '../shared/bookingForm';
 import { ChosenPatient } from '../shared/ChosenPatient';
-import { loadSurgeons } from '../shared/surgeons';
+import { loadSurgeons, withYou } from '../shared/surgeons';
 import { BOOKING_URGENCIES } from '../vocabulary';
 import { slotText } from './boardRules';
 
@@ -67,6 +67,8 @@ function Slotted({ result, onClose }: { result: EmergencySlotResult; onClose: ()
 }
 
 interface EmergencyCaseModalProps {
+  /** Who asks for it, where they may operate themselves. */
+  you?: Surgeon;
   /** What was typed before it turned out that they can't wait. */
   first?: Partial<Emergency>;
   /** What else was written for the theatre. */
@@ -76,14 +78,15 @@ interface EmergencyCaseModalProps {
 }
 
 /** Somebody who can't wait: the server finds the theatre and the team. */
-export function EmergencyCaseModal({ first, more, onClose, onBooked }: EmergencyCaseModalProps) {
+export function EmergencyCaseModal({ you, first, more, onClose, onBooked }: EmergencyCaseModalProps) {
   const [result, setResult] = useState<EmergencySlotResult>();
   const surgeons = useLoaded({ load: loadSurgeons });
+  const offered = you ? withYou(surgeons.data ?? [], you) : (surgeons.data ?? []);
   const draft = useDraft({
     first: { ...EMPTY, ...first },
     check: checkEmergency,
     save: ({ patient, procedure, surgeonId, urgency, duration }) => {
-      const chosen = surgeons.data?.flatMap(({ items }) => items).find(({ value }) => value === surgeonId);
+      const chosen = offered.flatMap(({ items }) => items).find(({ value }) => value === surgeonId);
       return operatingTheatresService.emergencyBook({
         ...more,
         patientId: idOf(patient),
@@ -133,7 +136,7 @@ export function EmergencyCaseModal({ first, more, onClose, onBooked }: Emergency
         label="Surgeon"
         placeholder="Auto-assign on-call surgeon"
         description={surgeons.error ? 'The surgeons could not be loaded: one is assigned.' : undefined}
-        data={surgeons.data ?? []}
+        data={offered}
         searchable
         clearable
         mb="md"

@@ -72,6 +72,7 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
     const { notes, requirements } = bookingBody(draft.values, user, zone);
     return (
       <EmergencyCaseModal
+        you={user}
         first={{ patient, procedure, duration }}
         more={{ ...(notes && { notes }), ...(requirements && { requirements }) }}
         onClose={emergency === 'booked' ? onClose : () => setEmergency(undefined)}

@@ -21,6 +21,10 @@ test('a surgeon who plans what can not wait gets the theatre that is free first,
   await page.getByLabelText('Procedure').fill('Caesarean section');
   await page.getByLabelText('Pre-op note').fill('Cord prolapse');
   await page.getByRole('button', { name: 'Emergency Case' }).click();
+  await page.getByRole('combobox', { name: 'Surgeon' }).click();
+  // An obstetrician of the sample hospital.
+  await expect.element(page.getByRole('option', { name: 'Dr. Samuel Dadi' })).toBeVisible();
+  await page.getByRole('group', { name: 'You' }).getByRole('option').click();
   await page.getByRole('button', { name: 'Slot Emergency Case' }).click();
   await page.getByRole('button', { name: 'Done' }).click();
   expect(isClosed).toBe(true);
@@ -30,6 +34,7 @@ test('a surgeon who plans what can not wait gets the theatre that is free first,
   expect(made).toMatchObject([
     {
       isEmergency: true,
+      surgeonId: idOf(user),
       status: 'confirmed',
       procedureNameSnapshot: 'Caesarean section',
       requirements: { preOpNote: 'Cord prolapse' },
