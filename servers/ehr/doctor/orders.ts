@@ -25,7 +25,7 @@ import { nextNumberIn } from '#servers/shared/registerNumbers';
 import { needRight } from '#servers/shared/rights';
 import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { isFor } from '#servers/shared/whoMay';
-import { productIn, refuseDangers, stockOf } from '../pharmacy/prescribing';
+import { answerReturned, productIn, refuseDangers, stockOf } from '../pharmacy/prescribing';
 
 const TYPES: Record<string, string> = {
   medication: 'Rx',
@@ -140,6 +140,7 @@ function prescribe(call: Call) {
       missing.map(name => `${name} should not be empty`),
     );
   refuseDangers(call, body);
+  answerReturned(call, body);
   const now = new Date().toISOString();
   const stockAvailability = withPharmacyTold(call, String(body.medicationName), stockOf(call, body));
   const order = call.table('orders').add({

@@ -491,9 +491,19 @@ test('what a pharmacist sent back is an intervention, accepted once it is prescr
       .map(each => each.outcome);
   expect(await outcomes()).toEqual(['pending']);
   const { token } = await world.signIn('doctor');
-  await fetch(`${world.settings.apiBaseUrl}/medications/orders/o1/reorder`, {
+  const former = (await world.records('ehr', 'orders')).find(each => each._id === 'o1')!;
+  await fetch(`${world.settings.apiBaseUrl}/doctors/prescribe-medication`, {
     method: 'POST',
-    headers: { authorization: `Bearer ${token}` },
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({
+      patientId: former.patientId,
+      medicationName: former.medicationName,
+      dosage: '75 mg',
+      frequency: 'once daily',
+      route: 'oral',
+      allergyOverrideReason: 'Known',
+      interactionOverrideReason: 'Known',
+    }),
   });
   expect(await outcomes()).toEqual(['accepted']);
 });

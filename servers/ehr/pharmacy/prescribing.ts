@@ -618,6 +618,20 @@ export function refuseDangers(call: Call, order: Fields): void {
   }
 }
 
+/** The pharmacy's own records, which prescribers may not read. */
+const byPatient = ({ patientId }: Row) => (patientId ? [String(patientId)] : []);
+
+/** What a pharmacist had sent back is prescribed anew: their intervention was heard. */
+export function answerReturned(call: Call, { patientId, medicationName }: Fields): void {
+  const interventions = call.table('pharmacy-interventions');
+  for (const { _id, type, outcome, orderId } of interventions.found(byPatient, String(patientId))) {
+    const former = call.table('orders').get(orderId);
+    if (type !== 'returned' || outcome !== 'pending' || !former) continue;
+    if (nameOnly(former.medicationName) === nameOnly(medicationName))
+      interventions.update(_id, { outcome: 'accepted' });
+  }
+}
+
 /** Whether the rules could be asked at all: they know nothing of a medicine that was typed freely, on either side. */
 export const isCheckable = (call: Call, order: Fields): boolean =>
   call.table<Patient>('patients').get(order.patientId) !== undefined &&
