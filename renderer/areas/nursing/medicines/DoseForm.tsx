@@ -338,7 +338,6 @@ export function DoseForm(props: DoseFormProps) {
       }}
     >
       <h2>{question}</h2>
-      <ActionError of={record} />
       {isGiven && knownAllergy && (
         <Text size="sm" mt="sm" c="critical.7" fw={600}>
           {knownAllergy}.{' '}
@@ -418,6 +417,8 @@ export function DoseForm(props: DoseFormProps) {
           {label}
         </Button>
       </div>
+      {/* Below: whoever mends a PIN finds its field and the button where they were. */}
+      <ActionError of={record} mt="md" mb={0} />
     </form>
   );
 }
