@@ -86,13 +86,15 @@ function search(call: Call) {
   );
 }
 
+function recordOf(call: Call, veltoId: string): (Patient & Row) | undefined {
+  const records = call.table<Patient>('ehr:patients');
+  return veltoId ? (records.first('mrn', veltoId) ?? records.first('veltoId', veltoId)) : undefined;
+}
+
 function create(call: Call) {
   checkRequired(call.body, ['firstName', 'lastName', 'dateOfBirth', 'gender']);
   const veltoId = String(call.body.veltoId ?? '');
-  const records = call.table<Patient>('ehr:patients');
-  const inRecords = veltoId
-    ? (records.first('mrn', veltoId) ?? records.first('veltoId', veltoId))
-    : undefined;
+  const inRecords = recordOf(call, veltoId);
   const known = veltoId ? ownPatients(call).find(each => plain(each.veltoId) === plain(veltoId)) : undefined;
   if (known) return known;
   const patient = patientsOf(call).add({
@@ -101,6 +103,23 @@ function create(call: Call) {
     laboratoryId: laboratoryOf(call),
   });
   return answer({ success: true, data: patient }, 201);
+}
+
+/** Where the laboratory's own identifier of somebody stands. */
+const OF_PATIENTS = ['requests', 'ehr:lab-results', 'ehr:critical-results'];
+
+/** Whom the health records know by now: what was asked and found before is theirs as well. */
+function link(call: Call<'id'>) {
+  const own =
+    ownPatients(call).find(({ _id }) => _id === call.params.id) ??
+    refuse(404, 'The laboratory does not know this patient');
+  const veltoId = String(call.body.veltoId ?? '');
+  const record = recordOf(call, veltoId) ?? refuse(422, 'The health records do not know this number');
+  if (own.fhirPatientId && own.fhirPatientId !== record._id)
+    refuse(409, 'This patient has another record already');
+  for (const table of OF_PATIENTS.map(name => call.table<{ patientId?: string }>(name)))
+    for (const { _id } of table.by('patientId', own._id)) table.update(_id, { patientId: record._id });
+  return patientsOf(call).update(own._id, { veltoId, fhirPatientId: record._id });
 }
 
 /** The patient behind a request, as the health records know them, and as the hospital that asked reads them. */
@@ -156,6 +175,7 @@ export default routes({ read: 'patient:read', write: 'ours' }, lis => {
   on('searchLabPatientsByDemographics', call => listed(byDemographics(call).slice(0, 50)));
   on('searchLabPatients', call => listed(search(call).slice(0, 50)));
   on('createLabPatient', create);
+  on('linkLabPatient', link);
   lis.get('/laboratory/patients/:id', call => {
     const { id } = call.params;
     const patient = ownPatients(call).find(each => each._id === id || each.fhirPatientId === id);

@@ -1,5 +1,6 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { worksAtReceptionOnly } from '#areas/laboratory/services/labReception';
+import { watchPatientsToRegister } from '#areas/laboratory/services/patientsToRegister';
 import { useLabCounts } from '#areas/laboratory/shared/useLabCounts';
 import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
 import { LabDashboardErrorBoundary } from './LabDashboardErrorBoundary';
@@ -9,6 +10,7 @@ const frame = { isLab: true };
 
 function LabDashboard(signedIn: SignedInPerson) {
   const counts = useLabCounts();
+  useEffect(watchPatientsToRegister, []);
   const isReception = worksAtReceptionOnly(signedIn.user);
   const navItems = useMemo(() => {
     const all = laboratoryNav(counts);

@@ -50,7 +50,7 @@ export function LabPatientLookupModal({ onPatient, onClose }: LabPatientLookupMo
         </Group>
         {registered.allergiesHereOnly.length > 0 && (
           <Alert role="alert" color="warning" mt="md">
-            The health records have not taken this patient. Only this laboratory knows of the allergy to{' '}
+            The health records have not taken this patient yet. Only this laboratory knows of the allergy to{' '}
             <b>{registered.allergiesHereOnly.join(', ')}</b>: tell whoever treats the patient.
           </Alert>
         )}

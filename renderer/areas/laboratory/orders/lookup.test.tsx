@@ -3,6 +3,8 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { type LabPatient, labPatientsService } from '../services/labPatientsService';
+import { registerLater, registerWaitingPatients } from '../services/patientsToRegister';
 import { LabPatientLookupModal } from './LabPatientLookupModal';
 
 test('whoever registers a walk-in while the health records are away reads who knows of the allergies', async () => {
@@ -28,4 +30,26 @@ test('whoever registers a walk-in while the health records are away reads who kn
     .element(page.getByRole('alert'))
     .toHaveTextContent('Only this laboratory knows of the allergy to Latex');
   expect(onPatient).toHaveBeenCalledOnce();
+
+  // Her blood is taken meanwhile; once the health records answer they hear of both.
+  const { _id } = onPatient.mock.calls[0]![0] as LabPatient;
+  await world.put('lis', 'requests', [{ _id: 'request', patientId: _id }]);
+  await registerWaitingPatients();
+  await world.heal();
+  const registered = async () =>
+    (await world.records('ehr', 'patients')).filter(({ lastName }) => lastName === 'Quanimo');
+  expect(await registered()).toEqual([]);
+  await registerWaitingPatients();
+  const [record, ...others] = await registered();
+  expect(record).toMatchObject({ firstName: 'Zelda', allergies: ['Latex'] });
+  const linked = async () => (await world.records('lis', 'requests')).find(each => each._id === 'request');
+  expect(await linked()).toMatchObject({ patientId: record!._id });
+  expect(await labPatientsService.getById(_id)).toMatchObject({ fhirPatientId: record!._id });
+
+  // Of the first try no answer may have come: nobody is registered twice.
+  await world.put('lis', 'patients', [{ _id, veltoId: '', fhirPatientId: '' }]);
+  registerLater(_id);
+  await registerWaitingPatients();
+  expect(await labPatientsService.getById(_id)).toMatchObject({ fhirPatientId: record!._id });
+  expect([...others, ...(await registered())]).toHaveLength(1);
 });

@@ -4,7 +4,7 @@ import { asText, type Fields } from '#core/kit/answers';
 import { ageOf } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { Problems } from '#ui/dialogs/useDraft';
-import type { EhrPatientMatch } from '../services/healthRecords';
+import { type EhrPatientMatch, filled } from '../services/healthRecords';
 import type { LabPatient } from '../services/labPatientsService';
 
 /** Somebody who may be meant: the laboratory's own, or known to the health records alone. */
@@ -52,9 +52,6 @@ export function partedName(form: PatientSearchForm): PatientSearchForm | undefin
   if (form.lastName.trim() || words.length < 2) return undefined;
   return { ...form, firstName: words.slice(0, -1).join(' '), lastName: words.at(-1)! };
 }
-
-export const filled = (fields: Fields): Fields =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => asText(value).trim() !== ''));
 
 export const EMPTY_PATIENT = {
   firstName: '',
@@ -107,21 +104,6 @@ export function patientBody(form: PatientForm): Fields {
     }),
     ...(allergies.length > 0 && { allergies }),
     ...(hasPlace && { lat, long }),
-  };
-}
-
-/** What the health records are told of a new patient: those who treat them read the allergies there. */
-export function recordBody(body: Fields): Fields {
-  const { firstName, lastName, gender, dateOfBirth, phoneNumber, ...more } = body;
-  const { nationalId, village, allergies, chronicConditions } = more;
-  return {
-    firstName,
-    lastName,
-    gender,
-    dateOfBirth,
-    phoneNumber,
-    ...filled({ nationalId, village, chronicConditions }),
-    ...(Array.isArray(allergies) && { allergies }),
   };
 }
 

@@ -5,13 +5,13 @@ import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { createEhrPatient, findEhrPatients } from '../services/healthRecords';
+import { createEhrPatient, filled, findEhrPatients, recordBody } from '../services/healthRecords';
 import { type LabPatient, labPatientsService } from '../services/labPatientsService';
+import { registerLater } from '../services/patientsToRegister';
 import {
   checkPatient,
   copyOfMatch,
   EMPTY_PATIENT,
-  filled,
   isWholePerson,
   mergeMatches,
   type PatientForm,
@@ -19,7 +19,6 @@ import {
   type PatientSearchForm,
   partedName,
   patientBody,
-  recordBody,
 } from './lookupRules';
 
 const SEARCH_FAILED = 'Search failed. Please try again.';
@@ -144,6 +143,7 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     const veltoId = await numberInRecords(body);
     try {
       const patient = await labPatientsService.createLabPatient({ ...body, ...(veltoId && { veltoId }) });
+      if (veltoId === undefined && patient._id) registerLater(patient._id);
       return {
         patient,
         number: patient.veltoId || patient.mrn,

@@ -1,4 +1,5 @@
 import { API_BASE_URL } from '#core/config/settings';
+import { ApiError } from '#core/http/ApiError';
 import { type Answer, exchange } from '#core/http/exchange';
 import { asText, expectList, expectRecord, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
@@ -37,6 +38,24 @@ export async function findEhrPatients(fields: Fields): Promise<EhrPatientMatch[]
 export const lookupEhrPatients = (fields: Fields): Promise<EhrPatientMatch[]> =>
   findEhrPatients(fields).catch(() => []);
 
+export const filled = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => asText(value).trim() !== ''));
+
+/** What the health records are told of a new patient: those who treat them read the allergies there. */
+export function recordBody(body: Fields): Fields {
+  const { firstName, lastName, gender, dateOfBirth, phoneNumber, ...more } = body;
+  const { nationalId, village, allergies, chronicConditions } = more;
+  return {
+    firstName,
+    lastName,
+    gender,
+    dateOfBirth,
+    phoneNumber,
+    ...filled({ nationalId, village, chronicConditions }),
+    ...(Array.isArray(allergies) && { allergies }),
+  };
+}
+
 /** Registers somebody in the health records, so that hospitals find the results later. */
 export async function createEhrPatient(patient: Fields): Promise<Fields> {
   const token = getLisAuthToken();
@@ -45,6 +64,6 @@ export async function createEhrPatient(patient: Fields): Promise<Fields> {
     method: 'POST',
     body: JSON.stringify(patient),
   });
-  if (!ok) throw new Error(`EHR patient create failed (${status})`);
+  if (!ok) throw new ApiError(`EHR patient create failed (${status})`, { status });
   return isRecord(body) && isRecord(body.data) ? body.data : expectRecord(body);
 }

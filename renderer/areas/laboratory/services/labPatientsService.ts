@@ -66,6 +66,12 @@ export const labPatientsService = {
       .catch(() => []);
     return rows.at(-1) ?? labPatientOf(patient);
   },
+  /** All that was written down of somebody, for the health records. */
+  getRecord: async (id: string): Promise<Fields> =>
+    expectRecord(await lisClient.get(path`/laboratory/patients/${id}`)),
+  /** From then on the laboratory's patient is that of the health records. */
+  linkLabPatient: (id: string, veltoId: string): Promise<unknown> =>
+    laboratory.write('linkLabPatient', [id], { veltoId }, { collection: 'lab-patients', noOffline: true }),
 
   // By one of the patient's requests
   getPatientDetails: async (requestId: string, signal?: AbortSignal): Promise<LabPatientDetails> =>

@@ -17,6 +17,7 @@ export const LAB_ROUTES = {
   // Whom the laboratory knows
   searchLabPatients: ['get', '/laboratory/patients'],
   createLabPatient: ['post', '/laboratory/patients'],
+  linkLabPatient: ['patch', '/laboratory/patients/:id'],
   searchLabPatientsByDemographics: ['get', '/laboratory/patients/by-demographics'],
   // The patient behind a request
   getPatientDetails: ['get', '/laboratory/requests/:id/patient'],
