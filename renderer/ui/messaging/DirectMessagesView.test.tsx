@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import { apiClient } from '#core/http/apiClient';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { SignedIn, TestWorld } from '#servers/kit/testWorld';
@@ -92,6 +93,18 @@ test('a message written without the server waits here, and says so, until the se
   }, 20_000);
   await expect.element(messageSaying('I am in the lift')).not.toHaveTextContent('Sending');
   expect(messageSaying('I am in the lift').elements()).toHaveLength(1);
+});
+
+test('a message that somebody was writing as their session ended is there again', async () => {
+  const { unmount } = await open();
+  await room('Anna Wari').click();
+  await field().fill('Potassium of bed 4 is');
+  raise('velto:session-expired', { message: 'Session expired' });
+  raise('velto:logout');
+  await unmount();
+  await open();
+  await room('Anna Wari').click();
+  await expect.element(field()).toHaveValue('Potassium of bed 4 is');
 });
 
 test('what is written while a message is on its way follows it', async () => {

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { createUuid } from '#core/offline/offlineWrites';
 import { useAction } from '../../data/useAction';
 import { keep, keptValue } from '../../data/useKept';
+import { keptTyping, useKeptTyping } from '../../dialogs/keptTyping';
 import { isRichText, plainTextOf, safeMarkup } from '../messageText';
 import type { ChatMessage } from '../services/chatTypes';
 import type { ChatLine } from '../useChatSocket';
@@ -42,11 +43,13 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
   const place = `${me} writes in ${roomId}`;
   const left = () => keptValue<Draft>(place) ?? EMPTY;
   const [message, setMessage] = useState(() => {
-    const isThere = !prepared || left().text.includes(prepared);
-    return isThere ? left() : joined([left(), { text: prepared }]);
+    const begun = left().text ? left() : { ...EMPTY, ...keptTyping<Draft>(place) };
+    const isThere = !prepared || begun.text.includes(prepared);
+    return isThere ? begun : joined([begun, { text: prepared }]);
   });
-  // Whoever looks into another room finds their sentence as they left it.
+  // Whoever looks into another room finds their sentence as they left it, and whoever has to sign in again, too.
   useEffect(() => keep(place, message), [place, message]);
+  useKeptTyping(place, message.text.trim() ? message : undefined);
   const [correction, setCorrection] = useState(EMPTY);
   const [replyTo, setReplyTo] = useState<ChatMessage>();
   const [editing, setEditing] = useState<ChatMessage>();
