@@ -116,6 +116,8 @@ export interface ResourceRules<T extends object = Row> extends ListRules, Omit<R
   shared?: boolean;
   /** What the client gets of a record, e.g. with names looked up in other tables. */
   show?: (row: T & Row, call: Call) => unknown;
+  /** What follows from a new record: who has to hear of it. */
+  added?: (row: T & Row, call: Call) => void;
   only?: readonly ('list' | 'read' | 'create' | 'update' | 'remove')[];
   /** The sample hospital's records of this kind; each needs an `_id`, see `sampleId`. */
   sample?: (sample: Sample) => object[];
@@ -242,7 +244,9 @@ export class ServerBuilder {
           if (!rules.shared && call.facilityId) fields.facilityId = call.facilityId;
           if (call.isSignedIn) fields.createdBy = call.user._id;
           checkUnique(call, fields);
-          return show(tableOf(call).add(fields), call);
+          const row = tableOf(call).add(fields);
+          rules.added?.(row as T & Row, call);
+          return show(row, call);
         },
         writing,
       );

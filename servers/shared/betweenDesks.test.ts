@@ -293,6 +293,19 @@ test('the blood bank hears of blood that may not be needed any more, and frees i
   expect((await held('blood-bank/units')).find(each => each._id === 'bag')).toMatchObject(bag);
 });
 
+test('the blood bank hears at once of whoever may be bleeding, and of nobody who can wait', async () => {
+  const { user } = await world.signIn('scientist', 'lis');
+  const { patientId } = await inpatient();
+  const blood = { patientId, bloodGroupRequired: 'O_NEG', componentRequired: 'packed_red_cells' };
+  for (const urgency of ['routine', 'stat'])
+    await ask('doctor', 'POST', '/blood-bank/transfusion-requests', { ...blood, urgency, unitsRequested: 4 });
+  const told = (await world.records('lis', 'notifications')).filter(
+    each => each.patientId === patientId && each.recipientUserId === user.id,
+  );
+  expect(told).toMatchObject([{ title: 'Blood is needed at once', priority: 'urgent' }]);
+  expect(told[0]?.message).toMatch(/: 4 × packed red cells, O-$/);
+});
+
 test('an emergency visit that nobody has closed takes no readings of today, and ends when its patient comes again', async () => {
   const [sample] = await held('patients');
   const startedAt = new Date(Date.now() - 3 * 86_400_000).toISOString();

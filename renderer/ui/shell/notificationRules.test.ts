@@ -53,6 +53,7 @@ test('a notice about shifts leads to the view that this dashboard has for them',
   expect(notifiedView(wards, { stock: {}, 'ward-stock': {} })).toBe('ward-stock');
   // The wards read critical results on their first page.
   expect(notifiedView({ type: 'critical_result' }, { dashboard: {}, tasks: {} })).toBe('dashboard');
+  expect(notifiedView({ type: 'transfusion' }, { bloodBank: {} })).toBe('bloodBank');
   // Surgeons on call are sent to the bookings, where they take an emergency over.
   expect(notifiedView({ type: 'theatre' }, { theatreBookings: {} })).toBe('theatreBookings');
   // Who may work where is decided in the staff list, and asked for in the department.

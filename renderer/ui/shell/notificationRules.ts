@@ -63,6 +63,7 @@ export const notifiedReferral = ({ type, data }: Fields): string =>
 const VIEWS: Readonly<Record<string, readonly string[]>> = {
   task: ['tasks', 'pharmacy-tasks'],
   appointment: ['appointments'],
+  transfusion: ['bloodBank'],
   critical_result: ['results-dispatch', 'dashboard'],
   referral: ['referrals', 'departmentWorkspace'],
   theatre: ['operatingTheatres', 'theatreBookings', 'theatrePreparation'],

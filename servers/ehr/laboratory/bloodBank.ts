@@ -8,7 +8,7 @@ import { todayOf } from '#servers/kit/wallClock';
 import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
 import type { Patient } from '#servers/sample/patients';
 import { transfusionRequests } from '#servers/sample/wardWork';
-import { hasExpired, unitState } from '#servers/shared/bloodUnits';
+import { hasExpired, tellOfNeed, unitState } from '#servers/shared/bloodUnits';
 import { tellWhoWaits } from '#servers/shared/calledOff';
 import { notify } from '#servers/shared/notifications';
 import { nursesOrCarers, patientNow } from '#servers/shared/patientNow';
@@ -373,6 +373,7 @@ export default routes({ read: 'patient:read', write: 'carers' }, ehr => {
       requestedByName: accountName(user),
     }),
     only: ['list', 'read', 'create'],
+    added: (request, call) => tellOfNeed(call, request),
     show: (request, call) => {
       const patient = shownPatient(call, request.patientId);
       const bloodGroup = groupOnRecord(call, request.patientId);

@@ -9,7 +9,7 @@ import { Row, Rows } from '#ui/page/Rows';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { identityFacts } from '#ui/people/patientIdentity';
-import { badgeColumn, dayColumn, patientColumn } from '#ui/table/columns';
+import { badgeColumn, momentColumn, patientColumn } from '#ui/table/columns';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -74,7 +74,7 @@ const columns: Column<TransfusionRequest>[] = [
     cell: request => <LAB_PRIORITIES.Badge of={priorityOf(request)} />,
   },
   status,
-  dayColumn('requested', 'Requested', askedAt),
+  momentColumn('requested', 'Requested', askedAt),
 ];
 /** Beside the open request there is room for what tells the rows apart. */
 const narrow = [patient, group, status];
