@@ -6,13 +6,12 @@ import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
-import { useAllThere } from '#ui/data/useAllThere';
-import { useKnown, useLoaded } from '#ui/data/useLoaded';
+import { useLoaded } from '#ui/data/useLoaded';
 import { SidePanel } from '#ui/page/SidePanel';
+import { BelowHead } from '#ui/people/BelowHead';
 import { PatientBar } from '#ui/people/PatientBar';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts, patientDeath } from '#ui/people/patientIdentity';
-import { PATIENT_RECORD } from '#ui/people/patientWarnings';
 import { departmentWorkspaceService } from '../services/departmentWorkspaceService';
 import { bedText, type Enrolment } from '../services/enrolment';
 import { ENROLMENT_STATUSES, type RecordTab, RISK_LEVELS } from '../vocabulary';
@@ -77,17 +76,6 @@ export function EnrolmentPanel(props: EnrolmentPanelProps) {
         )}
       </Loaded>
     </SidePanel>
-  );
-}
-
-/** What is dangerous about the patient comes into the head a moment later: the tabs must not move under the pointer. */
-function BelowHead({ patientId, children }: { patientId: string; children: ReactNode }) {
-  const { data, error } = useKnown<object>(PATIENT_RECORD, [patientId]);
-  const isThere = useAllThere({ data, error, waiting: !patientId });
-  return (
-    <div className={isThere ? undefined : 'ui-below'} style={{ display: 'contents' }}>
-      {children}
-    </div>
   );
 }
 

@@ -114,45 +114,47 @@ function Nurses({ usual, chosen, onChange }: NursesProps) {
         onChange={setTyped}
         placeholder="Search nurses by name, employee ID or email..."
       />
-      <Loaded
-        from={nurses}
-        failed="The nurses could not be loaded."
-        empty="No nurses found at your facility."
-      >
-        {rows => (
-          <fieldset className="od-list" aria-label="Nurses">
-            {rows.map(nurse => (
-              <Checkbox
-                key={nurse.id}
-                checked={isChosen(nurse)}
-                onChange={() => toggle(nurse)}
-                label={
-                  <>
-                    {nurse.name}{' '}
-                    {nurse.isGeneralWard && nurse.hasActiveShift && (
-                      <Tag color="good">General ward · on shift</Tag>
-                    )}
-                  </>
-                }
-                description={[
-                  nurse.employeeId,
-                  nurse.wardName
-                    ? [nurse.wardName, nurse.shiftType].filter(Boolean).join(' · ')
-                    : 'No shift today',
-                  nurse.email,
-                ]
-                  .filter(Boolean)
-                  .join(' · ')}
-              />
-            ))}
-            {rows.length >= MOST_NURSES && (
-              <Text size="xs">
-                Showing the first {MOST_NURSES} nurses — search to find anyone not listed.
-              </Text>
-            )}
-          </fieldset>
-        )}
-      </Loaded>
+      <div className="od-catalogue">
+        <Loaded
+          from={nurses}
+          failed="The nurses could not be loaded."
+          empty="No nurses found at your facility."
+        >
+          {rows => (
+            <fieldset className="od-list" aria-label="Nurses">
+              {rows.map(nurse => (
+                <Checkbox
+                  key={nurse.id}
+                  checked={isChosen(nurse)}
+                  onChange={() => toggle(nurse)}
+                  label={
+                    <>
+                      {nurse.name}{' '}
+                      {nurse.isGeneralWard && nurse.hasActiveShift && (
+                        <Tag color="good">General ward · on shift</Tag>
+                      )}
+                    </>
+                  }
+                  description={[
+                    nurse.employeeId,
+                    nurse.wardName
+                      ? [nurse.wardName, nurse.shiftType].filter(Boolean).join(' · ')
+                      : 'No shift today',
+                    nurse.email,
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
+                />
+              ))}
+              {rows.length >= MOST_NURSES && (
+                <Text size="xs">
+                  Showing the first {MOST_NURSES} nurses — search to find anyone not listed.
+                </Text>
+              )}
+            </fieldset>
+          )}
+        </Loaded>
+      </div>
     </Input.Wrapper>
   );
 }

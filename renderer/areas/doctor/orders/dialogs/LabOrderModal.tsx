@@ -82,28 +82,30 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
     >
       <MissingEarlier from={earlier} />
       <SearchBox value={search} onChange={setSearch} placeholder="Test name or code" />
-      <Loaded from={tests} failed="The laboratory's tests could not be loaded.">
-        {() => (
-          <fieldset className="od-list" aria-label="Tests">
-            {shown.map(test => (
-              <Checkbox
-                key={test.id}
-                label={test.name}
-                description={[test.code, test.department, earlier.data?.get(test.code)]
-                  .filter(Boolean)
-                  .join(' · ')}
-                checked={isChosen(test)}
-                onChange={() =>
-                  draft.change({
-                    tests: isChosen(test) ? chosen.filter(({ id }) => id !== test.id) : [...chosen, test],
-                  })
-                }
-              />
-            ))}
-            {shown.length === 0 && <EmptyState title="No test matches" size="small" />}
-          </fieldset>
-        )}
-      </Loaded>
+      <div className="od-catalogue">
+        <Loaded from={tests} failed="The laboratory's tests could not be loaded.">
+          {() => (
+            <fieldset className="od-list" aria-label="Tests">
+              {shown.map(test => (
+                <Checkbox
+                  key={test.id}
+                  label={test.name}
+                  description={[test.code, test.department, earlier.data?.get(test.code)]
+                    .filter(Boolean)
+                    .join(' · ')}
+                  checked={isChosen(test)}
+                  onChange={() =>
+                    draft.change({
+                      tests: isChosen(test) ? chosen.filter(({ id }) => id !== test.id) : [...chosen, test],
+                    })
+                  }
+                />
+              ))}
+              {shown.length === 0 && <EmptyState title="No test matches" size="small" />}
+            </fieldset>
+          )}
+        </Loaded>
+      </div>
       <Text size="sm" role="status" mb="md">
         {chosen.length === 0 ? 'No test chosen yet' : chosen.map(({ name }) => name).join(', ')}
       </Text>

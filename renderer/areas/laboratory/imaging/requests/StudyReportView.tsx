@@ -3,7 +3,7 @@ import { IconArrowLeft } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { getUserDisplayName } from '#core/display/names';
-import { asText } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime, timeNow } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Loaded, Oldness } from '#ui/data/Loaded';
@@ -16,6 +16,7 @@ import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Timeline } from '#ui/page/Timeline';
+import { BelowHead } from '#ui/people/BelowHead';
 import { PatientBar } from '#ui/people/PatientBar';
 import { isOtherPatient, picturedPatient } from '../../services/dicomPatient';
 import { imagingRequestsService } from '../../services/imagingRequestsService';
@@ -237,61 +238,63 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
           />
         </Untold>
       )}
-      <div className="im-two">
-        <div>
-          <PageCard title={examinationOf(row)} tools={<IMAGING_REQUEST_STATUSES.Badge of={row.status} />}>
-            <FactList
-              facts={[
-                ['Ordered', row.ordered.join(' · '), true],
-                ['Clinical notes', row.clinicalNotes, true],
-                ['Request', row.refId],
-                ['Priority', LAB_PRIORITIES.label(row.priority)],
-                ['Requested by', row.sourceLabel],
-                ['Requested', row.requestedAt && formatDateTime(row.requestedAt)],
-                ['Scheduled', row.scheduledAt && formatDateTime(row.scheduledAt)],
-                ['Room', row.room],
-                ['Technologist', row.technologistName],
-                ['Contrast medium', row.requiresContrast && 'Required'],
-                ['Instructions for the patient', row.patientInstructions, true],
-              ]}
-            />
-            <div className="im-steps">
-              <StatusActions of={row} actions={steps} about={aboutExamination(row)} reload={reload} />
-            </div>
-          </PageCard>
-          <PageCard title="What has happened">
-            <Timeline events={row.timeline} />
-          </PageCard>
+      <BelowHead patientId={isForOthers ? '' : idOf(patient)}>
+        <div className="im-two">
+          <div>
+            <PageCard title={examinationOf(row)} tools={<IMAGING_REQUEST_STATUSES.Badge of={row.status} />}>
+              <FactList
+                facts={[
+                  ['Ordered', row.ordered.join(' · '), true],
+                  ['Clinical notes', row.clinicalNotes, true],
+                  ['Request', row.refId],
+                  ['Priority', LAB_PRIORITIES.label(row.priority)],
+                  ['Requested by', row.sourceLabel],
+                  ['Requested', row.requestedAt && formatDateTime(row.requestedAt)],
+                  ['Scheduled', row.scheduledAt && formatDateTime(row.scheduledAt)],
+                  ['Room', row.room],
+                  ['Technologist', row.technologistName],
+                  ['Contrast medium', row.requiresContrast && 'Required'],
+                  ['Instructions for the patient', row.patientInstructions, true],
+                ]}
+              />
+              <div className="im-steps">
+                <StatusActions of={row} actions={steps} about={aboutExamination(row)} reload={reload} />
+              </div>
+            </PageCard>
+            <PageCard title="What has happened">
+              <Timeline events={row.timeline} />
+            </PageCard>
+          </div>
+          <div>
+            <PageCard title="Images">
+              <StudyPictures
+                orthancStudyId={study.orthancStudyId}
+                studyInstanceUid={draft.values.studyInstanceUid || study.studyInstanceUid}
+                // What is for others travels with the report.
+                onFile={stage === 'closed' || (isForOthers && stage !== 'reporting') ? undefined : file}
+              />
+            </PageCard>
+            <PageCard title="Report">
+              {stage === 'done' && <SignedReport report={report} onAmend={amend} />}
+              {isOvertaken && (
+                <Alert color="yellow" my="md">
+                  This report was signed while you wrote yours, which was not sent. Add what is missing as an
+                  amendment.
+                </Alert>
+              )}
+              {stage === 'reporting' || isOvertaken ? (
+                <ReportForm draft={draft} needsImpression={!isForOthers} />
+              ) : (
+                NO_REPORT[stage] && (
+                  <Text size="sm" c="dimmed">
+                    {NO_REPORT[stage]}
+                  </Text>
+                )
+              )}
+            </PageCard>
+          </div>
         </div>
-        <div>
-          <PageCard title="Images">
-            <StudyPictures
-              orthancStudyId={study.orthancStudyId}
-              studyInstanceUid={draft.values.studyInstanceUid || study.studyInstanceUid}
-              // What is for others travels with the report.
-              onFile={stage === 'closed' || (isForOthers && stage !== 'reporting') ? undefined : file}
-            />
-          </PageCard>
-          <PageCard title="Report">
-            {stage === 'done' && <SignedReport report={report} onAmend={amend} />}
-            {isOvertaken && (
-              <Alert color="yellow" my="md">
-                This report was signed while you wrote yours, which was not sent. Add what is missing as an
-                amendment.
-              </Alert>
-            )}
-            {stage === 'reporting' || isOvertaken ? (
-              <ReportForm draft={draft} needsImpression={!isForOthers} />
-            ) : (
-              NO_REPORT[stage] && (
-                <Text size="sm" c="dimmed">
-                  {NO_REPORT[stage]}
-                </Text>
-              )
-            )}
-          </PageCard>
-        </div>
-      </div>
+      </BelowHead>
     </>
   );
 }
