@@ -75,9 +75,13 @@ const nameOf = ({ label }: Asked) =>
     .replace(/ +/g, ' ')
     .trim();
 
-const kindOf = (field: Asked) => VITALS.find(({ names }) => named(names).test(nameOf(field)))?.kind;
-const shortFor = (field: Asked) =>
-  VITALS.find(({ short }) => short && new RegExp(`^(?:${short})$`).test(nameOf(field)));
+const IN_FULL = VITALS.map(({ kind, names }) => ({ kind, label: named(names) }));
+const IN_SHORT = VITALS.flatMap(vital =>
+  vital.short ? { ...vital, label: new RegExp(`^(?:${vital.short})$`) } : [],
+);
+
+const kindOf = (field: Asked) => IN_FULL.find(({ label }) => label.test(nameOf(field)))?.kind;
+const shortFor = (field: Asked) => IN_SHORT.find(({ label }) => label.test(nameOf(field)));
 const isPossible = (kind: string, value: number) =>
   VITALS.some(each => each.kind === kind && value >= each.least && value <= each.most);
 
@@ -111,6 +115,15 @@ export const asksForVital = (field: Asked, part = '', beside: readonly Asked[] =
 /** "82 % on air", but neither "60-100" nor "20 ml". */
 const NUMBER = String.raw`(\d+(?:[.,]\d+)?)(?!\s*[\d.,/–-]*\d|\s*(?:ml|ms|[cm]m)\b(?! ?hg))`;
 const BOTH_PRESSURES = String.raw`(\d{2,3})\s*\/\s*(\d{2,3})\b`;
+const FIRST_NUMBER = new RegExp(String.raw`^\s*${NUMBER}`);
+const FIRST_PRESSURES = new RegExp(String.raw`^\s*${BOTH_PRESSURES}`);
+const after = (names: string, number: string) =>
+  new RegExp(`(?<![a-z0-9])(?:${names})[^a-z0-9\\n]*${number}`, 'g');
+const PRESSURES_BY_NAME = after('b[./]?p|blood pressure', BOTH_PRESSURES);
+const BY_NAME = VITALS.map(({ kind, names, short }) => ({
+  kind,
+  told: after([names, short ?? []].flat().join('|'), NUMBER),
+}));
 
 function measured(kind: string, written = ''): Readonly<Record<string, number>> | undefined {
   const typed = typedNumber(written) ?? Number.NaN;
@@ -137,14 +150,13 @@ function toldByName(answer: string): Readonly<Record<string, number>> | undefine
     .replace(/₂/g, '2')
     .split(/[;\n]|\.\s/)
     .filter(part => !OF_OTHERS.test(part))
-    .join('\n');
-  const after = (names: string, number: string) => [
-    ...text.matchAll(new RegExp(`(?<![a-z0-9])(?:${names})(?:[^a-z0-9\\n]|${BESIDE.source})*${number}`, 'g')),
-  ];
+    .join('\n')
+    // Two numbers stay apart.
+    .replace(BESIDE, '·');
   const found = [
-    ...after('b[./]?p|blood pressure', BOTH_PRESSURES).map(pressureOf),
-    ...VITALS.flatMap(({ kind, names, short }) =>
-      after([names, short ?? []].flat().join('|'), NUMBER).map(([, written]) => measured(kind, written)),
+    ...[...text.matchAll(PRESSURES_BY_NAME)].map(pressureOf),
+    ...BY_NAME.flatMap(({ kind, told }) =>
+      [...text.matchAll(told)].map(([, written]) => measured(kind, written)),
     ),
   ];
   return found.some(Boolean) ? Object.assign({}, ...found) : undefined;
@@ -154,8 +166,9 @@ function toldByName(answer: string): Readonly<Record<string, number>> | undefine
 export function vitalsIn(answer: unknown, field: Asked): Readonly<Record<string, number>> | undefined {
   const text = asText(answer);
   const kind = kindOf(field) ?? shortFor(field)?.kind;
-  const [number] = [new RegExp(String.raw`^\s*${kind ? NUMBER : BOTH_PRESSURES}`).exec(text) ?? []];
-  const alone = kind ? measured(kind, number[1]) : pressureOf(number);
-  const byName = toldByName(text);
+  const alone = kind
+    ? measured(kind, FIRST_NUMBER.exec(text)?.[1])
+    : pressureOf(FIRST_PRESSURES.exec(text) ?? []);
+  const byName = /[a-z]/i.test(text) ? toldByName(text) : undefined;
   return alone || byName ? { ...byName, ...alone } : undefined;
 }
