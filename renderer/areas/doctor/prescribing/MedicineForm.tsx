@@ -1,6 +1,8 @@
 import { Button } from '@mantine/core';
 import { PrescriptionUnitCost } from '#areas/billing/shared/PrescriptionCost';
+import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import { StockStatusPanel } from './assist/StockStatusPanel';
 import { usePrescribingAvailability } from './assist/useAssist';
 import { useCheckedAlternatives } from './assist/useCheckedAlternatives';
@@ -21,6 +23,10 @@ export function MedicineForm({ of, isOnWard }: MedicineFormProps) {
   const { draft } = of;
   const stock = usePrescribingAvailability(draft);
   const similar = useCheckedAlternatives(stock.result, of);
+  // What comes while somebody reaches for "Twice daily" brings another frequency under the pointer.
+  const haveMoved = useJustChanged(
+    JSON.stringify([draft.warnings.map(({ message }) => message), Boolean(of.gate), of.frequencies]),
+  );
   return (
     <form
       onSubmit={event => {
@@ -30,13 +36,22 @@ export function MedicineForm({ of, isOnWard }: MedicineFormProps) {
       noValidate
     >
       <section className="rx-now" aria-label="The line as the nurse will read it">
-        <small>As the nurse will read it</small>
+        <div className="rx-above">
+          <small>As the nurse will read it</small>
+          {draft.drug && !draft.isChecked && (
+            <small role="status" data-unchecked={!of.checking || undefined}>
+              {of.checking ? 'Checking allergies and interactions…' : NOT_CHECKED}
+            </small>
+          )}
+        </div>
         {of.isStarted ? <MedicineLine of={draftFacts(draft)} /> : <p>Choose a medicine first.</p>}
       </section>
       <div className="rx-form">
         <MedicineWarnings of={of} />
         <FormularyNotice of={of} />
-        <MedicineFields of={of} isOnWard={isOnWard} />
+        <div className="rx-steady" data-moved={haveMoved || undefined}>
+          <MedicineFields of={of} isOnWard={isOnWard} />
+        </div>
         <StockStatusPanel {...stock} {...similar} onSwap={of.swap} />
       </div>
       <footer className="rx-foot">

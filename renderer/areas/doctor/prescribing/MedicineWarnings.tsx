@@ -1,11 +1,10 @@
-import { Text, TextInput } from '@mantine/core';
-import { NOT_CHECKED } from '#areas/pharmacy/services/medicineChecks';
+import { TextInput } from '@mantine/core';
 import { MedicineConcerns } from '#areas/pharmacy/shared/MedicineConcerns';
 import type { Prescriptions } from './usePrescriptions';
 
 /** What speaks against the medicine; it stands before the fields, and going on needs a reason. */
 export function MedicineWarnings({ of }: { of: Prescriptions }) {
-  const { draft, checking, change, problems } = of;
+  const { draft, change, problems } = of;
   if (!draft.drug) return null;
   const dangerous = draft.warnings.filter(({ severity }) => severity === 'critical');
   return (
@@ -19,11 +18,6 @@ export function MedicineWarnings({ of }: { of: Prescriptions }) {
           onChange={event => change({ overrideReason: event.currentTarget.value })}
           error={problems.overrideReason}
         />
-      )}
-      {!draft.isChecked && (
-        <Text role="status" size="sm" c={checking ? 'dimmed' : 'yellow.9'} fw={checking ? undefined : 600}>
-          {checking ? 'Checking allergies and interactions…' : NOT_CHECKED}
-        </Text>
       )}
     </>
   );
