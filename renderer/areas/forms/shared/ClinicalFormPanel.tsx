@@ -2,7 +2,7 @@ import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type ComponentType, useState } from 'react';
 import { asText, type Fields, isEmptyValue } from '#core/kit/answers';
-import { parseMoment, timeNow, today, toIsoDay } from '#core/kit/dates';
+import { formatDateTime, parseMoment, timeNow, today, toIsoDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { ActionError } from '#ui/data/ActionError';
@@ -221,6 +221,14 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
           <Button variant="default" size="xs" disabled={isAmending} onClick={() => setIsAnother(true)}>
             New entry
           </Button>
+        )}
+        {/* Of an earlier visit it may tell of a cough that has gone. */}
+        {entry && (
+          <Text size="sm" c="gray.7">
+            {[formatDateTime(writtenAt(entry), 'short', ''), asText(entry.recordedByName)]
+              .filter(Boolean)
+              .join(' · ')}
+          </Text>
         )}
         {isSigned && (
           <Text size="sm" c="gray.7">

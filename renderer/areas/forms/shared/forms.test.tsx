@@ -118,6 +118,7 @@ test('what is found at another visit is an entry of its own, also without a conn
   ]);
   await show(<ClinicalFormPanel formCode="NURSING_ADMISSION" patientId={patientId} />);
   await expect.element(page.getByText('Cough')).toBeVisible();
+  await expect.element(page.getByText(formatDateTime(entryDate))).toBeVisible();
   await button('New entry').click();
   await page.getByLabelText('Reason for admission').fill('Fever');
   await page.getByLabelText('Arrived on the ward').fill(`${yesterday.split('-').reverse().join('')}1015`);
