@@ -90,7 +90,7 @@ test('a department texts whom it expects tomorrow, never at night, and those of 
     const rows = await world.records('ehr', 'patient-messages');
     return rows.map(({ patientId, status, text }) => [patientId, status, String(text).replace(/^.*: /, '')]);
   };
-  expect(await sent(zoneAt(2))).toEqual([]);
+  for (const hour of [2, 22]) expect(await sent(zoneAt(hour))).toEqual([]);
   const tomorrow = `your follow-up is tomorrow, ${formatDay(dayThere(1))}.`;
   const those = [
     ['Ana Vagi', 'delivered', tomorrow],

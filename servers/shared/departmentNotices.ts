@@ -102,8 +102,8 @@ function beginDay(call: Call, id: string): { last?: string } | undefined {
   return { last };
 }
 
-/** Whoever is first there at midnight must not have the patients woken. */
-const PATIENTS_ARE_UP = 8;
+/** From when to when patients are up: whoever is first there late or at midnight must not have them woken. */
+const BY_DAY = [8, 21] as const;
 
 /**
  * What is told without anybody's act: who is expected tomorrow, who did not come, whose access ends, whose doctor is on leave
@@ -114,7 +114,8 @@ export function tellOfTheDay(asked: Call): void {
   // Whoever looks in from another time zone has another tomorrow than those who are expected.
   const call = { ...asked, ...hospitalClock(asked) };
   if (beginDay(call, `everybody ${call.facilityId}`)) endIdleDepartments(call);
-  const areUp = Date.now() >= hourOf(todayOf(call), PATIENTS_ARE_UP, zoneOf(call));
+  const [from, to] = BY_DAY.map(hour => hourOf(todayOf(call), hour, zoneOf(call)));
+  const areUp = Date.now() >= from! && Date.now() < to!;
   const texted = areUp && beginDay(call, `patients ${call.facilityId}`);
   if (texted) remindPatients(call, texted.last);
   const begun = beginDay(call, `${call.user._id} ${call.facilityId}`);
