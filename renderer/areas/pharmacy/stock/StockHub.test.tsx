@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -139,6 +139,27 @@ test('a delivery of a recalled batch, or one with another expiry date than its b
     await button('Correct it').click();
   }
   expect(await world.records('ehr', 'goods-receipts')).toEqual(before);
+});
+
+test('what was scanned for one medicine is not saved as the code of another', async () => {
+  const stock = await world.records('ehr', 'pharmacy-stock');
+  const known = stock.find(each => each.medicineName === 'Furosemide')!;
+  await open('inventory');
+  await button('Add stock').click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox', { name: 'Barcode' }).fill(String(known.barcode));
+  await userEvent.keyboard('{Enter}');
+  await expect.element(dialog.getByText(/Add this delivery's batch/)).toBeVisible();
+  await dialog.getByLabelText('Expiry date').fill('31/12/2091');
+  await dialog.getByLabelText('Quantity').fill('5');
+  await dialog.getByLabelText('Selling price, each').fill('1');
+  await dialog.getByLabelText('Medicine').first().fill('Frusol');
+  await dialog.getByRole('button', { name: 'Add stock' }).click();
+  await expect.element(dialog.getByText(/already belongs to/)).toBeVisible();
+  expect(await world.records('ehr', 'pharmacy-stock')).toHaveLength(stock.length);
+  await dialog.getByLabelText('Medicine').first().fill('furosemide');
+  await dialog.getByRole('button', { name: 'Add stock' }).click();
+  await expect.poll(async () => (await world.records('ehr', 'pharmacy-stock')).length).toBe(stock.length + 1);
 });
 
 test('an item that a colleague corrects meanwhile keeps their price, and asks about what both have changed', async () => {

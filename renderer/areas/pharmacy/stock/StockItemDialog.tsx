@@ -66,8 +66,24 @@ async function checkBarcode(code: string, row: StockRow): Promise<void> {
     );
   });
   const pack = found && stockRowPack(stockRowOf(found));
-  if (pack && pack !== stockRowPack(row))
-    throw new Error(`Barcode ${code} already belongs to ${pack}. If that is wrong, correct it there first.`);
+  if (pack && pack !== stockRowPack(row)) throw takenBarcode(code, pack);
+}
+
+const takenBarcode = (code: string, pack: string) =>
+  new Error(`Barcode ${code} already belongs to ${pack}. If that is wrong, correct it there first.`);
+
+const plain = (text: string) => text.replace(/\s/g, '').toLowerCase();
+const isOther = (one: string, other: string) =>
+  plain(one) !== '' && plain(other) !== '' && plain(one) !== plain(other);
+
+/** Somebody may have chosen another medicine after the scan. Without a connection the pack in their hand is believed. */
+async function checkScanned(form: StockItemForm): Promise<void> {
+  const code = form.barcode.trim();
+  const found = code ? await findByBarcode(code).catch(() => undefined) : undefined;
+  if (!found) return;
+  const row = stockRowOf(found);
+  if (isOther(row.name, form.medicationName) || isOther(row.strength, strengthOf(form)))
+    throw takenBarcode(code, stockRowPack(row));
 }
 
 interface StockItemDialogProps extends StockChange {
@@ -86,6 +102,7 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
     save: async (form: StockItemForm, before = first) => {
       if (!row) {
         const { medicationName: medicineName, batchNumber, expiryDate } = form;
+        await checkScanned(form);
         if (batchNumber) await checkArrival([{ drugCode: '', medicineName, batchNumber, expiryDate }]);
         return addItem(form);
       }
