@@ -15,7 +15,7 @@ import { CATERING_COLLECTIONS } from '../services/cateringWords';
 import { fastForTheatre, fastInWords, fastsOn, holdsUntil, pausesFast } from '../services/fasting';
 import { dietKnownHere } from '../services/unsentDiets';
 import { isKitchenClosed, useKitchenStart } from './kitchen';
-import { pausedFast } from './pausedFast';
+import { pausedFast, UNHEARD } from './pausedFast';
 import '../meals.css';
 
 /** What somebody eats and whether they fast: the record that ward, kitchen and theatre share. */
@@ -110,7 +110,7 @@ function RecordFastDialog(props: RecordFastDialogProps) {
         `Diet and fasting for ${patientName}`,
         known,
       ),
-    done: 'Fast recorded. The ward and the kitchen see it.',
+    done: (_, waits) => `Fast recorded. ${waits ? UNHEARD : 'The ward and the kitchen see it.'}`,
     reload,
     onDone: onClose,
   });

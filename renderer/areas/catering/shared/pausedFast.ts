@@ -2,6 +2,9 @@ import { formatOpsDateShort } from '#core/display/facilityTime';
 import type { Draft } from '#ui/dialogs/useDraft';
 import type { Prompt } from '#ui/dialogs/usePrompt';
 
+/** What is said of a diet or a fast that waits on this device: the next tray comes as before. */
+export const UNHEARD = 'Phone the kitchen: it does not know yet.';
+
 /**
  * The form of a fast, which asks before it is saved with a beginning that ends the present one. `from` is that beginning
  * as the form holds it, and empty where nothing ends.

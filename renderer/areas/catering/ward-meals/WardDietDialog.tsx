@@ -14,7 +14,7 @@ import { PatientTitle } from '#ui/people/PatientBar';
 import type { WardBedLine, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { pausesFast } from '../services/fasting';
-import { pausedFast } from '../shared/pausedFast';
+import { pausedFast, UNHEARD } from '../shared/pausedFast';
 import { FASTING_REASONS, mealLabel, mealWord } from '../vocabulary';
 import { checkDiet, dietBody, dietForm } from './dietForm';
 import type { AttentionItem } from './wardAttention';
@@ -58,10 +58,12 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
         `Diet and fasting for ${patientName}${bedLabel && `, bed ${bedLabel}`}`,
         line,
       ),
-    done: saved =>
-      listOf(saved.amendments).some(({ afterCutoff }) => afterCutoff)
+    done: (saved, waits) => {
+      if (waits) return `Diet saved. ${UNHEARD}`;
+      return listOf(saved.amendments).some(({ afterCutoff }) => afterCutoff)
         ? 'Sent to catering. You are told when they confirm.'
-        : 'Diet saved.',
+        : 'Diet saved.';
+    },
     reload,
     onDone: onClose,
   });
