@@ -85,7 +85,12 @@ test('two medicines are ordered and signed, one of them after its approval was a
   await expect.element(unsigned).toBeVisible();
   await button('Sign electronically').click();
   await expect.element(unsigned).not.toBeInTheDocument();
+  await world.fail({ server: 'ehr', mode: 'slow' });
   await button('Continue').click();
+  await expect.element(button('Continue')).toHaveAttribute('data-loading');
+  // The form is empty again, and nothing in it is wrong.
+  expect(field('Dose').element().getAttribute('aria-invalid')).not.toBe('true');
+  await world.heal();
   await expect.poll(() => onPrescribed.mock.calls.length).toBe(1);
   const orders = await ordered();
   expect(orders.map(({ medicationName }) => medicationName).sort()).toEqual([

@@ -271,7 +271,8 @@ export function usePrescriptions(
     gate,
     /** Said only after somebody tried to go on: an empty form is no mistake. */
     problems: wasTried ? problems : {},
-    showProblems: () => setWasTried(true),
+    /** An empty form beside a written prescription is no mistake. */
+    showProblems: () => setWasTried(isStarted(draft) || queue.length === 0),
     isWhole: Object.keys(problems).length === 0,
     isStarted: isStarted(draft),
     editing,
