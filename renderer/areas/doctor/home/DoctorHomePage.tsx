@@ -20,7 +20,7 @@ import { CriticalResultsCard } from './CriticalResultsCard';
 import { ConsultationsCard, ReferralsCard, ScheduleCard, TasksCard } from './DayCards';
 import { CriticalPatientsCard, DoctorFigures, RiskCard, WeekCard } from './FigureCards';
 import { fetchOrderingLists } from './fetchOrderingLists';
-import { greetingOf, todayInWords } from './homeRules';
+import { greetingOf, offersDischarge, todayInWords } from './homeRules';
 import { IdentifyPatientDialog } from './IdentifyPatientDialog';
 import { useDoctorHome } from './useDoctorHome';
 import { WorklistCard } from './WorklistCard';
@@ -107,8 +107,7 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
             actions={row => [
               row.isUnknownPatient && { label: 'Verify', onClick: () => identify(row) },
               row.type !== 'ED' && { label: 'Rx', hint: 'Prescribe', onClick: () => prescribe(row) },
-              row.dischargeReady &&
-                row.type !== 'OPD' && { label: 'Discharge', onClick: () => discharge(row) },
+              offersDischarge(row) && { label: 'Discharge', onClick: () => discharge(row) },
             ]}
           />
           <div className="dr-pair">

@@ -7,6 +7,7 @@ import {
   greetingOf,
   NO_FILTERS,
   newestResults,
+  offersDischarge,
   riskMix,
   riskRing,
   scheduleOf,
@@ -67,6 +68,17 @@ test.each([
   ['', 'notAssessed'],
 ])('the condition "%s" is %s', (condition, level) => {
   expect(conditionClass(condition)).toBe(level);
+});
+
+test.each([
+  [{ type: 'IPD', state: 'Admitted', bed: 'MAT-04' }, false],
+  [{ type: 'IPD', state: 'Admitted', bed: 'MAT-04', dischargeReady: true }, true],
+  // No bed board leads to them.
+  [{ type: 'IPD', state: 'Admitted' }, true],
+  [{ type: 'OPD', dischargeReady: true }, false],
+  [{ type: 'ED' }, false],
+])('whether %j can be discharged from the worklist: %s', (fields, isOffered) => {
+  expect(offersDischarge(row(fields))).toBe(isOffered);
 });
 
 test('states are read out in words, unknown ones as they came', () => {

@@ -68,6 +68,10 @@ export function filterWorklist(rows: readonly DoctorPatient[], filters: Worklist
   );
 }
 
+/** Others are discharged from their bed at any time; a newborn back beside its mother has none. */
+export const offersDischarge = ({ type, state, bed, dischargeReady }: DoctorPatient): boolean =>
+  type !== 'OPD' && (dischargeReady || (state === 'Admitted' && !bed));
+
 type ConditionClass = 'critical' | 'high' | 'moderate' | 'stable' | 'notAssessed';
 
 const CLASSES: [ConditionClass, RegExp][] = [
