@@ -85,7 +85,7 @@ test('a child in a trial for adults: a guardian signs, and whoever enrols it is 
 test('a form that was replaced while it was being signed is recorded as the one that was signed', async () => {
   const { trial, stages } = await recruiting();
   const [candidate] = stages.contacted;
-  await show(<RecordConsent {...screen()} candidateId={candidate!._id} />);
+  const { unmount } = await show(<RecordConsent {...screen()} candidateId={candidate!._id} />);
   await fillConsent();
   // Meanwhile a colleague adds the next version.
   await researchService.addConsentForm(trial._id, {
@@ -99,6 +99,13 @@ test('a form that was replaced while it was being signed is recorded as the one 
   await expect
     .poll(async () => (await researchService.studyConsents(trial._id)).items)
     .toContainEqual(expect.objectContaining({ studyCode: candidate!.studyCode, formVersion: '1.1' }));
+  await unmount();
+
+  await show(<CandidateView {...screen()} candidateId={candidate!._id} backTo="pipeline" />);
+  await button('Move to Enrolled').click();
+  await expect
+    .element(page.getByRole('dialog').getByText(/^The current consent form is not signed/))
+    .toBeVisible();
 });
 
 test('who said no is not called, and a name is gone once another candidate is open', async () => {

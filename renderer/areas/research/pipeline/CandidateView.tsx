@@ -100,6 +100,8 @@ const ALL_THE_SAME: Readonly<Record<string, Question>> = {
   },
 };
 
+const OLD_CONSENT = 'The current consent form is not signed yet: record the new consent first';
+
 /** The step to the next stage, where a person takes it. */
 function nextStep(candidate: Candidate): StatusAction<Candidate> | undefined {
   const to = NEXT_STAGE[candidate.stage];
@@ -108,10 +110,14 @@ function nextStep(candidate: Candidate): StatusAction<Candidate> | undefined {
   const follows = FOLLOWS[to]?.(candidate);
   const concerns = to === 'enrolled' ? againstEnrolling : againstTakingPart;
   const against = follows ? concerns(candidate) : [];
+  const warnings = [
+    to === 'enrolled' && candidate.needsNewVersion && OLD_CONSENT,
+    against.length > 0 && concernText(against),
+  ].filter(Boolean);
   return step({
     label,
     tone: 'main',
-    warn: against.length > 0 && (() => concernText(against)),
+    warn: warnings.length > 0 && (() => warnings.join('. ')),
     show: follows ? () => <p>{follows}</p> : undefined,
     ask: to === 'enrolled' && against.length > 0 ? ALL_THE_SAME : {},
     send: (candidate, { note }) => researchService.moveStage(candidate, to, '', asText(note)),
