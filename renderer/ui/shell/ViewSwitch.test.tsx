@@ -115,14 +115,13 @@ test('a view that could not be loaded is loaded again in its place, or when it i
 });
 
 test('a view whose file an update has taken away comes back with the whole page at the first press', async () => {
-  const reloaded = new Promise<string>(resolve => {
-    const hold = (event: Event & { navigationType?: string }) => {
-      event.preventDefault();
-      resolve(String(event.navigationType));
-    };
-    const { navigation } = window as unknown as { navigation: EventTarget };
-    navigation.addEventListener('navigate', hold, { once: true });
-  });
+  const heard: unknown[] = [];
+  const hold = (event: Event & { navigationType?: string }) => {
+    event.preventDefault();
+    heard.push(event.navigationType);
+  };
+  const { navigation } = window as unknown as { navigation: EventTarget };
+  navigation.addEventListener('navigate', hold, { once: true });
   hasLine = false;
   const gone: ViewTable = { dashboard: view(() => <p>Overview</p>), billing: view(ward()) };
   function Page() {
@@ -133,7 +132,7 @@ test('a view whose file an update has taken away comes back with the whole page 
   }
   await render(<Page />, { wrapper: VeltoProvider });
   await page.getByRole('button', { name: 'Go To Dashboard' }).click();
-  expect(await reloaded).toBe('reload');
+  await expect.poll(() => heard).toEqual(['reload']);
 });
 
 test('a dashboard that could not be loaded is loaded again by the way to the dashboard', async () => {
