@@ -62,5 +62,6 @@ export function tellBloodBank(call: Call, patientId: string, why: string): void 
     title: 'Is this blood still needed?',
     message: `${name}: ${why}. Open requests: ${open.length}, ${bags}.`,
     patientId,
+    asks: true,
   });
 }

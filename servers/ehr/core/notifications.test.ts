@@ -41,6 +41,30 @@ test('nobody is told what they have switched off, but for what is urgent or wait
   expect(forDesk).toContain('Follow-up suggested');
 });
 
+test('whoever keeps the blood is asked whether it is still needed, also with a bell that is switched off', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { user } = await world.signIn('scientist', 'lis');
+  await world.put('lis', 'notification-preferences', [{ _id: user.id, inApp: { enabled: false } }]);
+  const { token, facilityId } = await world.signIn('doctor');
+  const [patient] = await world.records('ehr', 'patients');
+  const patientId = patient!._id;
+  await world.put('ehr', 'blood-bank/transfusion-requests', [
+    { _id: 'asked', patientId, facilityId, status: 'pending' },
+  ]);
+  await fetch(`${world.settings.apiBaseUrl}/patients/${patientId}`, {
+    method: 'PATCH',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ bloodGroup: patient!.bloodGroup === 'O+' ? 'A+' : 'O+' }),
+  });
+  const own = (await world.records('lis', 'notifications')).filter(
+    each => each.recipientUserId === user.id && !each.isSwitchedOff,
+  );
+  expect(own.map(each => each.title)).toContain('Is this blood still needed?');
+});
+
 test('who was suspended, or works elsewhere by now, is told nothing that administrators have to decide', async () => {
   const world = await openWorld({ sample: true });
   onTestFinished(async () => {
