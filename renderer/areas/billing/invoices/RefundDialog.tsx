@@ -119,18 +119,16 @@ export function RefundDialog({ invoice: row, onDone, onClose }: RefundDialogProp
         {...draft.field('amount')}
         value={amountOf(draft.values)}
       />
-      {ways.length > 0 && (
-        <Text size="sm" mb="md" role="status">
-          It goes back as it came:{' '}
-          {ways
+      {/* How it was paid is read with the invoice, and changes with the amount: its line is always there. */}
+      <Text size="sm" mb="md" mih="1lh" role="status">
+        {ways.length > 0 &&
+          `It goes back as it came: ${ways
             .map(
               way =>
                 `${formatMoney(way.amount)} by ${INVOICE_PAYMENT_METHODS.label(way.method).toLowerCase()}`,
             )
-            .join(', ')}
-          .
-        </Text>
-      )}
+            .join(', ')}.`}
+      </Text>
       <Textarea label="Reason" withAsterisk autosize minRows={2} mb="md" {...draft.field('reason')} />
       {unclear.hint}
       <ShiftHint method={ways.some(({ method }) => method === 'cash') ? 'cash' : ''} />
