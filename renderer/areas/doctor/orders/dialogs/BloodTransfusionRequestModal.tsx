@@ -5,10 +5,12 @@ import {
   facilitySettingsService,
   type LaboratoryRef,
 } from '#areas/facility/services/facilitySettingsService';
+import { isActiveStay } from '#areas/inpatient/services/stay';
 import { type AssignableNurse, bloodBankService } from '#areas/laboratory/services/bloodBankService';
 import { BloodReactions } from '#areas/laboratory/shared/blood/BloodReactions';
 import { reactionsIn } from '#areas/laboratory/shared/blood/reactionRules';
 import { BLOOD_COMPONENTS, BLOOD_GROUPS, ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
+import { useAdmissions } from '#areas/patients/shared/usePresentVisit';
 import { asText, type Fields } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/facilityContext';
 import { Tag } from '#ui/badges/Tag';
@@ -71,12 +73,14 @@ function checkRequest(draft: TransfusionDraft) {
 interface NursesProps {
   /** Those who are listed before somebody searches. */
   usual: LoadedState<AssignableNurse[]>;
+  /** Where the patient lies. */
+  ward?: string;
   chosen: readonly AssignableNurse[];
   onChange: (nurses: AssignableNurse[]) => void;
 }
 
 /** Who gets to see the request. */
-function Nurses({ usual, chosen, onChange }: NursesProps) {
+function Nurses({ usual, ward, chosen, onChange }: NursesProps) {
   const [typed, setTyped] = useState('');
   const [search] = useDebouncedValue(typed.trim(), 300);
   const found = useLoaded({
@@ -89,7 +93,7 @@ function Nurses({ usual, chosen, onChange }: NursesProps) {
   const isChosen = ({ id }: AssignableNurse) => chosen.some(each => each.id === id);
   const toggle = (nurse: AssignableNurse) =>
     onChange(isChosen(nurse) ? chosen.filter(({ id }) => id !== nurse.id) : [...chosen, nurse]);
-  const isWithoutUsual = search === '' && nurses.data && usualNurses(nurses.data).length === 0;
+  const isWithoutUsual = search === '' && nurses.data && usualNurses(nurses.data, ward).length === 0;
   // Who is chosen for a start stands above the search.
   if (usual.loading) return <SkeletonRows />;
   return (
@@ -165,9 +169,11 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
   const ask = useDoubts();
   const laboratories = useLoaded({ load: loadLaboratories });
   const usual = useLoaded({ load: signal => bloodBankService.getAssignableNurses(undefined, signal) });
+  const admissions = useAdmissions(requestPatientId(patient));
+  const ward = admissions.data?.find(isActiveStay)?.ward;
   const [picked, setPicked] = useState<AssignableNurse[]>();
   // Nobody has chosen yet: then it goes to who is there.
-  const nurses = picked ?? usualNurses(usual.data ?? []);
+  const nurses = picked ?? (admissions.loading ? [] : usualNurses(usual.data ?? [], ward));
   const own = laboratories.data?.own;
   const first: TransfusionDraft = {
     bloodGroup: knownBloodGroup(patient.bloodGroup),
@@ -283,7 +289,7 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
           {...field('laboratoryId')}
         />
       )}
-      <Nurses usual={usual} chosen={nurses} onChange={setPicked} />
+      <Nurses usual={usual} ward={ward} chosen={nurses} onChange={setPicked} />
     </FormDialog>
   );
 }

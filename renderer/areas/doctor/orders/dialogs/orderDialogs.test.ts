@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { toDiagnosticsOrder } from './diagnosticsOrder';
 import { EMPTY_IMAGING, toImagingRequest } from './imagingRequest';
-import { knownBloodGroup, toTransfusionRequest } from './transfusionRequest';
+import { knownBloodGroup, toTransfusionRequest, usualNurses } from './transfusionRequest';
 
 const mary = { _id: 'p1', firstName: 'Mary', lastName: 'Kila', currentEncounterId: 'e1' };
 
@@ -79,4 +79,26 @@ test('blood is asked for in the codes of the blood bank', () => {
     laboratoryId: 'l1',
     assignedNurseIds: ['n2', 'n1'],
   });
+});
+
+test.each([
+  ['Maternity', ['midwife']],
+  ['Medical', ['medical', 'surgical']],
+  // Nobody is there now.
+  ['Isolation', ['medical', 'surgical']],
+  ['', ['medical', 'surgical']],
+])('a request for blood for somebody in the ward "%s" goes to %j', (ward, expected) => {
+  const nurse = (id: string, wardName: string, isGeneralWard: boolean, hasActiveShift = true) => ({
+    id,
+    wardName,
+    isGeneralWard,
+    hasActiveShift,
+  });
+  const nurses = [
+    nurse('medical', 'Medical', true),
+    nurse('surgical', 'Surgical', true),
+    nurse('midwife', 'Maternity', false),
+    nurse('off duty', 'Isolation', false, false),
+  ];
+  expect(usualNurses(nurses, ward).map(({ id }) => id)).toEqual(expected);
 });

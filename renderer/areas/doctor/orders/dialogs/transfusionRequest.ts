@@ -36,9 +36,16 @@ export const requestPatientId = (patient: OrderPatient): string => {
   return _id || veltoId || mrn;
 };
 
-/** Whom the request goes to unless somebody else is chosen: who is on shift in a general ward. */
-export const usualNurses = (nurses: readonly AssignableNurse[]): AssignableNurse[] =>
-  nurses.filter(({ isGeneralWard, hasActiveShift }) => isGeneralWard && hasActiveShift);
+/**
+ * Whom the request goes to unless somebody else is chosen: who is on shift in a general ward. Where the patient lies in another
+ * one, its own nurses: nobody else gives the blood, and only who is named sees the request.
+ */
+export function usualNurses(nurses: readonly AssignableNurse[], ward = ''): AssignableNurse[] {
+  const present = nurses.filter(({ hasActiveShift }) => hasActiveShift);
+  const general = present.filter(({ isGeneralWard }) => isGeneralWard);
+  const own = present.filter(({ wardName }) => ward !== '' && wardName === ward);
+  return own.length > 0 && !own.some(({ isGeneralWard }) => isGeneralWard) ? own : general;
+}
 
 export function toTransfusionRequest(draft: TransfusionDraft, patient: OrderPatient, name: string): Fields {
   return {
