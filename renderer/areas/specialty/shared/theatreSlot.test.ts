@@ -67,7 +67,7 @@ test.each([
 });
 
 test('a slot is asked for again only once its booking is known to have come to nothing', () => {
-  const live = (status: string) => ({ status, scheduledStart: '', theatreName: null });
+  const live = (status: string) => ({ status });
   expect(maySeekSlot('', undefined)).toBe(true);
   expect(maySeekSlot('b1', undefined)).toBe(false);
   expect(maySeekSlot('b1', live('confirmed'))).toBe(false);

@@ -5,7 +5,7 @@ import { BOOKING_STATES } from '#areas/theatre/vocabulary';
 import { wallTimeOf } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { asText, inside } from '#core/kit/answers';
-import { addDays, today } from '#core/kit/dates';
+import { addDays, parseMoment, today } from '#core/kit/dates';
 import { smallNumber } from '#ui/inputs/SmallNumber';
 
 /** What a clinic asks of the theatre's coordinator for one of its waiting patients. */
@@ -29,12 +29,18 @@ export interface TheatreSlotRequest {
 export interface TheatreBookingLiveStatus {
   status: string;
   scheduledStart: string;
+  /** That of the hospital. */
+  day: string;
   theatreName: string | null;
 }
 
-export const liveStatusOf = ({ status, scheduledStart, theatreName }: TheatreBooking) => ({
+export const liveStatusOf = (
+  { status, scheduledStart, theatreName }: TheatreBooking,
+  zone?: string,
+): TheatreBookingLiveStatus => ({
   status,
   scheduledStart,
+  day: wallTimeOf(parseMoment(scheduledStart), zone)?.day ?? '',
   theatreName: theatreName || null,
 });
 
@@ -70,8 +76,10 @@ export const isStillAhead = (
   (isLiveBooking(status) && status !== 'in_progress' && Date.parse(scheduledStart) > now.getTime());
 
 /** Whether an entry may ask for a slot: it has no booking, or one that is known to have come to nothing. */
-export const maySeekSlot = (bookingId: string, live: TheatreBookingLiveStatus | undefined): boolean =>
-  !bookingId || (live !== undefined && THEATRE_REREQUEST_STATUSES.includes(live.status));
+export const maySeekSlot = (
+  bookingId: string,
+  live: Pick<TheatreBookingLiveStatus, 'status'> | undefined,
+): boolean => !bookingId || (live !== undefined && THEATRE_REREQUEST_STATUSES.includes(live.status));
 
 export interface PickedPerson {
   userId: string;

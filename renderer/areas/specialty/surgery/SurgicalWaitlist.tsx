@@ -260,7 +260,7 @@ function State({ of: entry, live }: StateProps) {
       {entry.theatreBookingId && !(entry.status === 'done' && live?.status === 'cancelled') && (
         <TheatreRequestChip ot={live} showTheatre />
       )}
-      {isPlanned && live.scheduledStart && <b className="sw-day"> {formatDay(live.scheduledStart)}</b>}
+      {isPlanned && live.day && <b className="sw-day"> {formatDay(live.day)}</b>}
       {entry.removedReason && <small>{entry.removedReason}</small>}
       {isOnList(entry) && entry.readiness && <SurgeryReadinessCell entry={entry} />}
     </div>
@@ -326,10 +326,10 @@ function Steps({ of: entry, live, ownDates, busy, onOpen, onAsk }: StepsProps) {
 }
 
 /** "scheduled for 5 Jan 2027 in Theatre 2" */
-const theatreText = ({ status, scheduledStart, theatreName }: TheatreBookingLiveStatus) =>
+const theatreText = ({ status, day, theatreName }: TheatreBookingLiveStatus) =>
   [
     THEATRE_CHIP_STATUS_STYLES[status]?.label ?? status,
-    scheduledStart && `for ${formatDay(scheduledStart)}`,
+    day && `for ${formatDay(day)}`,
     theatreName && `in ${theatreName}`,
   ]
     .filter(Boolean)
@@ -346,6 +346,7 @@ interface DateRowProps {
 
 /** The day that the clinic notes itself; where the theatre says otherwise, it is asked first. */
 function DateRow({ what, entry, busy: isSaving, onSave, onClose }: DateRowProps) {
+  const zone = useRosterZone();
   const planned = entry.scheduledFor.slice(0, 10);
   // A day that is over is nobody's plan any more.
   const [first] = useState(what === 'done' ? today() : planned >= today() ? planned : '');
@@ -356,7 +357,7 @@ function DateRow({ what, entry, busy: isSaving, onSave, onClose }: DateRowProps)
   const look = useAction(
     async () => {
       const booking = entry.theatreBookingId ? await bookingNow(entry.theatreBookingId) : undefined;
-      return booking && liveStatusOf(booking);
+      return booking && liveStatusOf(booking, zone);
     },
     {
       done: false,

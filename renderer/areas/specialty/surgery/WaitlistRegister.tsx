@@ -38,7 +38,7 @@ type Row = RegisterRow & { live?: TheatreBookingLiveStatus; isLate: boolean };
 /** The theatre's day once it has given one; else the day that the clinic has noted. */
 function plannedText({ live, status, scheduledFor }: Row): string {
   if (live && THEATRE_SCHEDULED_STATUSES.includes(live.status))
-    return [formatDay(live.scheduledStart, 'short', ''), live.theatreName].filter(Boolean).join(' · ');
+    return [formatDay(live.day, 'short', ''), live.theatreName].filter(Boolean).join(' · ');
   return status === 'scheduled' ? formatDay(scheduledFor, 'short', '') : '';
 }
 
