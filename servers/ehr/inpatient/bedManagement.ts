@@ -268,7 +268,6 @@ function markDeparted(call: Call<'id'>) {
         message: `${name} has left bed ${bed.bedNumber} and is still admitted.`,
         type: 'discharge',
         priority: 'high',
-        asks: true,
         patientId: stay.patientId,
       });
   }
