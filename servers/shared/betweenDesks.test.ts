@@ -196,6 +196,31 @@ test('what a doctor finds in the emergency department, and what was told at the 
   expect(stay).toMatchObject({ reasonForVisit: 'Chest pain: since two hours' });
 });
 
+test('whoever gets a bed while the doctor still writes was seen once, and the ward reads why', async () => {
+  const [sample] = await held('patients');
+  const patientId = 'arm';
+  await world.put('ehr', 'patients', [{ ...sample, _id: patientId, id: patientId, isDeceased: false }]);
+  const { user } = await world.signIn('doctor');
+  const booked = await ask('headnurse', 'POST', '/appointments', { patientId, providerId: user.id });
+  await ask('headnurse', 'PATCH', `/appointments/${booked.data._id}/check-in`);
+  const visits = async () => (await held('encounters')).filter(each => each.patientId === patientId);
+  const [visit] = await visits();
+  const toBedId = (await held('beds')).find(each => each.status === 'available')!._id;
+  const admission = { outpatientVisitId: visit!._id, toBedId };
+  await ask('headnurse', 'POST', '/inpatient/admissions/from-outpatient', admission);
+  await ask('doctor', 'POST', '/outpatient/visits/create-visit/new', {
+    patientId,
+    chiefComplaints: [{ category: 'other', description: 'Fell on her arm' }],
+    diagnoses: [{ diagnosisText: 'Fracture of lower end of radius', icdCode: 'S52.5' }],
+  });
+  expect((await visits()).map(each => [each.type, each.status, each.diagnosis, each.reasonForVisit])).toEqual(
+    [
+      ['OPD', 'completed', 'Fracture of lower end of radius', 'Fell on her arm'],
+      ['IPD', 'active', 'Fracture of lower end of radius', 'Fell on her arm'],
+    ],
+  );
+});
+
 test('after a death in theatre no department is waited for, and none takes the patient on', async () => {
   const { _id: stayId, patientId } = await inpatient();
   const department = (await held('departments')).find(each => each.name === 'Surgery')!;

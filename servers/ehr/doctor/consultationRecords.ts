@@ -18,13 +18,29 @@ interface Diagnosis {
   codeSetKey?: string;
 }
 
+/** Whether the desk has found a bed for them while the doctor still wrote: their visit ended with that, and is empty. */
+function isAdmitted(call: Call, visit: Encounter): boolean {
+  const stay = presentEncounter(call, visit.patientId);
+  return (
+    stay?.type === 'IPD' &&
+    visit.type === 'OPD' &&
+    visit.endedAt === stay.startedAt &&
+    visit.doctorId === call.user._id &&
+    !visit.chiefComplaints &&
+    !visit.diagnoses
+  );
+}
+
 /** The patient's visit of now: the one that is named, or whose patient waits in the clinic. */
 function presentVisit(call: Call, patient: Patient) {
   const visits = call.table<Encounter>('encounters');
   const { visitId } = call.body;
   const isPresent = (visit: Encounter) =>
     visit.type === 'OPD' && visit.status === 'active' && visit.facilityId === call.facilityId;
-  if (!visitId) return visits.by('patientId', patient._id).find(isPresent);
+  if (!visitId) {
+    const own = visits.by('patientId', patient._id);
+    return own.find(isPresent) ?? own.find(each => isAdmitted(call, each));
+  }
   const visit = visits.get(visitId);
   return visit && isPresent(visit) ? visit : refuse(422, 'This visit has ended already');
 }
@@ -82,15 +98,20 @@ export function recordConsultation(call: Call) {
   const visits = call.table<Encounter>('encounters');
   const present = presentVisit(call, patient);
   // Of an emergency the boards read it there, and the ward that takes them.
-  const emergency = presentEncounter(call, patient._id);
-  if (named && emergency?.type === 'ED') visits.update(emergency._id, named);
+  const stay = presentEncounter(call, patient._id);
+  if (named && stay?.type === 'ED') visits.update(stay._id, named);
+  const reason = complaint?.description && { reasonForVisit: complaintInWords({ chiefComplaints }) };
+  if (present && stay && isAdmitted(call, present)) {
+    const { diagnosis, reasonForVisit } = stay;
+    visits.update(stay._id, { ...(!diagnosis && named), ...(!reasonForVisit && reason) });
+  }
   const fields: Partial<Encounter> = {
     ...content,
     ...departmentOfVisit(call, content.department, present ?? { doctorId: call.user._id }),
     ...(chiefComplaints !== undefined && { chiefComplaints }),
     ...(diagnoses !== undefined && { diagnoses: found }),
     ...named,
-    ...(complaint?.description && { reasonForVisit: complaintInWords({ chiefComplaints }) }),
+    ...reason,
     status: isOver ? 'completed' : 'active',
     isOpenVisit: Boolean(keepOpen),
     ...(isOver && { endedAt: now }),

@@ -138,7 +138,10 @@ test('whoever ended the visit or ordered the same meanwhile is named before it i
   await expect.element(page.getByText(/^Paul Gande has ordered doxycycline.*save again/)).toBeVisible();
 
   const visit = { type: 'OPD', status: 'completed', doctorName: 'Paul Gande', reasonForVisit: 'Fever' };
-  await world.put('ehr', 'encounters', [{ ...visit, patientId, facilityId, startedAt: now, endedAt: now }]);
+  const seen = { ...visit, patientId, facilityId, startedAt: now, endedAt: now };
+  // Whoever gets a bed before anybody has written something has no other visit by that.
+  const empty = { ...seen, reasonForVisit: '', endedAt: new Date(Date.now() + 1_000).toISOString() };
+  await world.put('ehr', 'encounters', [seen, empty]);
   await button('Save and end visit').click();
   const dialog = page.getByRole('dialog');
   await expect.element(dialog.getByText(/with Paul Gande ended at .*Fever/)).toBeVisible();

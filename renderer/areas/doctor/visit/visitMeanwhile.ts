@@ -105,7 +105,8 @@ export async function isAnotherVisitMeant(
     if (!isMeant) throw new Error('Not saved: look whether the visit is in the record already.');
     return true;
   }
-  const ended = visits.at(-1);
+  // Whoever was admitted, or went home, before anybody had written anything was not seen twice.
+  const ended = visits.findLast(({ reasonForVisit, diagnosis }) => reasonForVisit || diagnosis);
   if (!ended) return true;
   const { doctorName, endedAt, reasonForVisit } = ended;
   const who = isOwn(ended) ? ' that you saved' : doctorName && ` with ${doctorName}`;
