@@ -64,6 +64,16 @@ test('both twins get a record of their own, the same one twice does not', async 
   ]);
 });
 
+test('the front desk hears whose record is left when a doctor deletes a birth, and not of its own deletions', async () => {
+  const { user } = await world.signIn('frontdesk');
+  const [first, second] = [await post('/registry/births', twin(1)), await post('/registry/births', twin(2))];
+  await post(`/registry/births/${first.data._id}`, undefined, 'DELETE');
+  ({ token } = await world.signIn('frontdesk'));
+  await post(`/registry/births/${second.data._id}`, undefined, 'DELETE');
+  const told = (await world.records('ehr', 'notifications')).filter(each => each.recipientUserId === user.id);
+  expect(told).toMatchObject([{ patientId: first.data.childPatientId }]);
+});
+
 test('without a deleted registration the other child came alone, and its number is not given again', async () => {
   const first = await post('/registry/births', twin(1));
   const second = await post('/registry/births', twin(2));

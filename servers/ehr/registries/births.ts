@@ -1,3 +1,4 @@
+import { accountName } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -12,11 +13,13 @@ import { recordBirthDoses } from '#servers/shared/birthDoses';
 import { calledAfter, isCalledAfter } from '#servers/shared/childIdentity';
 import { tellOfExposed } from '#servers/shared/exposedBirths';
 import { admitNewborn } from '#servers/shared/newborns';
+import { notify, peopleWith } from '#servers/shared/notifications';
 import { isOwnBaby } from '#servers/shared/ownBabies';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { followBirth, takeBackBirth } from '#servers/shared/pregnancyEnd';
 import { nextRegisterNumber } from '#servers/shared/registerNumbers';
 import { needRight } from '#servers/shared/rights';
+import { isAtDesk } from '#servers/shared/scannedDocuments';
 import { staffNamed } from '#servers/shared/staffPerson';
 import { presentNicuStay } from '#servers/shared/units';
 import { followBirthDate } from '#servers/shared/vaccines';
@@ -369,12 +372,30 @@ const change = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
   return shown(call, changed);
 };
 
+/**
+ * With a doctor's deletion the child's own record stays. Of one that was registered twice the wards' lists then name a child that
+ * nobody finds, until the front desk takes it out.
+ */
+function tellDesk(call: Call, { childPatientId }: Entry): void {
+  const child = patientsOf(call).get(childPatientId ?? '');
+  if (!child || child.isActive === false || isAtDesk(call)) return;
+  for (const person of peopleWith(call, 'receptionist'))
+    notify(call, person, {
+      title: 'Is there such a child?',
+      message: `${accountName(call.user)} has deleted the birth of ${child.fullName}, ${child.mrn}. Where it was registered by mistake, the child's own record has to be removed too.`,
+      type: 'administrative',
+      patientId: child._id,
+      asks: true,
+    });
+}
+
 const DELETERS = ['doctor', 'receptionist'];
 const remove = (recordType: BirthEntry['recordType']) => (call: Call<'id'>) => {
   const entry = need(call, recordType);
   takeBackBirth(call, entry._id);
   entriesOf(call).remove(entry._id);
   leaveDelivery(call, entry);
+  tellDesk(call, entry);
   return { deleted: true };
 };
 
