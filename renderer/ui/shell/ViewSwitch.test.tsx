@@ -114,7 +114,7 @@ test('a view that could not be loaded is loaded again in its place, or when it i
   await expect.element(page.getByText('Ward 3')).toBeVisible();
 });
 
-test('a view whose file an update has taken away comes back with the whole page at the first press', async () => {
+test('a view whose file an update has taken away comes back with the whole page at the first "Reload"', async () => {
   const heard: unknown[] = [];
   const hold = (event: Event & { navigationType?: string }) => {
     event.preventDefault();
@@ -131,7 +131,7 @@ test('a view whose file an update has taken away comes back with the whole page 
     );
   }
   await render(<Page />, { wrapper: VeltoProvider });
-  await page.getByRole('button', { name: 'Go To Dashboard' }).click();
+  await page.getByRole('button', { name: 'Reload' }).click();
   await expect.poll(() => heard).toEqual(['reload']);
 });
 
