@@ -30,12 +30,17 @@ function changedDiet<Known extends PatientDiet>(known: Known, { fields }: Waitin
   };
 }
 
+interface DietHere extends PatientDiet {
+  /** It waits on this device: the kitchen goes by the former one. */
+  isUnsent?: boolean;
+}
+
 /** What somebody eats and whether they fast, with what waits on this device. */
-export async function dietKnownHere(patientId: string, signal?: AbortSignal): Promise<PatientDiet> {
+export async function dietKnownHere(patientId: string, signal?: AbortSignal): Promise<DietHere> {
   // Before the answer: what is sent meanwhile must not be missing from both.
   const change = (await unsentDiets()).findLast(({ id }) => id === patientId);
   const known = (await cateringService.dietOf(patientId, signal)) ?? patientDiet({ _id: patientId });
-  return change ? changedDiet(known, change) : known;
+  return change ? { ...changedDiet(known, change), isUnsent: true } : known;
 }
 
 /**

@@ -25,4 +25,6 @@ test('whoever records a fast without a connection reads that the kitchen has to 
       page.getByText('Fast recorded on this device only. It is sent once there is a connection. Phone'),
     )
     .toBeVisible();
+  // Also once the message has gone.
+  await expect.element(page.getByText(/^Fasting .*Phone the kitchen: it does not know yet\.$/)).toBeVisible();
 });

@@ -59,7 +59,7 @@ export function PatientFast({ patientId, patientName, operation }: PatientFastPr
           holdsUntil(known, operation.at) ? (
             <span>
               {fastText(known, operation.at, zone)}.{' '}
-              {isAhead(known) ? 'Meals come until then.' : 'No meals come.'}
+              {known.isUnsent ? UNHEARD : isAhead(known) ? 'Meals come until then.' : 'No meals come.'}
             </span>
           ) : (
             <>
