@@ -366,7 +366,12 @@ test('an appointment given on a referral stands in the hospital’s own list, an
   const desk = (step: string, body?: object, method = 'PATCH') =>
     ask('frontdesk', `/appointments/${appointment!._id}/${step}`, body, method);
   await desk('reschedule', { newDate: at(5) }, 'POST');
-  expect(await referral()).toMatchObject({ status: 'scheduled', scheduledAt: at(5) });
+  expect(await referral()).toMatchObject({
+    status: 'scheduled',
+    scheduledAt: at(5),
+    // Whoever sent them may live by another clock.
+    scheduledZone: expect.any(String),
+  });
   await desk('check-in');
   expect(await referral()).toMatchObject({ status: 'arrived' });
   await desk('requeue');

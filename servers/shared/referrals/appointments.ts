@@ -1,6 +1,6 @@
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
-import { dayThere, todayOf } from '#servers/kit/wallClock';
+import { dayThere, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { isDoctor } from '#servers/sample/staff';
 import {
   type AppointmentRow,
@@ -100,10 +100,14 @@ export function followAppointment(
   const changes: Partial<StoredReferral> = {
     status: to,
     scheduledAt: step === 'cancel' ? undefined : scheduledDate,
+    scheduledZone: zoneOf(call),
     arrivedAt: to === 'arrived' ? now() : undefined,
   };
   const changed = casesOf(call).update(row._id, changes);
-  const facts = { arrive: { source: 'front_desk' }, schedule: { scheduledAt: scheduledDate } }[event];
+  const facts = {
+    arrive: { source: 'front_desk' },
+    schedule: { scheduledAt: scheduledDate, scheduledZone: zoneOf(call) },
+  }[event];
   tell(call, row._id, event, { toStatus: to, metadata: facts });
   tellReferrer(call, changed, event);
 }

@@ -2,6 +2,7 @@ import { accountName } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { zoneOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { noteActivity } from '../activity';
@@ -46,6 +47,7 @@ function follow(call: Call, row: Case, fields: Partial<StoredReferral>): Case {
     parentReferralId: row._id,
     currentPacketId: undefined,
     scheduledAt: undefined,
+    scheduledZone: undefined,
     acceptedAt: undefined,
     adviceText: undefined,
     referralDate: moment,
@@ -151,7 +153,7 @@ const STEPS: Record<string, Step> = {
     // The desk opens their record when they come.
     register(call, row.patientId);
     giveAppointment(call, row, scheduledAt);
-    return { status: 'scheduled', scheduledAt };
+    return { status: 'scheduled', scheduledAt, scheduledZone: zoneOf(call) };
   },
   give_advice: (_call, _row, { notes, teleconsultLink, teleconsultAt }) => ({
     status: 'advice_given',
@@ -238,7 +240,7 @@ function factsOf(call: Call, action: string, row: Case, body: Fields): Fields {
     ...(question !== undefined && { question }),
     ...(answer !== undefined && { answer }),
     ...(action === 'decline' && { reasonCode: body.reasonCode }),
-    ...(body.scheduledAt !== undefined && { scheduledAt: body.scheduledAt }),
+    ...(body.scheduledAt !== undefined && { scheduledAt: body.scheduledAt, scheduledZone: zoneOf(call) }),
     ...(body.teleconsultAt !== undefined && { teleconsultAt: body.teleconsultAt }),
     ...(outcomeCode !== undefined && { outcomeCode, outcomeSource }),
     ...(next && { toReferralNumber: next.referralNumber }),

@@ -19,6 +19,7 @@ import { vitalsSummaryLine } from '../composer/referralDraft';
 import type { Referral, ReferralEvent } from '../services/referral';
 import { receivingFacilityOf, referralsService } from '../services/referralsService';
 import { referredPatientOf } from '../services/referredPatient';
+import { appointmentText } from '../shared/appointmentText';
 import { dotted } from '../shared/joinedText';
 import { describeReferralEvent } from '../shared/referralEvents';
 import { formatSlaClock, REFERRAL_SLA_STATUSES } from '../shared/slaClock';
@@ -316,7 +317,7 @@ function About({ referral }: { referral: Referral }) {
             'Sharing the history',
             !isInternal && patientConsent && capital(historyConsentText(patientConsent)),
           ],
-          ['Appointment', referral.scheduledAt && formatDateTime(referral.scheduledAt)],
+          ['Appointment', appointmentText(referral)],
           ['Sent', referral.sentAt && formatDateTime(referral.sentAt)],
         ]}
       />

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { today } from '#core/kit/dates';
+import { appointmentText } from '../shared/appointmentText';
 import { buildCounterReferralPayload, validateCounterReferral } from '../shared/counterReferralRules';
 import {
   buildReferralActionPayload,
@@ -206,4 +207,13 @@ test.each([
   const form = { ...overseasFormOf('return', {}), returnedAt };
   const now = new Date('2026-12-20T10:00').getTime();
   expect(returnQuestion(form, { departedAt: '2026-12-11T08:00' }, now)).toBe(question);
+});
+
+test('an appointment in another time zone is told by the clock of the place that the patient goes to', () => {
+  const scheduledAt = '2027-01-11T23:30:00.000Z';
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+  expect(appointmentText({ scheduledAt, scheduledZone: timeZone })).toBe(appointmentText({ scheduledAt }));
+  expect(appointmentText({ scheduledAt, scheduledZone: 'Pacific/Chatham' })).toMatch(/^12 Jan 2027, 13:15/);
+  expect(appointmentText({ scheduledAt, scheduledZone: 'Nowhere' })).toMatch(/by this computer's clock$/);
+  expect(appointmentText({})).toBe('');
 });

@@ -1,10 +1,11 @@
 import { asText, firstOf } from '#core/kit/answers';
-import { formatDateTime, formatDay } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { patientColumn } from '#ui/table/columns';
 import type { Column } from '#ui/table/tableRules';
 import type { ReferralBoxRow } from '../services/referral';
 import { referredPatientOf } from '../services/referredPatient';
+import { appointmentText } from '../shared/appointmentText';
 import { dotted } from '../shared/joinedText';
 import { formatSlaClock, REFERRAL_SLA_STATUSES } from '../shared/slaClock';
 import { levelDirection, REFERRAL_PRIORITY_STYLES, referralStatusStyle } from '../vocabulary';
@@ -35,7 +36,7 @@ function dueText(row: ReferralBoxRow, now: Date): string {
     return overdue ? 'Outcome overdue — follow up' : `Outcome due ${formatDay(row.outcomeDueAt, 'short')}`;
   }
   if (REFERRAL_SLA_STATUSES.includes(status)) return formatSlaClock(row.slaDueAt, now);
-  return status === 'scheduled' && row.scheduledAt ? formatDateTime(row.scheduledAt) : '';
+  return status === 'scheduled' ? appointmentText(row) : '';
 }
 
 export function PriorityTag({ of: priority }: { of: unknown }) {

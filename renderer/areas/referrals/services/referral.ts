@@ -90,6 +90,8 @@ export interface Referral extends Fields {
   sentAt?: string;
   createdAt?: string;
   scheduledAt?: string;
+  /** By whose clock the patient has to be there. */
+  scheduledZone?: string;
   arrivedAt?: string;
   slaDueAt?: string;
   outcomeDueAt?: string;

@@ -8,6 +8,7 @@ import {
   REFERRAL_OUTCOMES,
   referralStatusStyle,
 } from '../vocabulary';
+import { appointmentText } from './appointmentText';
 
 /** What happened, for each action and for what else the server notes. */
 export const EVENT_TITLES: Readonly<Record<string, string>> = {
@@ -68,7 +69,7 @@ const DETAILS: Readonly<Record<string, [fact: string, word: (text: string, facts
   redirect: ['toReferralNumber', number => `as ${number}`],
   back_referred: ['toReferralNumber', number => `as ${number}`],
   convert_to_referral: ['toReferralNumber', number => `as ${number}`],
-  schedule: ['scheduledAt', at => formatDateTime(at)],
+  schedule: ['scheduledAt', (_, facts) => appointmentText(facts)],
   complete: ['outcomeCode', code => REFERRAL_OUTCOMES.label(code)],
   record_outcome: [
     'outcomeCode',
