@@ -71,6 +71,7 @@ export function TriageDialog({ request, reload, onClose }: TriageDialogProps) {
               label="When"
               max=""
               description={otherClockNote(tz) || 'As soon as they can when left empty'}
+              inputWrapperOrder={['label', 'input', 'description', 'error']}
               {...draft.field('plannedAt')}
             />
           </div>

@@ -1,4 +1,4 @@
-import { IconCheck } from '@tabler/icons-react';
+import { IconCheck, IconMinus } from '@tabler/icons-react';
 import { MAINTENANCE_STAGE_LABELS, MAINTENANCE_STAGES } from '../vocabulary';
 import '../maintenance.css';
 
@@ -21,15 +21,17 @@ export function MaintenanceStageSteps(props: MaintenanceStageStepsProps) {
     <ol className="mt-steps" aria-label="Stages">
       {MAINTENANCE_STAGES.map((each, at) => {
         const isSkipped = skipped.includes(each) && place > at;
+        const isDone = at < place && !isSkipped;
+        const Mark = isSkipped ? IconMinus : IconCheck;
         return (
           <li
             key={each}
             aria-current={at === place ? 'step' : undefined}
-            data-done={at < place || undefined}
+            data-done={isDone || undefined}
             data-skipped={isSkipped || undefined}
             title={isSkipped ? 'Not needed' : undefined}
           >
-            <i aria-hidden="true">{at < place ? <IconCheck size={11} stroke={3} /> : at + 1}</i>
+            <i aria-hidden="true">{at < place ? <Mark size={11} stroke={3} /> : at + 1}</i>
             {MAINTENANCE_STAGE_LABELS.label(each)}
           </li>
         );

@@ -15,7 +15,8 @@ export function ChosenPatient({ patient }: { patient: FoundPatient | null }) {
   const { patient: whole, allergies } = useBookingPatient(named);
   if (!patient) return null;
   return (
-    <Paper withBorder p="xs" mb="md">
+    // Warnings come later than the name: the fields below stay where they are.
+    <Paper withBorder p="xs" mb="md" mih={58}>
       <PatientLine patient={whole} allergies={allergies} />
     </Paper>
   );
