@@ -1,8 +1,10 @@
 import { sharedSectionLabel } from '#areas/referrals/services/historyScope';
+import { formatDateTime } from '#core/kit/dates';
 import { fileAnswer, refuse } from '#servers/kit/answers';
+import { wallTime } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { dayThere } from '#servers/kit/wallClock';
+import { dayThere, zoneOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
 import { needReadable } from '#servers/shared/asRead';
 import { fhirPatient } from '#servers/shared/fhir';
@@ -47,6 +49,13 @@ function vitalsOf(call: Call, patientId: string): string {
   }).join('\n');
 }
 
+/** When the patient has to come, by the clock of the place that expects them. */
+function appointmentOf(call: Call, { status, scheduledAt, scheduledZone }: Case): string {
+  if (status !== 'scheduled' || !scheduledAt) return '';
+  const there = wallTime(new Date(String(scheduledAt)), String(scheduledZone ?? zoneOf(call)));
+  return formatDateTime(there.slice(0, 16).replace(' ', 'T'));
+}
+
 const SLIP = ['Seen on', 'Findings', 'Diagnosis', 'Treatment', 'Follow-up', 'Name and signature'];
 
 function letterOf(call: Call, row: Case, isCopy: boolean): LetterSection[] {
@@ -57,6 +66,7 @@ function letterOf(call: Call, row: Case, isCopy: boolean): LetterSection[] {
     ['To', [row.referredToFacilityName, text(row.toDepartmentName)].filter(Boolean)],
     ...named([
       ['Date and priority', `${dayThere(call, String(row.referralDate ?? row.sentAt))}, ${row.priority}`],
+      ['Appointment', appointmentOf(call, row)],
       ['Reason for referral', row.reasonForReferral],
       ['Diagnosis', row.diagnosis],
       ['Clinical summary', row.clinicalSummary],

@@ -1,3 +1,4 @@
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { expect, onTestFinished, test } from 'vitest';
 import { openWorld } from '#servers/kit/testWorld';
 import { hilltop } from '#servers/sample/facilities';
@@ -372,6 +373,18 @@ test('an appointment given on a referral stands in the hospital’s own list, an
     // Whoever sent them may live by another clock.
     scheduledZone: expect.any(String),
   });
+  await world.put('ehr', 'referrals', [{ _id: 'heart', scheduledZone: 'Pacific/Port_Moresby' }]);
+  const { token } = await world.signIn('doctor2');
+  const letter = await fetch(
+    `${world.settings.apiBaseUrl}/referrals/heart/documents/letter.pdf?copy=patient`,
+    {
+      headers: { authorization: `Bearer ${token}` },
+    },
+  );
+  const paper = await getDocument({ data: new Uint8Array(await letter.arrayBuffer()), verbosity: 0 }).promise;
+  const { items } = await (await paper.getPage(1)).getTextContent();
+  const lines = items.map(item => ('str' in item ? item.str : ''));
+  expect(lines[lines.indexOf('Appointment') + 2]).toMatch(/\d{4}, 11:10$/);
   await desk('check-in');
   expect(await referral()).toMatchObject({ status: 'arrived' });
   await desk('requeue');
