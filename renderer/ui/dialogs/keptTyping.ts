@@ -85,15 +85,16 @@ interface KeptDraft<Form> {
   whenSaved?: (tell: () => void) => void;
 }
 
-/** The same for the long texts of a `useDraft`. */
+/** The same for what somebody changes in these fields of a `useDraft`: long texts, and what they can't be read without. */
 export function useKeptDraft<Form extends object>(
   name: string,
   { values, change, whenSaved }: KeptDraft<Form>,
   fields: readonly (keyof Form & string)[],
 ): () => void {
-  const [before] = useState(() => keptTyping<Form>(name));
-  const texts = Object.fromEntries(fields.map(field => [field, values[field]])) as Partial<Form>;
-  const forget = useKeptTyping(name, Object.values(texts).some(Boolean) ? texts : undefined);
+  const [{ before, first }] = useState(() => ({ before: keptTyping<Form>(name), first: values }));
+  const typed = Object.fromEntries(fields.map(field => [field, values[field]])) as Partial<Form>;
+  const isChanged = fields.some(field => values[field] !== first[field]);
+  const forget = useKeptTyping(name, isChanged ? typed : undefined);
   useEffect(() => whenSaved?.(forget));
   const restore = useRef(() => before && change(before));
   useEffect(() => void restore.current(), []);

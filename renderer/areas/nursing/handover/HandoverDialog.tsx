@@ -13,6 +13,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { type ActiveShift, bedInWords, isPlace, type ShiftBed } from '../services/activeShift';
@@ -50,6 +51,12 @@ export interface HandoverDialogProps {
   onDone: () => void;
 }
 
+interface Typed {
+  /** By patient. */
+  notes: Record<string, string>;
+  shiftNote: string;
+}
+
 /** Null where the server has none to give: she writes it herself. */
 async function loadSummaries(beds: readonly ShiftBed[]): Promise<Record<string, AutoSummary>> {
   const entries = beds.map(async ({ patientId }) => {
@@ -62,8 +69,10 @@ async function loadSummaries(beds: readonly ShiftBed[]): Promise<Record<string, 
 /** Ends a shift: what is open, what the next nurse has to know, and who she is. */
 export function HandoverDialog({ user, shift, tasks, onClose, onDone }: HandoverDialogProps) {
   const [step, setStep] = useState<'validation' | 'summary' | 'waits'>('validation');
-  const [notes, setNotes] = useState<Record<string, string>>({});
-  const [shiftNote, setShiftNote] = useState('');
+  const place = `handover ${shift.shiftDate} ${shift.shiftType}`;
+  const [before] = useState(() => keptTyping<Typed>(place));
+  const [notes, setNotes] = useState(before?.notes ?? {});
+  const [shiftNote, setShiftNote] = useState(before?.shiftNote ?? '');
   const [chosen, setChosen] = useState<string>();
   const [given, setGiven] = useState<readonly string[]>([]);
   const own = identifiersOf(user);
@@ -139,6 +148,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
   };
 
   const isTyped = shiftNote.trim() !== '' || Object.values(notes).some(note => note.trim() !== '');
+  useKeptTyping(place, isTyped && step !== 'waits' ? ({ notes, shiftNote } satisfies Typed) : undefined);
   const frame = { title: 'Hand over shift', sub: `${shift.wardName} · ${shiftLine(shift)}`, onClose };
   if (step === 'waits')
     return (

@@ -8,6 +8,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { canTakeOver, loadIncomingNurses, problemOfIncoming } from '../handover/incomingNurses';
 import { loadActiveShift } from '../services/activeShift';
@@ -89,6 +90,7 @@ export function HandoverNoteDialog({
     failed: 'Failed to submit handover',
     onDone: (_, isWaiting) => (isWaiting ? setWaits(true) : onClose()),
   });
+  useKeptDraft(`handover note ${patientId}`, draft, ['summary', 'actionItems', 'currentCondition']);
   const { field, values } = draft;
   if (waits)
     return (

@@ -1,6 +1,7 @@
 import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useMemo } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberField } from '#ui/inputs/NumberField';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -14,6 +15,8 @@ import { SideQuestion } from '../shared/Operation';
 import { LATERALITY_OPTIONS } from '../vocabulary';
 import { checkNote, hasContent, NO_NOTE, noteBody } from './operativeNotes';
 
+const FIELDS = Object.keys(NO_NOTE) as (keyof typeof NO_NOTE)[];
+
 function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () => void }) {
   const planned = lateralityOf(booking.procedureNameSnapshot);
   const draft = useDraft({
@@ -24,6 +27,7 @@ function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () =
     failed: 'Failed to add operative note',
     onDone: onClose,
   });
+  useKeptDraft(`operative note ${booking._id}`, draft, FIELDS);
   const differs = planned !== '' && draft.values.laterality !== planned;
   return (
     <InlineForm draft={draft} submit="Add note" onClose={onClose}>

@@ -8,6 +8,7 @@ import { formatDateTime, timeNow } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Loaded, Oldness } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -149,6 +150,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       else onDone();
     },
   });
+  useKeptDraft(`imaging report ${id}`, draft, ['findings', 'impression', 'recommendations', 'resultStatus']);
   /** Another patient's pictures must not take the place of those that a report was written on. */
   const askFor = async (picture: File) => {
     const pictured = picturedPatient(await picture.slice(0, 65_536).arrayBuffer());
