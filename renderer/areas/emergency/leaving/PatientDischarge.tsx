@@ -16,6 +16,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { PatientTitle } from '#ui/people/PatientBar';
@@ -148,6 +149,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
       onClose();
     },
   });
+  useKeptDraft(`emergency discharge ${visit.visitId}`, draft, ['notes', 'dischargeInstructions']);
   const { field, tick, values, change } = draft;
   const staysHere = values.outcome === 'transfer_to_ward';
   const leaving = useLeavingHospital(patientId, patientName(patient));
