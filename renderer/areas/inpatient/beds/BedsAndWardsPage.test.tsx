@@ -131,12 +131,16 @@ test('a refused discharge leaves the patient in the bed, and trying again ends t
   // Later than whatever the ward has measured today.
   const recordedAt = new Date().toISOString();
   await world.put('ehr', 'patient-vitals', [{ patientId, facilityId, recordedAt, ...reading }]);
+  const baby = { _id: 'baby', fullName: 'Baby Low', dateOfBirth: recordedAt, facilityId };
+  await world.put('ehr', 'patients', [{ ...baby, linkedMotherId: patientId }]);
   const assessed = { riskToSelf: 'high', assessedOn: recordedAt.slice(0, 10), createdAt: recordedAt };
   await world.put('ehr', 'psych-risk-assessments', [{ patientId, ...assessed }]);
   await button('Actions for bed MW-01').click();
   await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
   await page.getByRole('combobox', { name: 'Outcome' }).click();
   await page.getByRole('option', { name: 'Discharged', exact: true }).click();
+  // It would stand in no list once she has gone.
+  await expect.element(page.getByText(/^Also here, without a bed: Baby Low/)).toBeVisible();
   const body = { message: 'A discharge letter is missing' };
   await world.fail({ server: 'ehr', mode: 'status', status: 422, body, path: '/discharge', method: 'PATCH' });
   await button('Release and discharge').click();

@@ -1,4 +1,4 @@
-import { Group } from '@mantine/core';
+import { Group, Text } from '@mantine/core';
 import { OWED, OwedElsewhere } from '#areas/billing/shared/OwedElsewhere';
 import { customFormsService } from '#areas/forms/services/customFormsService';
 import { type CriticalResults, criticalResultsOf } from '#areas/laboratory/services/criticalResults';
@@ -156,6 +156,7 @@ export function useLeavingHospital(patientId: string, name: string) {
   const owed = useKnown(OWED, [patientId]);
   // The patient's head says these.
   const told = [...resultTexts(criticals.data), ...warningTexts(record.data?.warnings)];
+  const babies = record.data?.babiesBeside ?? [];
   const untold = notToldYet(vitals.data ?? [], told);
   return {
     isMeant: async (hasDied: boolean, signs: readonly string[] = []): Promise<boolean> => {
@@ -194,6 +195,12 @@ export function useLeavingHospital(patientId: string, name: string) {
               </Tag>
             ))}
           </Group>
+        )}
+        {babies.length > 0 && (
+          <Text size="sm" mb={4}>
+            Also here, without a bed: <b>{listed.format(babies)}</b>. A baby who stays needs one first, or no
+            list names it any more.
+          </Text>
         )}
         <OwedElsewhere patientId={patientId} />
       </div>

@@ -194,6 +194,8 @@ export const patientFields = {
   away: text('away'),
   /** "With its mother: Maternity Ward, Bed MAT-05", of a newborn without a bed of its own. */
   besideMother: text('besideMother'),
+  /** The newborns who lie beside her, without a bed of their own, by name. */
+  babiesBeside: texts('babiesBeside'),
   /** "stable", "warning" or "critical"; empty where nobody has judged it. */
   condition: code('condition'),
   /** When somebody said so. */
