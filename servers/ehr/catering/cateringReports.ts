@@ -53,7 +53,12 @@ const wardsAsked = (call: Call, wardId?: string) =>
   servedWards(call).filter(({ _id }) => !wardId || _id === wardId);
 
 const mealCount: Make = (call, { date, meal }) => {
-  const { wards, totals, noMealBeds, safeMealBeds } = countNow(call, date!, meal!);
+  const { wards, totals, noMealBeds } = countNow(call, date!, meal!);
+  const safeMeals = wards.flatMap(({ alerts }) =>
+    (alerts as { flag: string; bedLabel: string; allergens: string[] }[])
+      .filter(({ flag }) => flag === 'clash')
+      .map(({ bedLabel, allergens }) => `${bedLabel} (no ${allergens.join(', ').toLowerCase()})`),
+  );
   const row = (name: unknown, counts: Fields) => [
     name,
     ...['meals', 'fasting', 'normal', 'soft', 'special'].map(each => counts[each]),
@@ -78,7 +83,7 @@ const mealCount: Make = (call, { date, meal }) => {
         ],
       },
       `NO MEAL: ${noMealBeds || 'nobody'}`,
-      `SAFE MEAL: ${safeMealBeds || 'nobody'}`,
+      `SAFE MEAL: ${safeMeals.join(', ') || 'nobody'}`,
       ...Object.entries(totals.specialByType).map(([diet, count]) => `${diet}: ${count}`),
     ],
   };
@@ -139,8 +144,8 @@ function trayLabels(call: Call, { date, meal, wardId }: Readonly<Record<string, 
         lines: [
           // Before all else: "Normal" above it may mean pureed food only.
           ...(line.note && serve !== 'none' ? [shortNote(line.note)] : []),
-          [line.patientName, childAge(line.dateOfBirth, Date.now())].filter(Boolean).join(', '),
           ...(serve === 'safe' ? [`no ${without.join(', ').toLowerCase()} · ${eats}`] : []),
+          [line.patientName, childAge(line.dateOfBirth, Date.now())].filter(Boolean).join(', '),
           // Nobody has compared it: whoever serves the tray has to know what to ask about.
           ...(isOpen ? [`Allergy: ${line.allergies.join(', ')} · ${eats}`] : []),
           ward.name,

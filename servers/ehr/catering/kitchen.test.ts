@@ -376,6 +376,16 @@ test('what a nurse notes for the kitchen is told like a diet, and stands on the 
   expect(await labels.text()).toContain('Pureed only, chokes');
 });
 
+test('the label of a safe meal says first what it is without', async () => {
+  const { date } = (await (await as('catering'))('bootstrap')).data.today as unknown as { date: string };
+  const { token } = await world.signIn('catering');
+  const labels = await fetch(
+    `${world.settings.apiBaseUrl}${fillPath(CATERING_ROUTES.reportCsv[1], 'tray-labels')}?date=${date}&meal=lunch`,
+    { headers: { authorization: `Bearer ${token}` } },
+  );
+  expect(await labels.text()).toMatch(/SAFE MEAL,"?no peanut/);
+});
+
 test('whoever still waits for an operation after its time, or lies on the table, is not taken for somebody who may eat', async () => {
   const nurse = await as('nurse');
   const wardId = await surgicalWard();
