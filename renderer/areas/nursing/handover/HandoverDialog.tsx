@@ -94,6 +94,9 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
   const incoming =
     nurses.find(each => each.id === (chosen ?? waitsFor)) ?? (chosen ? undefined : nurses.find(canTakeOver));
 
+  const isTyped = shiftNote.trim() !== '' || Object.values(notes).some(note => note.trim() !== '');
+  const isOpen = isTyped && step !== 'waits';
+  const forget = useKeptTyping(place, isOpen ? ({ notes, shiftNote } satisfies Typed) : undefined);
   const submit = useAction(
     async () => {
       const problem = problemOfIncoming(incoming, own);
@@ -122,6 +125,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
         if (error instanceof PartlyHandedOver) setGiven(error.given);
       },
       onDone: outcome => {
+        forget();
         if (outcome.kind !== 'open' && outcome.notAdded) Toast.warning(outcome.notAdded, 20_000);
         if (outcome.kind === 'waits') return setStep('waits');
         if (outcome.kind === 'ended') Toast.success(outcome.message);
@@ -147,8 +151,6 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
     if (isSure) await submit.run();
   };
 
-  const isTyped = shiftNote.trim() !== '' || Object.values(notes).some(note => note.trim() !== '');
-  useKeptTyping(place, isTyped && step !== 'waits' ? ({ notes, shiftNote } satisfies Typed) : undefined);
   const frame = { title: 'Hand over shift', sub: `${shift.wardName} · ${shiftLine(shift)}`, onClose };
   if (step === 'waits')
     return (
