@@ -235,15 +235,19 @@ function many(sample: Sample): SampleReferral[] {
   return told(sample, stories, { from: hilltop, to: harbour, first: 3000, key: 'many', skip: 20 });
 }
 
-const incoming = (sample: Sample) =>
-  told(sample, INCOMING, { from: hilltop, to: harbour, first: 400, key: 'incoming' });
+const betweenPlaces = (sample: Sample) => [
+  ...told(sample, INCOMING, { from: hilltop, to: harbour, first: 400, key: 'incoming' }),
+  ...told(sample, OUTGOING, { from: harbour, to: hilltop, first: 500, key: 'outgoing', skip: 30 }),
+  ...told(sample, INTERNAL, { from: harbour, to: harbour, first: 600, key: 'internal', skip: 45 }),
+];
 
 /** Who was given an appointment stands in the list of the desk. */
 export function referredAppointments(sample: Sample): Appointment[] {
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
-  return incoming(sample).flatMap(referral => {
+  return betweenPlaces(sample).flatMap(referral => {
     const patient = patients.get(referral.patientId);
-    if (!patient || referral.status !== 'scheduled') return [];
+    const facilityId = referral.referredToFacility;
+    if (!patient || !facilityId || referral.status !== 'scheduled') return [];
     const startTime = String(referral.scheduledAt);
     const _id = sampleId('appointment', referral._id);
     return {
@@ -258,7 +262,7 @@ export function referredAppointments(sample: Sample): Appointment[] {
       doctorName: referral.assigneeName ?? '',
       departmentId: String(referral.referredToDepartmentId),
       department: String(referral.toDepartmentName),
-      clinic: harbour.name,
+      clinic: referral.referredToFacilityName,
       scheduledDate: startTime,
       startTime,
       endTime: new Date(Date.parse(startTime) + HOUR / 2).toISOString(),
@@ -270,7 +274,7 @@ export function referredAppointments(sample: Sample): Appointment[] {
       isWalkIn: false,
       isProvisional: false,
       reasonForVisit: referral.reasonShort,
-      facilityId: harbour._id,
+      facilityId,
       createdAt: referral.createdAt,
     };
   });
@@ -281,14 +285,7 @@ let made: { sample: Sample; rows: SampleReferral[] } | undefined;
 export function referrals(sample: Sample): SampleReferral[] {
   if (made?.sample === sample) return made.rows;
   if (sample.rows('ehr/patients').length === 0) return [];
-  const rows = [
-    ...afterStays(sample),
-    ...incoming(sample),
-    ...told(sample, OUTGOING, { from: harbour, to: hilltop, first: 500, key: 'outgoing', skip: 30 }),
-    ...told(sample, INTERNAL, { from: harbour, to: harbour, first: 600, key: 'internal', skip: 45 }),
-    ...outside(sample),
-    ...many(sample),
-  ];
+  const rows = [...afterStays(sample), ...betweenPlaces(sample), ...outside(sample), ...many(sample)];
   made = { sample, rows };
   return rows;
 }
