@@ -16,6 +16,7 @@ import type { PregnancyNow } from '#core/clinical/pregnancy';
 import { momentText, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { hindrance, MAR_OUTCOMES, type MarDose } from '../services/medicationAdministrationRules';
 import { DoseForm } from './DoseForm';
@@ -47,6 +48,8 @@ export interface DoseRowProps {
   /** Why nothing may be given to this patient at all. */
   stopped?: string;
   isOpen: boolean;
+  /** What stands in the list: a dose that leaves it brings another one under the pointer. */
+  listed: string;
   onOpen: () => void;
   onClose: () => void;
   onRecorded: () => void;
@@ -111,7 +114,8 @@ function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
   );
 }
 
-function DoseAction({ dose, now, isOnline, stopped, onOpen, onLookAgain }: DoseRowProps) {
+function DoseAction({ dose, now, isOnline, stopped, listed, onOpen, onLookAgain }: DoseRowProps) {
+  const hasMoved = useJustChanged(listed);
   if (dose.record)
     return (
       <Button variant="default" size="compact-md" fz="sm" onClick={onLookAgain}>
@@ -141,7 +145,8 @@ function DoseAction({ dose, now, isOnline, stopped, onOpen, onLookAgain }: DoseR
       fz="sm"
       aria-label={`Administer ${shortMedicine(dose.row.facts)}`}
       title="Record administration"
-      onClick={onOpen}
+      aria-disabled={hasMoved || undefined}
+      onClick={() => !hasMoved && onOpen()}
     >
       Administer
     </Button>

@@ -29,6 +29,7 @@ import { usePatientWarnings } from '#ui/people/patientWarnings';
 import {
   type MarDose,
   type OpenDose,
+  openDosesOf,
   type PatientDoses,
   withOpenDose,
 } from '../services/medicationAdministrationRules';
@@ -139,10 +140,12 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   // They come with the doses, too: the record may be missing on this device.
   const beside = allergiesBeside ?? allergies.allergies.beside;
   const every = everyAllergy({ ...allergies.allergies, beside });
+  const listed = doses ? [doses.recorded.length, ...openDosesOf(doses).map(({ key }) => key)].join() : '';
   const rowOf = (place: OpenDose['place']) => (dose: MarDose) => (
     <DoseRow
       key={dose.key}
       dose={dose}
+      listed={listed}
       patientName={name}
       now={now}
       isOnline={isOnline}
