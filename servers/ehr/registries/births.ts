@@ -382,7 +382,7 @@ function tellDesk(call: Call, { childPatientId }: Entry): void {
   for (const person of peopleWith(call, 'receptionist'))
     notify(call, person, {
       title: 'Is there such a child?',
-      message: `${accountName(call.user)} has deleted the birth of ${child.fullName}, ${child.mrn}. Where it was registered by mistake, the child's own record has to be removed too.`,
+      message: `${accountName(call.user)} has deleted the birth of ${child.fullName}, ${child.mrn}. Where it was registered by mistake, delete the child's own record too, in the list of patients.`,
       type: 'administrative',
       patientId: child._id,
       asks: true,
