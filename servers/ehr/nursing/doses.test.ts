@@ -371,3 +371,23 @@ test('a medicine as needed without an interval is asked about, and given all the
   await world.put('ehr', 'orders', [{ ...order, route: 'inhalation' }]);
   expect((await give(0)).status).toBe(201);
 });
+
+test('of two nurses who give the same weekly tablet one is stopped, or its doctor hears of it', async () => {
+  const { user } = await world.signIn('doctor');
+  const [row] = await world.records('ehr', 'orders');
+  const weekly = { medicationName: 'methotrexate', frequency: 'weekly', doctorId: user.id };
+  await world.put('ehr', 'orders', [{ ...row, ...weekly }]);
+  // Both have agreed to "by the order: weekly" before either dose was on record.
+  const agreed = { timeConfirmed: true };
+  const pressed = { ...agreed, actualTime: minutesAgo(0) };
+  expect((await give(2 * 24 * 60, agreed)).status).toBe(201);
+  expect(await give(0, pressed)).toMatchObject({ status: 422, code: 'DOSE_TOO_EARLY' });
+  expect(await world.records('ehr', 'notifications')).toEqual([]);
+  expect((await give(0, { ...agreed, notes: 'Given already: without a connection' })).status).toBe(201);
+  const message = expect.stringMatching(/given at \d\d:\d\d on \d+ \w+ and at /);
+  const told = [{ recipientUserId: user.id, title: 'Given too soon', message }];
+  expect(await world.records('ehr', 'notifications')).toMatchObject(told);
+  // Whoever has read when the last one was given may have a reason.
+  expect((await give(0, agreed)).status).toBe(201);
+  expect(await world.records('ehr', 'notifications')).toHaveLength(1);
+});
