@@ -66,6 +66,14 @@ describe('reading', () => {
     await NetworkAvailabilityMonitor.forceCheck();
   });
 
+  it('answers from this device also while a gateway cannot reach the server', async () => {
+    await apiClient.get('/patients', { status: 'active' });
+    await world.fail({ mode: 'status', status: 502 });
+    const list = await apiClient.get<Answer>('/patients', { status: 'active' });
+    expect(names(list)).toEqual(['Ada']);
+    expect(list).toMatchObject({ _offlineCache: true });
+  });
+
   it('offline answers what the same address answered last, with the changes made since', async () => {
     await apiClient.get('/patients', { status: 'active' });
     await apiClient.get(`/patients/${ID}`);

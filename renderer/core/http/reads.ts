@@ -48,6 +48,9 @@ function bare(answer: unknown, { merges, collection }: Read): unknown {
   return Array.isArray(answer[collection]) ? answer[collection] : answer;
 }
 
+/** A gateway that can't reach its server says so by 502: a write may have arrived all the same, a read is lost only. */
+const isOutOfReach = (error: unknown) => isOfflineError(error) || statusOf(error) === 502;
+
 const PATIENCE_MS = 1_500;
 
 /**
@@ -141,7 +144,7 @@ export function createReader(request: Request, rules: ReaderRules) {
       return answer as T;
     } catch (error) {
       if (statusOf(error) === 404) forgetMissing(read, origin);
-      if (!isOfflineError(error) || signal?.aborted) throw error;
+      if (!isOutOfReach(error) || signal?.aborted) throw error;
       const device = await deviceChangesFor(read, origin);
       const answer = origin.inCopies(() => answerOfDevice(read, device));
       if (answer === undefined) throw error;
