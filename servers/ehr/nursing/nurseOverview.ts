@@ -115,12 +115,21 @@ function hasEarlyWarning(call: Call, stay: Stay, patient: Patient): boolean {
   return score !== undefined && score.riskLevel !== 'low';
 }
 
-/** Newborns beside those who are shown, and those who were left behind on the nurse's wards. */
-function babiesAmong(call: Call, stays: readonly Stay[], { userId, level, shift }: View): string[] {
+/**
+ * Newborns beside those who are shown, those who were left behind on the nurse's wards, and those whom she has taken over
+ * from a colleague: these are among her patients `without` a stay.
+ */
+function babiesAmong(
+  call: Call,
+  stays: readonly Stay[],
+  without: readonly string[],
+  { userId, level, shift }: View,
+): string[] {
   const beside = stays.flatMap(({ patientId }) => babiesAtBed(call, patientId));
+  const takenOver = without.filter(id => stayOfMother(call, id));
   const left =
     level === 'facility' ? babiesLeftAlone(call) : babiesLeftWith(call, ofNurse(call, String(userId), shift));
-  return [...beside, ...left];
+  return [...new Set([...beside, ...left, ...takenOver])];
 }
 
 /** As if it had its own stay, under no identifier: what is written for it belongs to no stay of its mother. */
@@ -186,22 +195,23 @@ function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]
 function overview(call: Call): Fields {
   const { view, scope } = viewOf(call);
   const basis = call.query.basis === 'today' ? 'today' : 'present';
-  const { stays: all, without } = staysInView(call, view);
+  const { stays: all, without: withoutStay } = staysInView(call, view);
   const today = todayOf(call);
   const stays = all.filter(stay => basis === 'present' || dayThere(call, stay.startedAt) === today);
   const page = Number(call.query.page) || 1;
   const limit = Number(call.query.limit) || 200;
-  const babies = basis === 'present' ? babiesAmong(call, stays, view) : [];
+  const babies = basis === 'present' ? babiesAmong(call, stays, withoutStay, view) : [];
+  const without = basis === 'present' ? withoutStay.filter(id => !babies.includes(id)) : [];
   const people = [
     ...stays.map(stay => () => rowOf(call, stay.patientId, stay)),
     ...babies.map(patientId => () => rowOfBaby(call, patientId)),
-    ...(basis === 'present' ? without : []).map(patientId => () => rowOf(call, patientId)),
+    ...without.map(patientId => () => rowOf(call, patientId)),
   ];
   return {
     rows: people.slice((page - 1) * limit, page * limit).map(row => row()),
     total: people.length,
     // Told once: they are the same on every page.
-    counts: page === 1 ? countsOf(call, stays, basis === 'present' ? without : [], babies) : undefined,
+    counts: page === 1 ? countsOf(call, stays, without, babies) : undefined,
     degraded: stays.length > MOST_COUNTED ? { medsDue: 'too_many' } : undefined,
     scope,
     basis,

@@ -328,10 +328,15 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
     bedNumber: `${mother.bedNumber} baby`,
     medicationDueCount: 1,
   });
-  const { rows } = (await ask('GET', '/nurse/overview/patients?view=assigned')).data;
-  expect(rows).toContainEqual(
-    expect.objectContaining({ patientId: 'baby', type: 'IPD', bedNumber: `${mother.bedNumber} baby` }),
-  );
+  const listed = async () => {
+    const { rows } = (await ask('GET', '/nurse/overview/patients?view=assigned')).data;
+    return (rows as { patientId: string }[]).filter(each => each.patientId === 'baby');
+  };
+  const beside = [{ type: 'IPD', bedNumber: `${mother.bedNumber} baby` }];
+  expect(await listed()).toMatchObject(beside);
+  // Also for whoever has taken it over, and once.
+  await ask('POST', '/nurse/overview/take-over', { patientId: 'baby' });
+  expect(await listed()).toMatchObject(beside);
   await ask('POST', '/medications/drug-rounds/my-shift', { ...shift });
   const rounds = (await world.records('ehr', 'clinical-tasks')).flatMap(
     task => task.medicationOrderIds ?? [],
