@@ -33,7 +33,7 @@ import {
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { presentEncounter } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
-import { followAppointment } from '#servers/shared/referrals/appointments';
+import { followAppointment } from '#servers/shared/referrals/followAppointment';
 import { assignReferral } from '#servers/shared/referrals/steps';
 import { livePlaces } from '#servers/shared/roster/book';
 import { shownPatient } from '#servers/shared/shownPatient';

@@ -409,3 +409,35 @@ test('an appointment given on a referral stands in the hospital’s own list, an
   await ask('frontdesk', `/appointments/${open._id}/assign`, { providerId: user.id }, 'PATCH');
   expect(await referral()).toMatchObject({ status: 'scheduled', assignedToUserId: user.id });
 });
+
+test('whose death was recorded by mistake waits for a new appointment, in the referral as at the desk', async () => {
+  const world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  const { token, facilityId } = await world.signIn('doctor');
+  const patients = await world.records<Row>('ehr', 'patients');
+  const { _id: patientId } = patients.find(each => each.facilityId === facilityId && !each.isDeceased)!;
+  const scheduledDate = new Date(Date.now() + 3 * 86_400_000).toISOString();
+  const coming = { referredFromFacility: hilltop._id, referredToFacility: facilityId, patientId };
+  await world.put('ehr', 'referrals', [
+    { ...coming, _id: 'heart', status: 'scheduled', scheduledAt: scheduledDate },
+  ]);
+  const booked = { referralId: 'heart', patientId, facilityId, status: 'scheduled' };
+  await world.put('ehr', 'appointments', [
+    { ...booked, _id: 'visit', scheduledDate, startTime: scheduledDate },
+  ]);
+  for (const isDeceased of [true, false]) {
+    const response = await fetch(`${world.settings.apiBaseUrl}/patients/${patientId}`, {
+      method: 'PATCH',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ isDeceased }),
+    });
+    expect(response.status).toBe(200);
+  }
+  const found = async (table: string, id: string) =>
+    (await world.records<Row>('ehr', table)).find(each => each._id === id);
+  expect(await found('appointments', 'visit')).toMatchObject({ status: 'cancelled' });
+  const referral = await found('referrals', 'heart');
+  expect([referral?.status, referral?.scheduledAt]).toEqual(['accepted', undefined]);
+});

@@ -1,0 +1,46 @@
+import type { Call } from '#servers/kit/routes';
+import { zoneOf } from '#servers/kit/wallClock';
+import type { AppointmentRow, AppointmentStep } from '../appointments';
+import { casesOf, now, type StoredReferral, tell } from './cases';
+import { tellReferrer } from './news';
+
+interface Following {
+  from: readonly string[];
+  to: string;
+  event: string;
+}
+
+const CAME: Following = { from: ['scheduled'], to: 'arrived', event: 'arrive' };
+const FOLLOWING: Partial<Record<AppointmentStep | 'move', Following>> = {
+  'check-in': CAME,
+  start: CAME,
+  move: { from: ['scheduled', 'arrived'], to: 'scheduled', event: 'schedule' },
+  requeue: { from: ['arrived'], to: 'scheduled', event: 'not_arrived' },
+  'no-show': { from: ['scheduled', 'arrived'], to: 'no_show', event: 'no_show' },
+  cancel: { from: ['scheduled', 'arrived'], to: 'accepted', event: 'appointment_cancelled' },
+};
+
+/** What the desk does with the appointment of a referred patient, both hospitals read of the referral. */
+export function followAppointment(
+  call: Call,
+  { referralId, scheduledDate }: AppointmentRow,
+  step: AppointmentStep | 'move',
+): void {
+  const row = casesOf(call).get(referralId);
+  const following = FOLLOWING[step];
+  if (!row || !following?.from.includes(row.status)) return;
+  const { to, event } = following;
+  const changes: Partial<StoredReferral> = {
+    status: to,
+    scheduledAt: step === 'cancel' ? undefined : scheduledDate,
+    scheduledZone: zoneOf(call),
+    arrivedAt: to === 'arrived' ? now() : undefined,
+  };
+  const changed = casesOf(call).update(row._id, changes);
+  const facts = {
+    arrive: { source: 'front_desk' },
+    schedule: { scheduledAt: scheduledDate, scheduledZone: zoneOf(call) },
+  }[event];
+  tell(call, row._id, event, { toStatus: to, metadata: facts });
+  tellReferrer(call, changed, event);
+}
