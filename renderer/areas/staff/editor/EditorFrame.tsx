@@ -1,7 +1,6 @@
 import { ActionIcon, Button, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { type ReactNode, useLayoutEffect } from 'react';
-import { mainPart, scrollBack, scrolledTo } from '#ui/data/scrolled';
+import type { ReactNode } from 'react';
 import type { Draft } from '#ui/dialogs/useDraft';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { StaffForm } from './staffForm';
@@ -37,13 +36,6 @@ export function BackToStaff({ onClick }: { onClick: () => void }) {
 /** The page of a form about a member of staff: its foot says what is missing, and stays in sight. */
 export function EditorFrame({ title, sub, draft, missing, submit, onBack, children }: EditorFrameProps) {
   const leave = () => draft.leave(onBack);
-  // It stands in the place of a list: it begins at its top, and the list is found again where it was left.
-  useLayoutEffect(() => {
-    const page = mainPart();
-    const left = scrolledTo(page);
-    scrollBack(page, 0);
-    return () => scrollBack(page, left);
-  }, []);
   return (
     <>
       <PageHeader title={title} detail={sub ?? ''} back={<BackToStaff onClick={leave} />} />
