@@ -54,19 +54,19 @@ async function runSchedule(seed: number): Promise<number> {
   const { facilityId } = nurses[0]!;
   const minutes = (number: number) => new Date(Date.now() + number * 60_000).toISOString();
   await world.put('ehr', 'patients', [{ _id: PATIENT, firstName: 'Mary', lastName: 'Kila', facilityId }]);
-  // Amounts that nobody is asked about, however often they are given.
+  // Nobody is asked about their amounts or hours, however often they are given.
   const planned = [
     ['paracetamol', '1 g'],
     ['insulin', '4 units'],
     ['multivitamin', '1 tablet'],
-    ['saline mouthwash', '10 mL', 'prn'],
-  ].map(([medicationName, dosage, frequency], at) => ({
+    ['saline nebuliser', '3 mL', 'prn', 'inhalation'],
+  ].map(([medicationName, dosage, frequency, route = 'oral'], at) => ({
     _id: `5b1f1a52-0000-4000-b000-00000000000${at}`,
     kind: 'medication',
     medicationName,
     frequency: frequency ?? 'custom',
     dosage,
-    route: 'oral',
+    route,
     status: 'dispensed',
     patientId: PATIENT,
     facilityId,
