@@ -231,7 +231,7 @@ function testsOf(call: Call): Test[] {
   return tests.filter(test => typeof test === 'function');
 }
 
-/** A department's patients as a query asks for them; the latest enrolled first. */
+/** A department's patients as a query asks for them: the latest enrolled first, of those at risk the most endangered. */
 export function selectEnrolments(call: Call, departmentId: string): Enrolment[] {
   const patients = call.table<Patient>('patients');
   const tests = testsOf(call);
@@ -241,8 +241,9 @@ export function selectEnrolments(call: Call, departmentId: string): Enrolment[] 
       const patient = patients.get(row.patientId);
       return tests.every(test => test(row, patient));
     });
-  const { sortBy = 'enrolledAt', sortOrder = call.query.sortBy ? 'asc' : 'desc' } = call.query;
-  const keyOf = SORTS[sortBy] ?? SORTS.enrolledAt!;
+  const sortBy = call.query.sortBy ?? (call.query.risk && 'riskLevel');
+  const { sortOrder = sortBy ? 'asc' : 'desc' } = call.query;
+  const keyOf = SORTS[sortBy ?? ''] ?? SORTS.enrolledAt!;
   const keyed = rows.map(row => ({ row, key: keyOf(call, row, patients.get(row.patientId)) ?? '' }));
   keyed.sort((a, b) => (a.key < b.key ? -1 : a.key > b.key ? 1 : 0));
   if (sortOrder === 'desc') keyed.reverse();

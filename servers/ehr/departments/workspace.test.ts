@@ -179,10 +179,18 @@ test('thoughts of suicide that Mental Health has assessed as a low risk since ar
 
 test('the level of risk follows from what was recorded', async () => {
   const { rows } = await workspace.listEnrolments(medicine, { limit: 200 });
-  const nobodyLooked = rows.find(({ riskLevel }) => !riskLevel)!._id;
+  const [nobodyLooked, other] = rows.flatMap(({ _id, riskLevel }) => (riskLevel ? [] : _id)) as [
+    string,
+    string,
+  ];
   expect(await workspace.setRiskFactors(medicine, nobodyLooked, { hba1c: 9.4 })).toMatchObject({
     riskLevel: 'high',
   });
+  await workspace.setRiskFactors(medicine, other, { suicidal: true });
+  const inDanger = await workspace.listEnrolments(medicine, { risk: 'high,critical' });
+  const levels = inDanger.rows.map(({ riskLevel }) => riskLevel);
+  expect(levels.indexOf('high')).toBe(levels.lastIndexOf('critical') + 1);
+  expect(levels[0]).toBe('critical');
   expect(await workspace.setRiskFactors(medicine, nobodyLooked, { hba1c: null })).toMatchObject({
     riskLevel: '',
   });

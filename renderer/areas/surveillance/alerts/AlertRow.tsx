@@ -11,9 +11,10 @@ import { alertStatus, severityTone } from '../vocabulary';
 import { ALERT_STATUS_ACTIONS, type AlertStep, alertTime, STATUS_AFTER } from './alertRules';
 import './alerts.css';
 
+/** None is that of a severity, which stands in the same row. */
 const PROGRAMME_COLORS: Readonly<Record<string, string>> = {
-  DENGUE: 'red',
-  COMMUNICABLE: 'orange',
+  DENGUE: 'violet',
+  COMMUNICABLE: 'lime',
   TB: 'grape',
   NCD: 'blue',
   MCH: 'pink',
