@@ -104,3 +104,19 @@ test('who waits for the laboratory has a tab of their own', async () => {
   const patient = (await world.records('ehr', 'patients')).find(each => each._id === patientId)!;
   await expect.element(screen.getByRole('row').filter({ hasText: String(patient.mrn) })).toBeVisible();
 });
+
+test('a long task, which comes later than its patient, makes the row no higher', async () => {
+  const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-02')!;
+  const { patientId, facilityId } = bed;
+  const title = 'Change the dressing of the left lower leg and note what the wound looks like';
+  const dueAt = new Date(Date.now() - 23 * 3_600_000).toISOString();
+  const task = { _id: 't', title, type: 'custom', status: 'in_progress', dueAt, assigneeId: user.id };
+  await world.put('ehr', 'clinical-tasks', [{ ...task, patientId, facilityId }]);
+  const screen = await open();
+  const button = screen.getByRole('button', { name: title });
+  await expect.element(button).toBeVisible();
+  const row = button.element().closest('tr')!;
+  const height = row.offsetHeight;
+  (button.element() as HTMLElement).style.display = 'none';
+  expect(height).toBe(row.offsetHeight);
+});

@@ -136,8 +136,8 @@ function Shift({ user, onNavigate }: ScreenProps) {
           onTask={panel.show}
         />
       </WithSidePanel>
-      {/* A browser asks a server only a few things at a time: her patients come first. */}
-      {!worklist.isWaiting && <TodayCards user={user} />}
+      {/* A browser asks a server only a few things at a time, and the ward's tasks push down what is below: they come first. */}
+      {!worklist.isWaiting && isWorkThere && <TodayCards user={user} />}
       {open?.dialog === 'vitals' && (
         <AddVitalsModal patient={patientOf(open.row)} onClose={close} onSaved={() => measured(open)} />
       )}

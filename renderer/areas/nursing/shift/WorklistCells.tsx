@@ -152,6 +152,12 @@ interface DueProps {
   onDo: (work: Work) => void;
 }
 
+const WorkName = ({ what }: Work) => (
+  <span className="ns-task" title={what}>
+    {what}
+  </span>
+);
+
 /** What is due, as the button that does it. */
 export function DueOfRow({ work: { due, more }, waiting = 0, isHers, isLoading, onDo }: DueProps) {
   if (!due && isLoading) return <span className="ns-quiet ns-none">…</span>;
@@ -171,7 +177,14 @@ export function DueOfRow({ work: { due, more }, waiting = 0, isHers, isLoading, 
       <Icon size={18} aria-hidden />
       <span>
         <strong>
-          {due.isAtOnce && <Tag color="critical">STAT</Tag>} {due.what}
+          {/* Which medicines can't wait is read to its end. */}
+          {due.isAtOnce ? (
+            <>
+              <Tag color="critical">STAT</Tag> {due.what}
+            </>
+          ) : (
+            <WorkName {...due} />
+          )}
         </strong>
         <small>{workTimeText(due, more)}</small>
         {waiting > 0 && due.kind === 'medicines' && (
@@ -186,9 +199,7 @@ export function NextOfRow({ row, work: { next } }: { row: NurseRow; work: Patien
   if (next)
     return (
       <TwoLines under={<span data-late={next.isLate || undefined}>{workTimeText(next)}</span>}>
-        <span className="ns-task" title={next.what}>
-          {next.what}
-        </span>
+        <WorkName {...next} />
       </TwoLines>
     );
   if (row.nextAction || row.pendingItems.length > 0)
