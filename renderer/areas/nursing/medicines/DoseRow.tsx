@@ -48,7 +48,7 @@ export interface DoseRowProps {
   /** Why nothing may be given to this patient at all. */
   stopped?: string;
   isOpen: boolean;
-  /** What stands in the list: a dose that leaves it brings another one under the pointer. */
+  /** What stands in the list, and how often a form has opened or closed: either brings another dose under the pointer. */
   listed: string;
   onOpen: () => void;
   onClose: () => void;

@@ -69,6 +69,35 @@ test('a stop that comes while the form is open is told, and what was given alrea
   await expect.element(recorded.getByText(/Given already: He had swallowed it/)).toBeVisible();
 });
 
+test('the second press of a double click on “Record” opens no other dose, which comes up as the form closes', async () => {
+  await patientWithDose({ _id: 'other' });
+  const asNeeded = { medicationName: 'ondansetron', frequency: 'as_needed', doseTimes: [] };
+  const { patient } = await patientWithDose(asNeeded);
+  const screen = await render(
+    <VeltoProvider>
+      <MarPanel patient={patient} />
+    </VeltoProvider>,
+  );
+  await screen.getByRole('button', { name: 'Administer ondansetron 5 mg, oral' }).click();
+  const record = screen.getByRole('button', { name: 'Record 5 mg given' });
+  await expect.element(record).toBeEnabled();
+  const other = screen.getByRole('button', { name: 'Administer phenytoin 5 mg, oral' }).element();
+  const closed = new Promise<void>(resolve => {
+    const changes = new MutationObserver(() => {
+      if (document.querySelector('.mr-form')) return;
+      changes.disconnect();
+      (other as HTMLElement).click();
+      resolve();
+    });
+    changes.observe(document.body, { childList: true, subtree: true });
+  });
+  await record.click();
+  await closed;
+  const recorded = screen.getByRole('region', { name: 'Recorded this shift' });
+  await expect.element(recorded.getByText(/ondansetron/)).toBeVisible();
+  expect(document.querySelector('.mr-form')).toBeNull();
+});
+
 test('a child’s weight stands beside its name, and what is too much for it beside the dose', async () => {
   const { patient } = await patientWithDose({ medicationName: 'paracetamol', dosage: '120' });
   const { _id: patientId } = patient;

@@ -94,6 +94,11 @@ export const MarPanel = (props: MarPanelProps) => <Panel key={props.patient._id}
 
 function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const [open, setOpen] = useState<OpenDose>();
+  const [turns, setTurns] = useState(0);
+  const show = (next?: OpenDose) => {
+    setOpen(next);
+    setTurns(turns => turns + 1);
+  };
   const operations = useGivenInTheatre(patient._id);
   const {
     loaded,
@@ -140,7 +145,9 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   // They come with the doses, too: the record may be missing on this device.
   const beside = allergiesBeside ?? allergies.allergies.beside;
   const every = everyAllergy({ ...allergies.allergies, beside });
-  const listed = doses ? [doses.recorded.length, ...openDosesOf(doses).map(({ key }) => key)].join() : '';
+  const listed = doses
+    ? [turns, doses.recorded.length, ...openDosesOf(doses).map(({ key }) => key)].join()
+    : '';
   const rowOf = (place: OpenDose['place']) => (dose: MarDose) => (
     <DoseRow
       key={dose.key}
@@ -158,9 +165,9 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       // Something typed for one dose must not vanish because another one is opened.
       onOpen={async () => {
         if (!(await mayLeave())) return;
-        setOpen({ dose, place });
+        show({ dose, place });
       }}
-      onClose={() => setOpen(undefined)}
+      onClose={() => show()}
       onLookAgain={loaded.reload}
       onRecorded={() => {
         void loaded.reload();
