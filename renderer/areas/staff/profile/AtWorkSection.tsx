@@ -5,6 +5,7 @@ import { formatDay, formatTime, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
@@ -49,12 +50,20 @@ export function AtWorkSection({ person, presence }: AtWorkSectionProps) {
         <p>{[row?.department || person.department, hours?.join(' – ')].filter(Boolean).join(' · ') || '—'}</p>
       )}
       {row && isAtWork(row) && !isByHours && row.patientCapacity !== undefined && <PatientLoad row={row} />}
-      {hasBeds(person.role) && <Cover person={person} />}
+      {hasBeds(person.role) && (
+        <Cover person={person} isRostered={row !== undefined && row.status !== 'on_leave'} />
+      )}
     </section>
   );
 }
 
-function Cover({ person }: { person: StaffMember }) {
+interface CoverProps {
+  person: StaffMember;
+  /** Today: then she most likely has a ward and beds. */
+  isRostered: boolean;
+}
+
+function Cover({ person, isRostered }: CoverProps) {
   const [open, setOpen] = useState<{ assign?: WardCover } | 'end'>();
   const { canAssign, canEnd } = useBedStaffingAbilities();
   const cover = useLoaded({
@@ -69,7 +78,15 @@ function Cover({ person }: { person: StaffMember }) {
     onDone: assign => setOpen({ assign }),
   });
   return (
-    <Loaded from={cover} failed="Her beds could not be loaded.">
+    <Loaded
+      from={cover}
+      failed="Her beds could not be loaded."
+      skeleton={
+        <div className="spn-cover-room" data-rostered={isRostered || undefined}>
+          <SkeletonRows rows={isRostered ? 8 : 2} />
+        </div>
+      }
+    >
       {now => (
         <>
           <h4>Nurse Assignment</h4>

@@ -48,6 +48,8 @@ interface SwapRowProps {
 function SwapRow({ swap, check, list }: SwapRowProps) {
   const [asking, setAsking] = useState<Asking>();
   const [blocked, setBlocked] = useState('');
+  // The rule that such a check finds broken has its line beforehand: buttons and roster stay where they are.
+  const [isLate] = useState(check.loading);
   const broken = check.data?.violations.filter(isBroken) ?? [];
   const textOf = (severity: string) =>
     broken
@@ -88,11 +90,13 @@ function SwapRow({ swap, check, list }: SwapRowProps) {
       detail={
         <>
           Both have agreed; approving moves the shift{swap.reason && ` · ${swap.reason}`}
-          {broken.map(each => (
-            <div key={`${each.code} ${each.message}`} style={{ color: 'var(--mantine-color-yellow-9)' }}>
-              {violationText(each)}
-            </div>
-          ))}
+          <div style={{ minHeight: isLate ? 16 : undefined }}>
+            {broken.map(each => (
+              <div key={`${each.code} ${each.message}`} style={{ color: 'var(--mantine-color-yellow-9)' }}>
+                {violationText(each)}
+              </div>
+            ))}
+          </div>
           <ActionError of={approve} mb={0} mt="xs" />
           <ActionError of={{ error: blocked, clearError: () => setBlocked('') }} mb={0} mt="xs" />
         </>
