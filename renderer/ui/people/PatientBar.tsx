@@ -32,7 +32,7 @@ interface PatientBarProps extends Whose {
   resultsBelow?: boolean;
   /** Beside the name, quietly: known illnesses. */
   known?: ReactNode;
-  /** Beside the allergies: what nobody may overlook. */
+  /** Below the allergies: what nobody may overlook. */
   alerts?: ReactNode;
   /** After the place, such as the kind of visit; it needs none. */
   badge?: ReactNode;
@@ -71,6 +71,13 @@ export function PatientBar(props: PatientBarProps) {
   const [opened, setOpened] = useState<{ of: string; Editor: NonNullable<typeof Editor> }>();
   const id = idOf(patient);
   const Opened = opened?.of === id ? opened.Editor : undefined;
+  const allergyNote = !(death && isOfNoUse(allergies)) && (
+    <AllergyNote
+      state={allergies}
+      onRetry={onRetry}
+      onEdit={Editor && (() => setOpened({ of: id, Editor }))}
+    />
+  );
   return (
     <header className="pt-bar" data-deceased={death ? true : undefined}>
       <div className="pt-row">
@@ -92,15 +99,15 @@ export function PatientBar(props: PatientBarProps) {
             {place && <> · {place}</>} {badge}
           </p>
         </div>
-        {!(death && isOfNoUse(allergies)) && (
-          <AllergyNote
-            state={allergies}
-            onRetry={onRetry}
-            onEdit={Editor && (() => setOpened({ of: id, Editor }))}
-          />
+        {allergyNote && alerts ? (
+          <div className="pt-dangers">
+            {allergyNote}
+            {alerts}
+          </div>
+        ) : (
+          allergyNote || alerts
         )}
         <PatientWarningTags patient={patient} resultsBelow={resultsBelow} />
-        {alerts}
         {Opened && <Opened patient={patient} allergies={allergies} onClose={() => setOpened(undefined)} />}
         {actions && <div className="pt-actions">{actions}</div>}
       </div>

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -36,10 +37,10 @@ afterEach(() => {
   return world.close();
 });
 
-const chartOf = (patient: ChartPatient) => (
+const chartOf = (patient: ChartPatient, actions?: ReactNode) => (
   <VeltoProvider>
     <main>
-      <DoctorPatientChart patient={patient} onBack={onBack} />
+      <DoctorPatientChart patient={patient} onBack={onBack} actions={actions} />
     </main>
   </VeltoProvider>
 );
@@ -48,14 +49,12 @@ const open = (section: string) => page.getByRole('tab', { name: section, exact: 
 const ofPatient = async (table: string, { _id }: ChartPatient): Promise<Fields[]> =>
   (await world.records('ehr', table)).filter(row => row.patientId === _id);
 
-/** Judged stable, with no critical result that waits for an answer. */
-async function calmPatient(): Promise<ChartPatient> {
-  const found = [
-    ...(await world.records('ehr', 'critical-results')),
-    ...(await world.records('ehr', 'external-criticals')),
-  ];
-  const inDanger = new Set(found.map(each => each.patientId));
-  return inpatients.find(({ _id, condition }) => condition === 'stable' && !inDanger.has(_id))!;
+/** Judged stable, with no critical result that waits for an answer, nor anything in these tables. */
+async function calmPatient(...without: string[]): Promise<ChartPatient> {
+  const tables = ['critical-results', 'external-criticals', ...without];
+  const found = await Promise.all(tables.map(table => world.records('ehr', table)));
+  const named = new Set(found.flat().map(each => each.patientId));
+  return inpatients.find(({ _id, condition }) => condition === 'stable' && !named.has(_id))!;
 }
 
 test('a new reading shows at once and becomes an alert when it is critical', async () => {
@@ -166,6 +165,28 @@ test('a late answer never lands in the chart of the next patient', async () => {
   await open('Visits');
   await expect.element(page.getByText(/^\d+ visits?/)).toBeVisible();
   await expect.element(page.getByText(/Haemophilia/)).not.toBeInTheDocument();
+});
+
+test('a critical result that is found late moves nothing below it', async () => {
+  // There is no room for it beside the allergies, nor beside the buttons.
+  await page.viewport(1060, 900);
+  const patient = await calmPatient('allergies');
+  const { _id: patientId, facilityId } = patient as Fields;
+  const resultedAt = new Date().toISOString();
+  await world.put('ehr', 'critical-results', [
+    { _id: 'c1', patientId, facilityId, testName: 'Potassium', value: '7.4 mmol/L', resultedAt },
+  ]);
+  await world.fail({ mode: 'slow', path: '/critical-lab-alerts' });
+  await render(chartOf(patient, <div style={{ width: 600 }} />));
+  await expect.element(button(/^Heart Rate \d+ bpm/)).toBeVisible();
+  const places = () =>
+    [page.getByRole('region', { name: 'Allergies' }), page.getByRole('tab', { name: 'Overview' })].map(
+      each => each.element().getBoundingClientRect().top,
+    );
+  const before = places();
+  await world.heal();
+  await expect.element(page.getByLabelText('Critical results').getByText('Potassium')).toBeVisible();
+  expect(places()).toEqual(before);
 });
 
 test('a refused condition goes back, an accepted one stays', async () => {
