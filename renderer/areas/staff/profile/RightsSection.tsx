@@ -8,6 +8,7 @@ import {
 } from '#areas/nursing/services/nurseScopeRules';
 import { nurseScopeService } from '#areas/nursing/services/nurseScopeService';
 import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 
@@ -34,16 +35,6 @@ export function RightsSection({ userId, onSet }: RightsSectionProps) {
   return (
     <section>
       <h3>What she sees and does</h3>
-      {scope.data?.isDefault && (
-        <p className="spn-warning" role="status">
-          Nobody has set yet what patients she can see: only those assigned to her.
-          {onSet && (
-            <Button size="compact-xs" variant="default" onClick={onSet}>
-              Set
-            </Button>
-          )}
-        </p>
-      )}
       <dl>
         <dt>Patients</dt>
         <dd>
@@ -59,6 +50,17 @@ export function RightsSection({ userId, onSet }: RightsSectionProps) {
                   {known.expiresAt &&
                     ` · ${expired ? 'ended' : 'until'} ${formatDay(known.expiresAt)}${daysLeft && !expired ? ` (${daysLeft} d)` : ''}`}
                   {known.reason && ` · “${known.reason}”`}
+                  {known.isDefault && (
+                    <>
+                      {' '}
+                      <Tag color="warning">Nobody has decided yet</Tag>{' '}
+                      {onSet && (
+                        <Button size="compact-xs" variant="default" onClick={onSet}>
+                          Set
+                        </Button>
+                      )}
+                    </>
+                  )}
                 </>
               );
             }}
