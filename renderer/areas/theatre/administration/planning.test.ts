@@ -6,6 +6,7 @@ import { casesOfDay, heldInPlace } from '../preparation/preparationRules';
 import { theatreBookingOf } from '../services/theatreBooking';
 import { theatreOf, utilizationOf } from '../services/theatreRecords';
 import { startText } from '../shared/caseRules';
+import { withYou } from '../shared/surgeons';
 import { belongsTo, windowOf } from './bookingWindows';
 import { filterOf, formatRequestRequirements, requestsIn } from './requestRules';
 import { caseBody, checkCase, emptyCase } from './scheduleRules';
@@ -46,6 +47,11 @@ test('an operation is planned and shown by the hospital’s clock, whatever the 
   const again = { ...planned, duration: 60 };
   expect(checkNewTime(again, zone, Date.parse(scheduledStart))).toEqual({});
   expect(checkNewTime(again, zone, Date.parse(scheduledStart) + 120_000)).toHaveProperty('time');
+});
+
+test('a surgeon whose name has its title already is not called doctor twice', () => {
+  const [you] = withYou([], { _id: 'u', name: 'Dr Alice Namaliu' });
+  expect(you?.items).toEqual([{ value: 'u', label: 'Dr. Alice Namaliu' }]);
 });
 
 test('nobody who has died is booked, whichever form asks', () => {

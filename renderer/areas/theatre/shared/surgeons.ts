@@ -9,9 +9,11 @@ interface PersonOption {
   label: string;
 }
 
+const labelOf = (name?: string) => (name ? `Dr. ${name.replace(/^dr\.?\s+/i, '')}` : 'Unknown');
+
 const optionOf = (person: StaffMember): PersonOption => ({
   value: resolveStaffUserId(person),
-  label: person.name ? `Dr. ${person.name.replace(/^dr\.?\s+/i, '')}` : 'Unknown',
+  label: labelOf(person.name),
 });
 
 const options = (people: readonly StaffMember[]) =>
@@ -55,7 +57,7 @@ export const withYou = (groups: readonly Surgeons[], you: Surgeon): Surgeons[] =
     items: items.filter(each => each.value !== value),
   }));
   return [
-    { group: 'You', items: [{ value, label: `Dr. ${getUserDisplayName(you)}` }] },
+    { group: 'You', items: [{ value, label: labelOf(getUserDisplayName(you)) }] },
     ...others.filter(({ items }) => items.length > 0),
   ];
 };
