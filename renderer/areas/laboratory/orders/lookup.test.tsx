@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { localCache } from '#core/cache/localCache';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { type LabPatient, labPatientsService } from '../services/labPatientsService';
@@ -31,7 +32,8 @@ test('whoever registers a walk-in while the health records are away reads who kn
     .toHaveTextContent('Only this laboratory knows of the allergy to Latex');
   expect(onPatient).toHaveBeenCalledOnce();
 
-  // Her blood is taken meanwhile; once the health records answer they hear of both.
+  // Her blood is taken meanwhile, and a colleague signs in; once the health records answer they hear of both.
+  localCache.clearAllCachedData();
   const { _id } = onPatient.mock.calls[0]![0] as LabPatient;
   await world.put('lis', 'requests', [{ _id: 'request', patientId: _id }]);
   await registerWaitingPatients();

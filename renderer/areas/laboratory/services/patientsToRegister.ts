@@ -1,18 +1,20 @@
-import { localCache } from '#core/cache/localCache';
+import { keptItem } from '#core/cache/keptItem';
 import { statusOf } from '#core/http/ApiError';
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText, entriesIn, type Fields, firstOf } from '#core/kit/answers';
 import { getLisAuthToken } from '#core/lab/lisClient';
 import { db, promptly } from '#core/offline/database';
+import { getFacilityId } from '#core/session/sessionStore';
 import { createEhrPatient, findEhrPatients, recordBody } from './healthRecords';
 import { labPatientsService } from './labPatientsService';
 
-/** Only the laboratory's own identifiers stay on this device. */
-const SLOT = 'lab_patients_to_register';
+/** Only the laboratory's own identifiers stay on this device, also when somebody else signs in. */
+const kept = () =>
+  keptItem(`velto_lab_patients_to_register_${getFacilityId()}`, stored => entriesIn(stored).map(asText));
 const LOCK = 'velto-lab-patients-to-register';
 const EVERY = 60_000;
 
-const waiting = () => localCache.getData<string[]>(SLOT) ?? [];
-const keep = (ids: readonly string[]) => localCache.setData(SLOT, [...new Set(ids)]);
+const waiting = () => kept().read();
+const keep = (ids: readonly string[]) => kept().write([...new Set(ids)]);
 
 /** Whom the health records could not take is registered there once they answer: hospitals look for them there. */
 export const registerLater = (patientId: string): boolean => keep([...waiting(), patientId]);
