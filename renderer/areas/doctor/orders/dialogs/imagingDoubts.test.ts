@@ -17,6 +17,12 @@ test.each([
   ['contrast after penicillin', ct, allergicTo('Penicillin'), ''],
   ['contrast for somebody nobody asked', ct, { kind: 'notAsked' }, 'not known'],
   ['contrast after an allergy that nobody has named', ct, besideList(UNNAMED_ALLERGY), 'not known'],
+  [
+    'contrast while the list cannot be read, and a form names something else',
+    ct,
+    { kind: 'failed', beside: [{ allergen: 'Penicillin' }] },
+    'not known',
+  ],
   ['no contrast', { ...ct, requiresContrast: false }, allergicTo('X-ray dye'), ''],
 ] as [string, typeof ct, AllergyState, string][])('%s', (_, wanted, allergies, said) => {
   const doubts = imagingDoubts(wanted, allergies, [], {}, NOW).join(' ');
