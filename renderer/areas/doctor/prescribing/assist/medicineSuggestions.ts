@@ -106,6 +106,7 @@ export function describeCheckedPatient(
   if (!patient) return null;
   const { ageYears, weightKg, allergies, currentMedicines, cancerMedicines = [] } = patient;
   const count = currentMedicines ?? 0;
+  const named = (allergies ?? []).filter(each => each !== UNNAMED_ALLERGY);
   const parts = [
     ageYears === undefined || ageYears === null
       ? 'age unknown'
@@ -115,9 +116,12 @@ export function describeCheckedPatient(
     // The server reckons with the last one, however small the child was then.
     weight?.isOutgrown ? 'weight out of date' : weightKg ? `${weightKg} kg` : 'no weight recorded',
     allergies?.length
-      ? allergies.includes(UNNAMED_ALLERGY)
-        ? 'an allergy that nobody has named'
-        : `allergic to ${allergies.join(', ')}`
+      ? [
+          named.length > 0 && `allergic to ${named.join(', ')}`,
+          named.length < allergies.length && 'an allergy that nobody has named',
+        ]
+          .filter(Boolean)
+          .join(' · ')
       : known?.kind === 'notAsked' || known?.kind === 'failed'
         ? 'allergies not known'
         : 'no medicine allergies',
