@@ -1,6 +1,6 @@
 import { asAmended } from '#areas/laboratory/services/amendments';
 import { momentText } from '#core/kit/dates';
-import { accountName, accountsOf, isMember } from '../kit/accounts';
+import { accountName, accountsOf } from '../kit/accounts';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { onTheWall } from '../kit/wallClock';
@@ -11,7 +11,7 @@ import type { StaffMember } from '../sample/staff';
 import { readsSexualHealth } from './carers';
 import { type Request, requestsOf, resultsOf } from './laboratory';
 import { isDoubtful } from './laboratoryControls';
-import { notify } from './notifications';
+import { notify, worksHere } from './notifications';
 import { isDoctorAtWork, onCallFor, orOnCall } from './onCall';
 import { carersNow, patientNow } from './patientNow';
 import { isBloodSugar, LABORATORY, readingsOf, takenFor } from './readings';
@@ -315,12 +315,6 @@ export const criticalResultsOf = (call: Call, patientId: string, notedSince = 0)
     .filter(({ notedAt }) => !(Date.parse(notedAt) < notedSince))
     .map(each => notedText(call, each)),
 ];
-
-/** Whoever has left reads nothing here any more, though an order of theirs may still be under way. */
-function worksHere(call: Call, userId: string, facilityId: unknown): boolean {
-  const account = accountsOf(call.world).get(userId);
-  return !account || (account.isActive !== false && (!facilityId || isMember(account, String(facilityId))));
-}
 
 /** Where nobody is left or at work: the head of the department of whoever ordered it, else the administrators. */
 function standIns(call: Call, doctorId: unknown, facilityId: unknown): string[] {

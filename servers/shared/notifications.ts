@@ -147,7 +147,7 @@ export function addNotifications(server: ServerBuilder, due: (call: Call) => voi
 }
 
 /** Can still sign in there. */
-export const isThere = (account: AccountRow, facilityId: string): boolean =>
+const isThere = (account: AccountRow, facilityId: string): boolean =>
   account.isActive !== false && isMember(account, facilityId);
 
 const peopleOf = (call: Call, facilityId: string, isWanted: (account: AccountRow) => boolean): string[] =>
@@ -155,6 +155,12 @@ const peopleOf = (call: Call, facilityId: string, isWanted: (account: AccountRow
     .all()
     .filter(each => isThere(each, facilityId) && isWanted(each))
     .map(({ _id }) => _id);
+
+/** Whoever has left reads nothing there any more, though work of theirs may still be under way. */
+export function worksHere(call: Call, userId: unknown, facilityId: unknown): boolean {
+  const account = accountsOf(call.world).get(String(userId));
+  return !account || (facilityId ? isThere(account, String(facilityId)) : account.isActive !== false);
+}
 
 /** All who have a role in a facility. */
 export const peopleWith = (call: Call, role: string, facilityId = call.facilityId): string[] =>

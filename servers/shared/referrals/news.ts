@@ -1,8 +1,7 @@
-import { accountsOf } from '#servers/kit/accounts';
 import type { Call } from '#servers/kit/routes';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
-import { administratorsOf, isThere, notify } from '../notifications';
+import { administratorsOf, notify, worksHere } from '../notifications';
 import { isConfidential, type StoredReferral } from './cases';
 
 /** Tells people of a referral, which opens from the notice; whoever acts knows already. */
@@ -57,12 +56,8 @@ function receiversOf(call: Call, row: StoredReferral): unknown[] {
   if (!facilityId) return [];
   const staff = call.table<{ userId?: string }>('ehr:staff');
   const named = row.referredToClinicianId;
-  const hasLeft = (id: unknown) => {
-    const account = accountsOf(call.world).get(String(id));
-    return account && !isThere(account, facilityId);
-  };
   const people = [row.assignedToUserId, staff.get(named)?.userId ?? named, row.acceptedBy].filter(
-    id => id && !hasLeft(id),
+    id => id && worksHere(call, id, facilityId),
   );
   if (people.length > 0) return people;
   const head = call.table<Department>('ehr:departments').get(row.referredToDepartmentId)?.headOfDepartmentId;
