@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { checkedText, toldIn, withTold } from './toldAllergies';
 
@@ -17,4 +18,10 @@ test('one with a name is compared, though the record says that there is none', (
   expect(allergies).toMatchObject({ kind: 'named', allergies: named });
   expect(checkedText(allergies, told)).toBe('Allergies and interactions checked');
   expect(checkedText(none, toldIn([{ drugAllergies: false }]))).toBe('Allergies and interactions checked');
+});
+
+test.each(['loading', 'failed'] as const)('what was told makes no whole list of one that is %s', kind => {
+  const allergies = withTold({ kind }, { names: 'penicillin', isUnnamed: false });
+  expect(allergies.kind).toBe(kind);
+  expect(knownAllergyTo({ drug: 'Amoxicillin' }, allergies)).toMatch(/penicillin/i);
 });

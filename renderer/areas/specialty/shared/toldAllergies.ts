@@ -23,11 +23,14 @@ export function toldIn(interviews: readonly Fields[]): ToldAllergies {
 export function withTold(state: AllergyState, told?: ToldAllergies): AllergyState {
   const heard = allergyState({ listed: told?.names });
   if (heard.kind !== 'named') return state;
+  const { beside } = state;
+  // It is compared, and makes no whole list of one that nobody could read.
+  if (state.kind === 'loading' || state.kind === 'failed')
+    return { ...state, beside: [...(beside ?? []), ...heard.allergies.map(each => ({ ...each }))] };
   const known = state.kind === 'named' ? state.allergies : [];
   const more = heard.allergies.filter(
     ({ substance }) => !known.some(each => each.substance.toLowerCase() === substance.toLowerCase()),
   );
-  const { beside } = state;
   return { ...(state.kind === 'named' ? state : { beside }), kind: 'named', allergies: [...known, ...more] };
 }
 
