@@ -86,6 +86,7 @@ test.each([
     },
   ],
   ['Vital signs', 'T normal. Call if PR 130. Fetal heart rate 90', undefined],
+  ['Vital signs', 'B/P 90 / 60', { systolic: 90, diastolic: 60 }],
   ['Vital signs', 'PR 20 ml of blood', undefined],
 ])('names before the numbers, asked for "%s": %s', (label, answer, found) => {
   const field = { label, type: 'text' };

@@ -112,8 +112,8 @@ export const asksForVital = (field: Asked, part = '', beside: readonly Asked[] =
     (kindOf(field) !== undefined || isShortName(field, part, beside))) ||
     (['text', 'textarea'].includes(field.type) && SEVERAL.test(nameOf(field))));
 
-/** "82 % on air", but neither "60-100" nor "20 ml". */
-const NUMBER = String.raw`(\d+(?:[.,]\d+)?)(?!\s*[\d.,/–-]*\d|\s*(?:ml|ms|[cm]m)\b(?! ?hg))`;
+/** "82 % on air", but neither "60-100", "90 / 60" nor "20 ml". */
+const NUMBER = String.raw`(\d+(?:[.,]\d+)?)(?!\s*[\d.,/–-]*\d|\s*\/\s*\d|\s*(?:ml|ms|[cm]m)\b(?! ?hg))`;
 const BOTH_PRESSURES = String.raw`(\d{2,3})\s*\/\s*(\d{2,3})\b`;
 const FIRST_NUMBER = new RegExp(String.raw`^\s*${NUMBER}`);
 const FIRST_PRESSURES = new RegExp(String.raw`^\s*${BOTH_PRESSURES}`);
