@@ -2,7 +2,7 @@ import { keptItem } from '#core/cache/keptItem';
 import { statusOf } from '#core/http/ApiError';
 import { asText, entriesIn, type Fields, firstOf } from '#core/kit/answers';
 import { getLisAuthToken } from '#core/lab/lisClient';
-import { db, promptly } from '#core/offline/database';
+import { getServerIdForLocalId } from '#core/offline/database';
 import { getFacilityId } from '#core/session/sessionStore';
 import { createEhrPatient, findEhrPatients, recordBody } from './healthRecords';
 import { labPatientsService } from './labPatientsService';
@@ -55,9 +55,7 @@ const isFinal = (failure: unknown): boolean => [400, 404, 409, 422].includes(sta
 async function registerAll(): Promise<void> {
   for (const id of waiting()) {
     // Whom the laboratory's server doesn't know yet waits for that.
-    const known = id.startsWith('local_')
-      ? (await promptly(db.idMappings.get(id)).catch(() => undefined))?.serverId
-      : id;
+    const known = id.startsWith('local_') ? await getServerIdForLocalId(id) : id;
     if (!known) continue;
     const isDone = await register(known).then(() => true, isFinal);
     if (isDone) keep(waiting().filter(each => each !== id));
