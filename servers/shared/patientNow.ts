@@ -135,8 +135,8 @@ export const babiesBeside = (call: Call, motherId: string): string[] =>
 
 /** Those of them who are at her bed, and not left behind on another ward. */
 export const babiesAtBed = (call: Call, motherId: string): string[] => {
-  const bedId = presentEncounter(call, motherId)?.bedId;
-  return babiesBeside(call, motherId).filter(id => stayOfMother(call, id)?.bedId === bedId);
+  const wardId = presentEncounter(call, motherId)?.wardId;
+  return babiesBeside(call, motherId).filter(id => stayOfMother(call, id)?.wardId === wardId);
 };
 
 /** The newborns whose mother has died here, or lies in intensive care: no bed names them. */

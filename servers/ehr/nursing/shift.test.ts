@@ -352,6 +352,9 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
   );
   await ask('POST', '/icu/admissions', { patientId: mother.patient!.id, bedId: bed!._id });
   expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
+  // Also when her bed there is released.
+  await ask('PATCH', `/bed-management/allocations/${mother.admissionId}/release`);
+  expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
   await ask('PATCH', `/inpatient/admissions/${mother.admissionId}/discharge`, { dischargeOutcome: 'died' });
   expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
   expect((await ask('GET', '/handover/auto-summary/baby')).data.aiNarrative).toContain('the mother has died');
@@ -366,18 +369,21 @@ test('whoever waits for a bed is looked after on the ward where they lay, until 
   const [{ patient, admissionId }] = (beds as { patient?: { id: string }; admissionId: string }[]).filter(
     each => each.patient,
   ) as [{ patient: { id: string }; admissionId: string }];
-  const { token } = await world.signIn('doctor');
+  const { token, facilityId } = await world.signIn('doctor');
+  const baby = { _id: 'beside', fullName: 'Baby Low', dateOfBirth: new Date().toISOString(), facilityId };
+  await world.put('ehr', 'patients', [{ ...baby, linkedMotherId: patient.id }]);
   const left = await fetch(`${world.settings.apiBaseUrl}/inpatient/admissions/${admissionId}/discharge`, {
     method: 'PATCH',
     headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
     body: JSON.stringify({ dischargeOutcome: 'ward_transfer' }),
   });
   expect(left.status).toBe(200);
-  const places = async () =>
+  const places = async (id = patient.id) =>
     ((await board()).beds as { patient?: { id: string }; bedNumber: string }[])
-      .filter(each => each.patient?.id === patient.id)
+      .filter(each => each.patient?.id === id)
       .map(({ bedNumber }) => bedNumber);
   expect(await places()).toEqual(['No bed yet']);
+  expect(await places('beside')).toEqual(['No bed yet']);
   const others = (await world.records('ehr', 'wards')).filter(each => each._id !== wardId);
   const request = { _id: 'asked', patientId: patient.id, status: 'pending', toWardId: others[0]!._id };
   await world.put('ehr', 'transfers', [request]);

@@ -189,6 +189,8 @@ export default routes('patient:read', ehr => {
     const own = ofNurse(call, call.params.nurseId);
     const [first] = own;
     const hours = first && shiftHours(call, first.shiftDate, first.shiftType);
+    const waiting = withoutBed(call, own);
+    const besideWaiting = waiting.flatMap(({ patientId }) => babiesAtBed(call, patientId));
     return {
       wardId: first?.wardId,
       wardName: first && call.table('wards').get(first.wardId)?.name,
@@ -196,8 +198,8 @@ export default routes('patient:read', ehr => {
       shiftEnd: hours?.end.toISOString(),
       beds: [
         ...own.flatMap(each => each.bedIds).flatMap(id => [bedOnBoard(call, id), ...besideOnBoard(call, id)]),
-        ...withoutBed(call, own).flatMap(stay => waitingOnBoard(call, stay)),
-        ...babiesLeftWith(call, own).flatMap(id => {
+        ...waiting.flatMap(stay => waitingOnBoard(call, stay)),
+        ...[...besideWaiting, ...babiesLeftWith(call, own)].flatMap(id => {
           const stay = stayOfReadings(call, id);
           return stay ? waitingOnBoard(call, { ...stay, _id: id }) : [];
         }),
