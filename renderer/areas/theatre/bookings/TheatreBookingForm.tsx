@@ -45,8 +45,9 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
   const { user, mode, onClose, onSuccess } = props;
   const theatres = useActiveTheatres();
   const zone = useRosterZone();
+  const first = emptyBooking(props.patient, props.procedure);
   const draft = useDraft({
-    first: emptyBooking(props.patient, props.procedure),
+    first,
     check: form => checkBooking(form, facilityNow(zone).day),
     save: async form => {
       const body = bookingBody(form, user, zone);
@@ -78,6 +79,8 @@ export function TheatreBookingForm(props: TheatreBookingFormProps) {
         onClose={emergency === 'booked' ? onClose : () => setEmergency(undefined)}
         onBooked={bookingId => {
           setEmergency('booked');
+          // All of it is saved: whoever leaves now is not asked about it.
+          draft.change(first);
           onSuccess?.(bookingId);
         }}
       />

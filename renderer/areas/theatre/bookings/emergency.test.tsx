@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { idOf } from '#core/kit/answers';
+import { hasUnsaved } from '#ui/dialogs/unsaved';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { TheatreBookingForm } from './TheatreBookingForm';
@@ -26,7 +27,11 @@ test('a surgeon who plans what can not wait gets the theatre that is free first,
   await expect.element(page.getByRole('option', { name: 'Dr. Samuel Dadi' })).toBeVisible();
   await page.getByRole('group', { name: 'You' }).getByRole('option').click();
   await page.getByRole('button', { name: 'Slot Emergency Case' }).click();
-  await page.getByRole('button', { name: 'Done' }).click();
+  const done = page.getByRole('button', { name: 'Done' });
+  await expect.element(done).toBeVisible();
+  // Whoever leaves now must not read that nothing was saved.
+  await expect.poll(hasUnsaved).toBe(false);
+  await done.click();
   expect(isClosed).toBe(true);
   const made = (await world.records('ehr', 'theatre-bookings')).filter(
     ({ patientId }) => patientId === idOf(patient),
