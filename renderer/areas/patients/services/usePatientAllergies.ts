@@ -58,8 +58,8 @@ export function usePatientAllergies(patient: WithAllergies): PatientAllergies {
   // The row that was opened may lack the record's list, or be older than an allergy.
   const { data, loading, error, reload } = usePatientRecord(idOf(patient));
   const state = useAllergyState(records, data?.allergies ?? patient?.allergies, data?.allergiesBeside);
-  // "Not asked" can only be said by whoever has seen both.
-  const isOpen = state.kind === 'notAsked' && data === undefined;
+  // "Not asked" and "none" can only be said by whoever has seen both: some stand in a form or an older record alone.
+  const isOpen = ['notAsked', 'none'].includes(state.kind) && data === undefined;
   const allergies: AllergyState =
     isOpen && loading ? { kind: 'loading' } : isOpen && error ? { kind: 'failed' } : state;
   return {

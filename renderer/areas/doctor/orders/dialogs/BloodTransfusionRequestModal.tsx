@@ -289,7 +289,12 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
           {...field('laboratoryId')}
         />
       )}
-      <Nurses usual={usual} ward={ward} chosen={nurses} onChange={setPicked} />
+      {/* Whoever ticked one before it is known where the patient lies would leave out the others there. */}
+      {admissions.loading ? (
+        <SkeletonRows />
+      ) : (
+        <Nurses usual={usual} ward={ward} chosen={nurses} onChange={setPicked} />
+      )}
     </FormDialog>
   );
 }
