@@ -155,11 +155,12 @@ function decide(call: Call<'id'>) {
   const swap = needWaiting(call, 'pending_approval');
   const { approve, notes, override } = call.body;
   const about = [askedShift(call, swap), notes].filter(Boolean).join(': ');
-  const both = (title: string) => {
-    for (const id of [swap.requesterId, swap.counterpartyId]) tell(call, id, title, about);
+  const both = (title: string, how?: { asks: true }) => {
+    for (const id of [swap.requesterId, swap.counterpartyId]) tell(call, id, title, about, how);
   };
   if (approve !== true) {
-    both('Your swap was rejected');
+    // Each keeps a shift that they thought to be rid of.
+    both('Your swap was rejected', { asks: true });
     announce(call);
     return swapsIn(call).update(swap._id, { status: 'rejected', notes });
   }
@@ -433,7 +434,8 @@ export default routes('everybody', ehr => {
     const agrees = call.body.agree === true;
     const says = agrees ? 'Your colleague agreed; a manager decides now' : 'Your colleague declined';
     const about = `${needMe(call).name}: ${askedShift(call, swap)}`;
-    tell(call, swap.requesterId, says, [about, call.body.reason].filter(Boolean).join('. '));
+    const told = [about, call.body.reason].filter(Boolean).join('. ');
+    tell(call, swap.requesterId, says, told, agrees ? undefined : { asks: true });
     if (agrees) tellManagers(call, 'A shift swap waits for you', about);
     announce(call);
     return swapsIn(call).update(swap._id, { status: agrees ? 'pending_approval' : 'declined' });
