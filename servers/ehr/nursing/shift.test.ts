@@ -355,6 +355,13 @@ test('the doses of a newborn beside its mother stand on the board and in the rou
   // Also when her bed there is released.
   await ask('PATCH', `/bed-management/allocations/${mother.admissionId}/release`);
   expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
+  // And when she leaves the unit, and no ward has a bed for her yet.
+  const leaving = { dischargeOutcome: 'ward_transfer' };
+  await ask('PATCH', `/inpatient/admissions/${mother.admissionId}/discharge`, leaving);
+  expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
+  expect((await ask('GET', '/patients/baby')).data.besideMother).toBe(
+    'Its mother lies in Intensive Care Unit',
+  );
   await ask('PATCH', `/inpatient/admissions/${mother.admissionId}/discharge`, { dischargeOutcome: 'died' });
   expect((await board()).find(each => each.patient?.id === 'baby')).toMatchObject(left);
   expect((await ask('GET', '/handover/auto-summary/baby')).data.aiNarrative).toContain('the mother has died');
