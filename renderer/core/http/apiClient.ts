@@ -39,6 +39,8 @@ export interface WriteOptions {
   localOnlyFields?: Fields;
   /** What its author knew of the record: where that no longer holds, nothing is sent and they are asked. */
   decidedOn?: DecidedOn;
+  /** Fields that say that it was done already: sent where it had to wait, and its server would still hold it back. */
+  doneAlready?: Fields;
 }
 
 export interface PostOptions extends WriteOptions {

@@ -69,6 +69,8 @@ export interface Write {
   /** What lists show of the record while it waits, besides the body. */
   localOnlyFields?: Record<string, unknown>;
   decidedOn?: DecidedOn;
+  /** What it says in their place where it had to wait and its server refuses it: it was done meanwhile. */
+  doneAlready?: Record<string, unknown>;
 }
 
 interface Compared extends Write {
@@ -243,6 +245,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         overtook,
         lists: given.lists,
         decidedOn,
+        doneAlready: given.doneAlready,
         mayHaveArrived: hasLeft,
       };
       const options = { ...target, ...author, ...when, ...content };

@@ -47,6 +47,8 @@ export interface OfflineWriteOptions {
   /** What the fields that it changes held before. */
   known?: Record<string, unknown>;
   decidedOn?: DecidedOn;
+  /** What it says in their place once its server refuses it: it was done while it waited. */
+  doneAlready?: Record<string, unknown>;
   /** An attempt has left this device. */
   mayHaveArrived?: boolean;
   /** Rows of colleagues that it has overtaken. */
@@ -177,6 +179,7 @@ export async function queueOfflineWrite(
     ...(options.unchanged?.length && { unchanged: options.unchanged }),
     ...(options.lists && { lists: options.lists }),
     ...(options.decidedOn && { decidedOn: options.decidedOn }),
+    ...(options.doneAlready && { doneAlready: options.doneAlready }),
     ...(options.known && { known: withoutSecrets(options.known) }),
     ...(options.mayHaveArrived && { mayHaveArrived: true as const }),
     ...(options.overtook?.length && { overtook: options.overtook }),

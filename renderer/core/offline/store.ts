@@ -92,6 +92,8 @@ export interface SyncQueueRow {
   known?: Record<string, unknown>;
   /** What later changes of colleagues have left of it, under a key of its own. */
   isRest?: true;
+  /** Takes the place of these fields where its server would still hold it back: it was done while it waited. */
+  doneAlready?: Record<string, unknown>;
   /** An attempt has left this device, and may have taken effect without an answer. */
   mayHaveArrived?: true;
   /** Rows of colleagues that this one has overtaken: they count again if it comes to nothing. */

@@ -400,6 +400,16 @@ export class SyncPass {
       // The refusal may be the old one, which servers repeat for a key.
       return this.#sendAnew(row, { idempotencyKey: createUuid(), isRepeated: undefined });
     }
+    if (verdict === 'refused' && row.doneAlready && isRecord(row.data)) {
+      // Nobody can hold it back any more: the server has to hear of it as something that was done.
+      const data = { ...row.data, ...row.doneAlready };
+      return this.#sendAnew(row, {
+        data,
+        idempotencyKey: createUuid(),
+        doneAlready: undefined,
+        mayHaveArrived: undefined,
+      });
+    }
     if (verdict === 'gone already') this.#outcomes.accept(row, null, null);
     else if (verdict === 'exists already') {
       this.#outcomes.refuseExisting(row, failure);

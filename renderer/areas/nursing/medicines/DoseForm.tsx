@@ -30,6 +30,7 @@ import {
   missingInEntry,
   reasonsNotGiven,
   WITHHELD,
+  WITHOUT_CONNECTION,
 } from '../services/medicationAdministrationRules';
 import { DOSE_UNCLEAR, newsOfDose, recordDose } from '../services/medicationAdministrations';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
@@ -155,9 +156,7 @@ export function DoseForm(props: DoseFormProps) {
       const before = sent.current;
       const isSame = before?.entry === whole;
       // By the time the server hears of it nobody can hold it back any more.
-      const told = isOnline
-        ? whole
-        : { ...whole, givenAlready: whole.givenAlready || 'without a connection' };
+      const told = isOnline ? whole : { ...whole, givenAlready: whole.givenAlready || WITHOUT_CONNECTION };
       // Word for word the same, also where the line went in between: else it counts as a second dose.
       const body = (isSame && before.body) || administrationOf(dose, told, serverNow());
       sent.current = { entry: whole, body };

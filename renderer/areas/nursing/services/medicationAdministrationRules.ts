@@ -750,6 +750,14 @@ export function missingInEntry(dose: MarDose, entry: DoseEntry, doubt: string): 
 /** So begin the notes of a dose that the patient had before anybody there knew that its order was stopped. */
 export const GIVEN_ALREADY = 'Given already';
 
+export const WITHOUT_CONNECTION = 'without a connection';
+
+/** What a dose says instead that was given while the line was away, however short: nobody can hold it back any more. */
+export const givenMeanwhile = ({ status, notes = '' }: MarAdministration) =>
+  status === 'given' && !notes.startsWith(GIVEN_ALREADY)
+    ? { notes: [`${GIVEN_ALREADY}: ${WITHOUT_CONNECTION}`, notes].filter(Boolean).join('. ') }
+    : undefined;
+
 /** What is sent: only what was entered, and of the order only what it says. */
 export function administrationOf(dose: MarDose, entry: DoseEntry, now: Date): MarAdministration {
   const { row, slotId } = dose;

@@ -153,3 +153,38 @@ test('a dose that was not accepted names the patient and the medicine, and stays
   await device.clear();
   await world.close();
 });
+
+test('a dose given as needed in a short break of the line is on record at once, and its doctor hears that it was early', async () => {
+  const world = await openWorld();
+  const nurse = await world.signIn('nurse');
+  const { user: doctor } = await world.signIn('doctor');
+  const { facilityId } = nurse;
+  const order = { kind: 'medication', medicationName: 'ibuprofen', dosage: '400 mg', route: 'oral' };
+  const asNeeded = { frequency: 'prn', minIntervalMinutes: 240, status: 'dispensed', doctorId: doctor.id };
+  await world.put('ehr', 'patients', [{ _id: PATIENT, firstName: 'Mary', lastName: 'Kila', facilityId }]);
+  await world.put('ehr', 'orders', [{ ...order, ...asNeeded, _id: ORDER, patientId: PATIENT, facilityId }]);
+  const page = await openPage(world.settings);
+  page.signIn(nurse);
+  const { loadPatientMedicines, recordDose } = await import('./medicationAdministrations');
+  const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
+  const [dose] = arrangeDoses(orders, { ...sources, noted: [] }, PATIENT, Date.now()).asNeeded;
+  const ofColleague = { medicationOrderId: ORDER, status: 'given', actualTime: new Date().toISOString() };
+  await world.put('ehr', 'medication-administrations', [
+    { _id: 'first', patientId: PATIENT, facilityId, ...ofColleague },
+  ]);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const entry = { ...EMPTY_ENTRY, notes: 'pain 7' };
+  await page.in(() => recordDose(dose!, administrationOf(dose!, entry, new Date())));
+  await world.heal();
+  await page.in(() => page.processSyncQueue({ force: true }));
+  await page.readRefusedWrites();
+  expect(page.getRefusedWrites()).toEqual([]);
+  const given = await world.records('ehr', 'medication-administrations');
+  expect(given.map(({ notes }) => notes)).toEqual([undefined, 'Given already: without a connection. pain 7']);
+  expect(await world.records('ehr', 'notifications')).toMatchObject([
+    { recipientUserId: doctor.id, title: 'Given too soon' },
+  ]);
+  page.close();
+  await device.clear();
+  await world.close();
+});

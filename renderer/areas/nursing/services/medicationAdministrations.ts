@@ -27,6 +27,7 @@ import {
   type DoseSources,
   dayOfDose,
   doseNotes,
+  givenMeanwhile,
   type MarDose,
   type MarDoseRow,
   type NotedDose,
@@ -346,6 +347,7 @@ export function recordDose(
         orderId,
         body,
         medicine && `${medicine}: ${PAST[body.status]}`,
+        givenMeanwhile(body),
       );
     } catch (error) {
       if (isRefusal(error)) forget(entry);

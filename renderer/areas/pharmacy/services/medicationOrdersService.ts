@@ -252,14 +252,20 @@ export const medicationOrdersService = {
 
   /**
    * Records a dose. It is a record of its own: the order stays what it is. A dose that a colleague signs with
-   * their PIN is sent now or not at all.
+   * their PIN is sent now or not at all. `doneAlready` is what it says besides once it was given while it waited.
    */
-  async recordAdministration(id: string, dose: MarAdministration, inWords?: string): Promise<unknown> {
+  async recordAdministration(
+    id: string,
+    dose: MarAdministration,
+    inWords?: string,
+    doneAlready?: Partial<MarAdministration>,
+  ): Promise<unknown> {
     const answer = await apiClient.post(path`/medications/orders/${id}/administer`, dose, {
       collection: 'medication-administrations',
       operation: 'create',
       noOffline: Boolean(dose.coSignerPin),
       localOnlyFields: { medicationOrderId: id, ...(inWords && { inWords }) },
+      doneAlready,
     });
     emitDataChanged(collection, 'update');
     return answer;
