@@ -376,7 +376,10 @@ const dietFields = {
   fastingReason: text('fastingReason'),
 };
 export const patientDiet = recordReader('diet', dietFields);
-export type PatientDiet = RecordBy<typeof patientDiet>;
+export type PatientDiet = RecordBy<typeof patientDiet> & {
+  /** It waits on this device: the kitchen goes by the former one. */
+  isUnsent?: boolean;
+};
 
 const bedLine = recordReader('line', {
   patientId: reference('patientId', 'patient'),
@@ -400,7 +403,7 @@ const bedLine = recordReader('line', {
   /** Answers to pain only, or not at all, and does not fast. */
   isHardlyAwake: flag('isHardlyAwake'),
 });
-export type WardBedLine = RecordBy<typeof bedLine>;
+export type WardBedLine = RecordBy<typeof bedLine> & Pick<PatientDiet, 'isUnsent'>;
 
 export const readWardMeals = (record: Fields) => ({
   ward: { id: reference('ward', 'wardId')(record), name: text('ward.name', 'wardName')(record) },

@@ -27,20 +27,16 @@ function changedDiet<Known extends PatientDiet>(known: Known, { fields }: Waitin
     fastingUntil: fasting ? asText(fields.fastingUntil) : '',
     fastingUntilMode: fasting ? asText(fields.fastingUntilMode) : '',
     fastingReason: fasting ? asText(fields.fastingReason) : '',
+    isUnsent: true,
   };
 }
 
-interface DietHere extends PatientDiet {
-  /** It waits on this device: the kitchen goes by the former one. */
-  isUnsent?: boolean;
-}
-
 /** What somebody eats and whether they fast, with what waits on this device. */
-export async function dietKnownHere(patientId: string, signal?: AbortSignal): Promise<DietHere> {
+export async function dietKnownHere(patientId: string, signal?: AbortSignal): Promise<PatientDiet> {
   // Before the answer: what is sent meanwhile must not be missing from both.
   const change = (await unsentDiets()).findLast(({ id }) => id === patientId);
   const known = (await cateringService.dietOf(patientId, signal)) ?? patientDiet({ _id: patientId });
-  return change ? { ...changedDiet(known, change), isUnsent: true } : known;
+  return change ? changedDiet(known, change) : known;
 }
 
 /**

@@ -4,6 +4,8 @@ import { render } from 'vitest-browser-react';
 import { today } from '#core/kit/dates';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { cateringService } from '../services/cateringService';
+import { fastForTheatre } from '../services/fasting';
 import { PatientFast } from './PatientFast';
 
 test('whoever records a fast without a connection reads that the kitchen has to be phoned', async () => {
@@ -27,4 +29,23 @@ test('whoever records a fast without a connection reads that the kitchen has to 
     .toBeVisible();
   // Also once the message has gone.
   await expect.element(page.getByText(/^Fasting .*Phone the kitchen: it does not know yet\.$/)).toBeVisible();
+});
+
+test('a fast that was ended without a connection still holds in the kitchen, and nobody promises the next meal', async () => {
+  const { world } = await startWork('nurse');
+  const [{ _id } = { _id: '' }] = await world.records('ehr', 'patients');
+  const hoursFrom = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+  const fast = fastForTheatre(undefined, { from: hoursFrom(-1), bookingId: 'o' });
+  await cateringService.setDiet(_id, fast, 'Diet and fasting');
+  await render(
+    <VeltoProvider>
+      <PatientFast patientId={_id} patientName="Anna Vagi" operation={{ id: 'o', at: hoursFrom(1) }} />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(/^Fasting since/)).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const ended = { ...fast, fasting: false, fastingFrom: null, fastingUntilMode: null, fastingReason: null };
+  await cateringService.setDiet(_id, { ...ended, theatreBookingId: null }, 'Diet and fasting');
+  const told = 'No fast is recorded. Phone the kitchen: it does not know yet.';
+  await expect.element(page.getByText(told)).toBeVisible();
 });

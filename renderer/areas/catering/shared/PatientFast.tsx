@@ -64,9 +64,13 @@ export function PatientFast({ patientId, patientName, operation }: PatientFastPr
           ) : (
             <>
               <b>
-                {fastsOn(known)
-                  ? `${fastText(known, '', zone)}: this does not last until the operation, and meals come before it.`
-                  : 'No fast is recorded: the kitchen sends the next meal.'}
+                {fastText(known, '', zone)}
+                {fastsOn(known) && ': this does not last until the operation'}
+                {known.isUnsent
+                  ? `. ${UNHEARD}`
+                  : fastsOn(known)
+                    ? ', and meals come before it.'
+                    : ': the kitchen sends the next meal.'}
               </b>
               <Button size="xs" variant="default" onClick={() => setOpen(true)}>
                 Record the fast

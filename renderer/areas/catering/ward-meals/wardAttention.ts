@@ -3,6 +3,7 @@ import { formatOpsDay, formatOpsTime } from '#core/display/facilityTime';
 import { childAge, foodAllergies, foodForAge, mealOfLine } from '../services/bedMeal';
 import type { WardBedLine } from '../services/cateringRecords';
 import { mealWord } from '../services/cateringWords';
+import { UNHEARD } from '../shared/pausedFast';
 
 export interface AttentionItem {
   /** Unique on the page. */
@@ -100,6 +101,12 @@ export function wardAttentionItems(
         tone: 'warning',
         lead: `${bedLabel}:`,
         text: ` ${foodAllergies(allergies).join(', ').toLowerCase()} allergy, and the menu does not say what ${mealWord(meal)} holds. Ask the kitchen before serving.`,
+      });
+    if (line.isUnsent)
+      add('p', {
+        tone: 'critical',
+        lead: `${bedLabel}, ${patientName}:`,
+        text: ` diet and fasting changed on this computer only. ${UNHEARD}`,
       });
     if (line.isHardlyAwake)
       add('a', {

@@ -49,6 +49,8 @@ test('a fast that waits on this computer takes the trays that are still to come'
   const line = only({ checks: MEALS.map(({ meal }) => ({ meal, fasting: false })) }, [change]);
   expect(MEALS.map(({ meal }) => mealOfLine(line, meal).serve)).toEqual(['tray', 'none', 'none']);
   expect(line).toMatchObject({ fastingFrom: at('10:30'), note: 'Scan' });
+  const told = wardAttentionItems([line], 'lunch', { zone: 'UTC', now: Date.parse(at('11:00')) });
+  expect(told.map(({ text }) => text)).toEqual([expect.stringMatching(/Phone the kitchen/)]);
 });
 
 test('a fast is named once its operation is over, and one that only a nurse ends when it gets long', () => {
