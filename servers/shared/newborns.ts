@@ -1,7 +1,13 @@
 import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
 import type { BirthEntry } from '#servers/sample/births';
-import type { Stay } from './beds';
+import type { NicuStay } from '#servers/sample/nicu';
+import type { Patient } from '#servers/sample/patients';
+import { leaveUnit, type Stay, takeBed } from './beds';
+import { notify } from './notifications';
+import { nursesOrCarers } from './patientNow';
 import { admit } from './stays';
+import { newbornWards, presentNicuStay } from './units';
 
 const DAY = 86_400_000;
 
@@ -18,4 +24,45 @@ export function admitNewborn(
     chiefComplaint: 'Care of a newborn',
     ...(isOfToday && { admissionDate: dateOfBirth }),
   });
+}
+
+/** The cot, the warmth and the oxygen have to be ready before the baby is there. */
+function tellUnit(call: Call, { patientId, bedNumber }: Stay, { admissionReason = 'other' }: NicuStay): void {
+  const name = call.table<Patient>('patients').get(patientId)?.fullName;
+  const why = admissionReason !== 'other' && admissionReason.replaceAll('_', ' ');
+  const place = bedNumber ? `cot ${bedNumber}` : 'no cot yet';
+  for (const hearer of nursesOrCarers(call, patientId))
+    if (hearer !== call.user._id)
+      notify(call, hearer, {
+        title: 'A baby comes into the newborn unit',
+        message: [name, why, place].filter(Boolean).join(', '),
+        type: 'transfer',
+        priority: 'urgent',
+        patientId,
+      });
+}
+
+/** Into the newborn unit, from the labour ward, theatre or the mother's bed; without a cot its nurses have the baby as well. */
+export function takeIntoUnit(call: Call, stay: Stay, { bedId, ...details }: Fields): NicuStay & Row {
+  const { patientId, facilityId } = stay;
+  const wasThere = presentNicuStay(call, patientId) !== undefined;
+  const [unit] = newbornWards(call);
+  const isWaiting = !bedId && !stay.bedId && unit !== undefined;
+  const placed = bedId ? takeBed(call, stay, bedId) : isWaiting ? leaveUnit(call, stay, unit._id) : stay;
+  // Whoever was given a cot is there already: this adds what is known of them.
+  const present = presentNicuStay(call, patientId);
+  const stays = call.table<NicuStay>('nicu-admissions');
+  const kept = present
+    ? stays.update(present._id, details)
+    : stays.add({
+        admissionReason: 'other',
+        admissionDate: new Date().toISOString(),
+        ...details,
+        patientId,
+        encounterId: stay._id,
+        status: 'active',
+        facilityId,
+      } as NicuStay);
+  if (!wasThere) tellUnit(call, placed, kept);
+  return kept;
 }

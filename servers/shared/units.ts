@@ -16,6 +16,12 @@ export const intensiveWards = (call: Call): (Ward & Row)[] =>
     .by('facilityId', call.facilityId)
     .filter(({ type, isActive }) => INTENSIVE.includes(type) && isActive !== false);
 
+export const newbornWards = (call: Call): (Ward & Row)[] =>
+  call
+    .table<Ward>('ehr:wards')
+    .by('type', 'nicu')
+    .filter(({ facilityId, isActive }) => facilityId === call.facilityId && isActive !== false);
+
 const nicuStays = (call: Call) => call.table<NicuStay>('ehr:nicu-admissions');
 
 export const presentNicuStay = (call: Call, patientId: string): (NicuStay & Row) | undefined =>

@@ -12,25 +12,19 @@ import type { Patient } from '#servers/sample/patients';
 import { countBeds, leaveUnit, needFreeBed, stateOf, takeBed } from '#servers/shared/beds';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { criticalResultsOf } from '#servers/shared/laboratoryCriticals';
-import { admitNewborn } from '#servers/shared/newborns';
+import { admitNewborn, takeIntoUnit } from '#servers/shared/newborns';
 import { isOwnBaby } from '#servers/shared/ownBabies';
 import { inUsualUnit, readingsOf as measuredOf, takenInUnit } from '#servers/shared/readings';
 import { askForBed, endStay, presentStay } from '#servers/shared/stays';
-import { presentNicuStay } from '#servers/shared/units';
+import { newbornWards } from '#servers/shared/units';
 
 const DAY = 86_400_000;
 
 const staysOf = (call: Call) => call.table<NicuStay>('nicu-admissions');
 const readingsOf = (call: Call) => call.table<{ nicuAdmissionId: string; recordedAt: string }>('nicu-vitals');
 
-const unitsOf = (call: Call) =>
-  call
-    .table<{ type: string; name: string; facilityId: string; isActive?: boolean }>('wards')
-    .by('type', 'nicu')
-    .filter(ward => ward.facilityId === call.facilityId && ward.isActive !== false);
-
 function capacity(call: Call): Fields {
-  const wards = unitsOf(call).map(ward => {
+  const wards = newbornWards(call).map(ward => {
     const beds = call.table<Bed>('beds').by('wardId', ward._id);
     const { totalBeds, occupiedBeds } = countBeds(call, beds);
     return {
@@ -150,21 +144,7 @@ function admitBaby(call: Call) {
   if (bedId) needFreeBed(call, bedId);
   const stay = presentStay(call, fields.patientId) ?? (isOfBirth ? admitNewborn(call, birth) : undefined);
   if (!stay) refuse(422, 'The baby has to be admitted to the hospital first');
-  if (bedId) takeBed(call, stay, bedId);
-  // Whoever was given a cot is there already: this adds what is known of them.
-  const present = presentNicuStay(call, stay.patientId);
-  const made = present
-    ? staysOf(call).update(present._id, fields)
-    : staysOf(call).add({
-        admissionReason: 'other',
-        admissionDate: new Date().toISOString(),
-        ...fields,
-        patientId: stay.patientId,
-        encounterId: stay._id,
-        status: 'active',
-        facilityId: call.facilityId,
-      });
-  return answer({ success: true, data: shown(call, made) }, 201);
+  return answer({ success: true, data: shown(call, takeIntoUnit(call, stay, { ...fields, bedId })) }, 201);
 }
 
 /** Who moves to a ward stays in the hospital; the cot is free in any case. */

@@ -248,3 +248,43 @@ test('a baby that falls ill after its registration comes into the newborn unit, 
   await post(`/nicu/admissions/${admitted.data._id}/discharge`, { wardId: 'w2' }, 'PATCH');
   expect(await world.records('ehr', 'transfers')).toMatchObject([{ status: 'pending', toWardId: 'w2' }]);
 });
+
+test('the nurses of the newborn unit hear of a baby that comes from the labour ward or theatre, cot or not', async () => {
+  const { getCurrentShift } = await import('#areas/nursing/services/shifts');
+  const { user, facilityId } = await world.signIn('nurse');
+  const shift = getCurrentShift();
+  const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions();
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
+  await world.put('ehr', 'wards', [{ _id: 'w1', type: 'nicu', name: 'Newborn unit', facilityId }]);
+  await world.put('ehr', 'beds', [
+    {
+      _id: 'cot',
+      bedNumber: 'NU-04',
+      wardId: 'w1',
+      wardName: 'Newborn unit',
+      status: 'available',
+      facilityId,
+    },
+  ]);
+  await world.put('ehr', 'nurse-ward-assignments', [
+    { ...shift, nurseId: user.id, wardId: 'w1', bedIds: ['cot'], facilityId },
+  ]);
+  const nicuAdmission = { admissionReason: 'respiratory_distress' };
+  const born = [
+    await post('/registry/births', { ...twin(1), nicuAdmission: { ...nicuAdmission, bedId: 'cot' } }),
+    await post('/registry/births', { ...twin(2), nicuAdmission }),
+  ];
+  const told = (await world.records('ehr', 'notifications')).filter(each => each.recipientUserId === user.id);
+  expect(told.map(({ message }) => message)).toEqual([
+    'Baby of Mere Vuli, respiratory distress, cot NU-04',
+    'Baby of Mere Vuli, 2nd twin, respiratory distress, no cot yet',
+  ]);
+  const query = `shiftDate=${shift.shiftDate}&shiftType=${shift.shiftType}`;
+  const board = await post(`/nurses/${user.id}/shift-board?${query}`, undefined, 'GET');
+  expect(board.data.beds).toMatchObject(
+    born.map(({ data }, at) => ({
+      patient: { id: data.childPatientId },
+      bedNumber: at === 0 ? 'NU-04' : 'No bed yet',
+    })),
+  );
+});

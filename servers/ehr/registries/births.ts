@@ -8,11 +8,11 @@ import { dayThere } from '#servers/kit/wallClock';
 import { type BirthEntry, births, birthWeighings } from '#servers/sample/births';
 import { childMeasurements } from '#servers/sample/clinicsBoards';
 import type { Patient } from '#servers/sample/patients';
-import { needFreeBed, takeBed } from '#servers/shared/beds';
+import { needFreeBed } from '#servers/shared/beds';
 import { recordBirthDoses } from '#servers/shared/birthDoses';
 import { calledAfter, isCalledAfter } from '#servers/shared/childIdentity';
 import { tellOfExposed } from '#servers/shared/exposedBirths';
-import { admitNewborn } from '#servers/shared/newborns';
+import { admitNewborn, takeIntoUnit } from '#servers/shared/newborns';
 import { notify, peopleWith } from '#servers/shared/notifications';
 import { isOwnBaby } from '#servers/shared/ownBabies';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
@@ -215,25 +215,6 @@ function makeChild(call: Call, mother: Patient, moment: string): Patient & Row {
   } as unknown as Patient);
 }
 
-/** A baby who needs it comes into the newborn unit with the very registration, cot or not. */
-function admitToUnit(call: Call, child: Patient, asked: Fields, entry: Entry): string {
-  const { bedId, ...details } = asked;
-  const stay = admitNewborn(call, entry);
-  if (bedId) takeBed(call, stay, bedId);
-  const present = presentNicuStay(call, child._id);
-  const stays = call.table('nicu-admissions');
-  const facts = { admissionReason: 'other', ...details, birthWeightGrams: call.body.birthWeightGrams };
-  if (present) return stays.update(present._id, facts)._id;
-  return stays.add({
-    ...facts,
-    patientId: child._id,
-    encounterId: stay._id,
-    status: 'active',
-    facilityId: call.facilityId,
-    admissionDate: new Date().toISOString(),
-  })._id;
-}
-
 /** Of how many it is one, the child's record says, and its name as long as it has none. */
 function setSiblings(call: Call, childPatientId: string, numberOfBirths: number | undefined): void {
   const child = patientsOf(call).update(childPatientId, { numberOfBirths });
@@ -293,7 +274,12 @@ function register(call: Call) {
   weighAtBirth(call, entry);
   followBirth(call, entry);
   countSiblings(call, entry);
-  if (nicuAdmission) admitToUnit(call, child, nicuAdmission, entry);
+  // Whoever needs it comes into the newborn unit with the very registration, cot or not.
+  if (nicuAdmission)
+    takeIntoUnit(call, admitNewborn(call, entry), {
+      ...nicuAdmission,
+      birthWeightGrams: fields.birthWeightGrams,
+    });
   const given = recordBirthDoses(call, child, birthVaccinations);
   tellOfExposed(call, entry);
   return answer({ success: true, data: { ...shown(call, entry), birthVaccinations: given } }, 201);
