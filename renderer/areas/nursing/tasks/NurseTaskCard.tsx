@@ -93,6 +93,7 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
               {doctorName}
             </div>
           )}
+          {isOpen && asText(task.description) && <div className="nt-words">{asText(task.description)}</div>}
           {waiting.length > 0 && <div>{`Doses still open: ${whole(waiting.join(', '))}`}</div>}
         </>
       }

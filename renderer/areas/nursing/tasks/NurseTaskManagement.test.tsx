@@ -12,7 +12,7 @@ test('what is done in a minute is completed at once; measured values lead to the
   const common = { patientId, patientName, assigneeId: user.id, facilityId, status: 'pending' };
   const dueAt = '2020-01-01T00:00:00.000Z';
   await world.put('ehr', 'clinical-tasks', [
-    { ...common, _id: 'turn', title: 'Turn Ada', type: 'hygiene', dueAt },
+    { ...common, _id: 'turn', title: 'Turn Ada', type: 'hygiene', dueAt, description: 'Left side only' },
     { ...common, _id: 'measure', title: 'Measure Ada', type: 'vitals', dueAt },
   ]);
   await render(
@@ -25,6 +25,7 @@ test('what is done in a minute is completed at once; measured values lead to the
   const stateOf = async (id: string) =>
     (await world.records('ehr', 'clinical-tasks')).find(({ _id }) => _id === id)?.status;
 
+  await expect.element(row('Turn Ada')).toHaveTextContent('Left side only');
   await row('Turn Ada').getByRole('button', { name: 'Complete' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Submit' }).click();
   await vi.waitFor(async () => expect(await stateOf('turn')).toBe('completed'));
