@@ -65,6 +65,7 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
   const whole = (text: string) => text.replaceAll('-', '\u2011');
   const bed = whole(bedOfTask(task));
   const smart = taskSmartAction(task);
+  const words = isOpen && asText(task.description);
   const about = [
     patientOfTask(task) || 'No patient',
     asText(task.patientMrn),
@@ -93,7 +94,11 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
               {doctorName}
             </div>
           )}
-          {isOpen && asText(task.description) && <div className="nt-words">{asText(task.description)}</div>}
+          {words && (
+            <div className="nt-words" title={words}>
+              {words}
+            </div>
+          )}
           {waiting.length > 0 && <div>{`Doses still open: ${whole(waiting.join(', '))}`}</div>}
         </>
       }
