@@ -171,9 +171,10 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
   const usual = useLoaded({ load: signal => bloodBankService.getAssignableNurses(undefined, signal) });
   const admissions = useAdmissions(requestPatientId(patient));
   const ward = admissions.data?.find(isActiveStay)?.ward;
+  const isWardUnread = !ward && Boolean(admissions.onlyOwn || (!admissions.data && admissions.error));
   const [picked, setPicked] = useState<AssignableNurse[]>();
   // Nobody has chosen yet: then it goes to who is there.
-  const nurses = picked ?? (admissions.loading ? [] : usualNurses(usual.data ?? [], ward));
+  const nurses = picked ?? (admissions.loading || isWardUnread ? [] : usualNurses(usual.data ?? [], ward));
   const own = laboratories.data?.own;
   const first: TransfusionDraft = {
     bloodGroup: knownBloodGroup(patient.bloodGroup),
@@ -287,6 +288,14 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
           placeholder="Select a laboratory..."
           data={laboratories.data.all.map(({ id, name: label }) => ({ value: id, label }))}
           {...field('laboratoryId')}
+        />
+      )}
+      {isWardUnread && (
+        <LoadFailed
+          error={admissions.error}
+          what="Where the patient lies could not be loaded. Choose the nurses who look after them."
+          onRetry={admissions.reload}
+          busy={admissions.refreshing}
         />
       )}
       {/* Whoever ticked one before it is known where the patient lies would leave out the others there. */}
