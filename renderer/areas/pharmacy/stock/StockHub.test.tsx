@@ -156,6 +156,14 @@ test('what was scanned for one medicine is not saved as the code of another', as
   await dialog.getByLabelText('Medicine').first().fill('Frusol');
   await dialog.getByRole('button', { name: 'Add stock' }).click();
   await expect.element(dialog.getByText(/already belongs to/)).toBeVisible();
+  // Nobody could compare it: whoever holds the pack has to.
+  await world.fail({ server: 'ehr', method: 'GET', path: '/pharmacy/stock', mode: 'status', status: 500 });
+  await dialog.getByRole('button', { name: 'Add stock' }).click();
+  await expect
+    .element(page.getByText(/could not be checked. Look whether the pack says Frusol/))
+    .toBeVisible();
+  await button('Correct it').click();
+  await world.heal();
   expect(await world.records('ehr', 'pharmacy-stock')).toHaveLength(stock.length);
   await dialog.getByLabelText('Medicine').first().fill('furosemide');
   await dialog.getByRole('button', { name: 'Add stock' }).click();

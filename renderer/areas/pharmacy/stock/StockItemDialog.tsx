@@ -76,14 +76,21 @@ const plain = (text: string) => text.replace(/\s/g, '').toLowerCase();
 const isOther = (one: string, other: string) =>
   plain(one) !== '' && plain(other) !== '' && plain(one) !== plain(other);
 
-/** Somebody may have chosen another medicine after the scan. Without a connection the pack in their hand is believed. */
-async function checkScanned(form: StockItemForm): Promise<void> {
+/** Somebody may have chosen another medicine after the scan. Answers what they have to compare themselves. */
+async function checkScanned(form: StockItemForm): Promise<string> {
   const code = form.barcode.trim();
-  const found = code ? await findByBarcode(code).catch(() => undefined) : undefined;
-  if (!found) return;
-  const row = stockRowOf(found);
-  if (isOther(row.name, form.medicationName) || isOther(row.strength, strengthOf(form)))
+  if (!code) return '';
+  let found: Awaited<ReturnType<typeof findByBarcode>>;
+  try {
+    found = await findByBarcode(code);
+  } catch {
+    const medicine = [form.medicationName.trim(), strengthOf(form)].filter(Boolean).join(' ');
+    return `Whether barcode ${code} belongs to another medicine could not be checked. Look whether the pack says ${medicine}`;
+  }
+  const row = found && stockRowOf(found);
+  if (row && (isOther(row.name, form.medicationName) || isOther(row.strength, strengthOf(form))))
     throw takenBarcode(code, stockRowPack(row));
+  return '';
 }
 
 interface StockItemDialogProps extends StockChange {
@@ -102,8 +109,9 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
     save: async (form: StockItemForm, before = first) => {
       if (!row) {
         const { medicationName: medicineName, batchNumber, expiryDate } = form;
-        await checkScanned(form);
-        if (batchNumber) await checkArrival([{ drugCode: '', medicineName, batchNumber, expiryDate }]);
+        const batch = { drugCode: '', medicineName, batchNumber, expiryDate };
+        const doubt = await checkScanned(form);
+        if (batchNumber || doubt) await checkArrival(batchNumber ? [batch] : [], [doubt]);
         return addItem(form);
       }
       if (!row.id)
