@@ -114,6 +114,27 @@ test('whoever takes the blood of a walk-in reads the allergies that the counter 
   expect(data).toMatchObject({ name: 'Ana Vagi', allergies: ['Latex'] });
 });
 
+const SIONE = { firstName: 'Sione', lastName: "Tu'ipulotu", dateOfBirth: '1990-05-01', gender: 'male' };
+test.each([
+  ['the family name first, without its mark', { ...SIONE, firstName: 'Tuipulotu', lastName: 'SIONE' }, 200],
+  ['a guessed age', { ...SIONE, dateOfBirth: '1988-01-01', dateOfBirthEstimated: true }, 200],
+  ['another name, and the same card', { ...SIONE, firstName: 'John', nationalId: 'NID 40-118' }, 200],
+  ['the father of the same name', { ...SIONE, dateOfBirth: '1961-02-03' }, 422],
+  ['the wife, who has the same phone', { ...SIONE, firstName: 'Ana', gender: 'female' }, 422],
+])('results of a walk-in come into no record of another person: %s', async (_, record, status) => {
+  const phoneNumber = '70001122';
+  await world.put('ehr', 'patients', [{ ...record, _id: 'known', veltoId: 'VEL-7', phoneNumber }]);
+  const walkIn = { ...SIONE, phoneNumber, nationalId: 'NID40118' };
+  const { _id } = (await ask('POST', '/laboratory/patients', walkIn)).data;
+  await world.put('lis', 'requests', [{ _id: 'asked', patientId: _id }]);
+  const linked = await ask('PATCH', `/laboratory/patients/${_id}`, { veltoId: 'VEL-7' });
+  expect(linked.status).toBe(status);
+  expect((await find(each => each._id === 'asked')).patientId).toBe(status === 200 ? 'known' : _id);
+  // Nor is a copy of the record made for whoever has another name.
+  const copied = await ask('POST', '/laboratory/patients', { ...walkIn, veltoId: 'VEL-7' });
+  expect(copied.status < 300).toBe(status === 200);
+});
+
 test('a request that is referred belongs to the other laboratory, with its own catalogue', async () => {
   const { _id } = await find(each => each.status === 'pending' && !each.isExternal);
   const [target] = (await ask('GET', '/laboratory/referral-targets')).data as unknown as Held[];

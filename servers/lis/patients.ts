@@ -1,5 +1,5 @@
 import { answering } from '#servers/shared/laboratoryRoutes';
-import { cardNumber } from '#servers/shared/namesakes';
+import { birthDayOf, cardNumber, peopleLike } from '#servers/shared/namesakes';
 import { answer, listed, refuse } from '../kit/answers';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import { holdsTyped, isSameName, searchForm } from '../kit/searchText';
@@ -91,11 +91,26 @@ function recordOf(call: Call, veltoId: string): (Patient & Row) | undefined {
   return veltoId ? (records.first('mrn', veltoId) ?? records.first('veltoId', veltoId)) : undefined;
 }
 
+const nameOf = ({ firstName, lastName }: Fields) => `${firstName} ${lastName}`;
+
+/**
+ * A number is soon mistyped, and what was found in somebody must not come into another person's record: something else has to speak
+ * for it, as where the health records are searched. A family shares its phone.
+ */
+function needSamePerson(call: Call, person: Fields, holder: Fields & Row): void {
+  const isAlike = isSameName(nameOf(person), nameOf(holder)) && birthDayOf(person) === birthDayOf(holder);
+  const likeness = peopleLike(call, person).get(holder as Patient & Row);
+  if (!isAlike && (!likeness || likeness === 'phone'))
+    refuse(422, 'This number belongs to somebody with another name or birth date', { code: 'OTHER_PERSON' });
+}
+
 function create(call: Call) {
   checkRequired(call.body, ['firstName', 'lastName', 'dateOfBirth', 'gender']);
   const veltoId = String(call.body.veltoId ?? '');
   const inRecords = recordOf(call, veltoId);
   const known = veltoId ? ownPatients(call).find(each => plain(each.veltoId) === plain(veltoId)) : undefined;
+  const holder = inRecords ?? known;
+  if (holder) needSamePerson(call, call.body, holder);
   if (known) return known;
   const patient = patientsOf(call).add({
     ...call.body,
@@ -117,6 +132,7 @@ function link(call: Call<'id'>) {
   const record = recordOf(call, veltoId) ?? refuse(422, 'The health records do not know this number');
   if (own.fhirPatientId && own.fhirPatientId !== record._id)
     refuse(409, 'This patient has another record already');
+  needSamePerson(call, own, record);
   for (const table of OF_PATIENTS.map(name => call.table<{ patientId?: string }>(name)))
     for (const { _id } of table.by('patientId', own._id)) table.update(_id, { patientId: record._id });
   return patientsOf(call).update(own._id, { veltoId, fhirPatientId: record._id });

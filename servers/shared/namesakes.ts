@@ -78,6 +78,7 @@ export function bornAlike(call: Call, patient: Patient): (Patient & Row)[] {
 
 /** Those on the hospital's own cards and papers. */
 export const OWN_NUMBERS = ['veltoId', 'mrn', 'nhid', 'hospitalNumber'] as const;
+export const CARD_NUMBERS = [...GOVERNMENT_ID_FIELDS, ...OWN_NUMBERS];
 
 /** The bare number of a card, however it was typed. Empty for a dash, "N/A" or zeros in its place: they are nobody's. */
 export const cardNumber = (held: unknown): string =>
@@ -85,9 +86,7 @@ export const cardNumber = (held: unknown): string =>
 
 /** One card was typed in several ways over the years: records are found by the bare number, and by whose it is. */
 const numbersIn = (patient: Fields): string[] =>
-  [...GOVERNMENT_ID_FIELDS, ...OWN_NUMBERS].flatMap(name =>
-    cardNumber(patient[name]) ? `${name} ${cardNumber(patient[name])}` : [],
-  );
+  CARD_NUMBERS.flatMap(name => (cardNumber(patient[name]) ? `${name} ${cardNumber(patient[name])}` : []));
 
 /** Whose number it is, however it is typed now, or was on the paper from which the record was made. */
 export function holdersOf(
@@ -219,4 +218,42 @@ export function namesakesOfAnyAge(
     .sort((a, b) => compareKeys(b.seen, a.seen))
     .slice(0, MOST_NAMESAKES)
     .map(({ each }) => each);
+}
+
+type Likeness = 'identifier' | 'demographic' | 'phone_dob_gender' | 'name_age' | 'name' | 'phone';
+
+/** Who this might be, and why: the strongest reason counts. A name alone keeps nobody from being registered. */
+export function peopleLike(
+  call: Call,
+  wanted: Fields,
+  { byNameAlone = false } = {},
+): Map<Patient & Row, Likeness> {
+  const table = call.table<Patient>('ehr:patients');
+  const phone = String(wanted.phone ?? wanted.phoneNumber ?? '').replace(/\D/g, '');
+  const numbers = [wanted.identifier, ...GOVERNMENT_ID_FIELDS.map(name => wanted[name])].filter(Boolean);
+  const found = new Map<Patient & Row, Likeness>();
+  const add = (likeness: Likeness, rows: readonly (Patient & Row)[]) => {
+    for (const row of rows) if (!found.has(row)) found.set(row, likeness);
+  };
+  for (const number of numbers) add('identifier', holdersOf(call, number, CARD_NUMBERS));
+  const isOfOneDay = (each: Patient) => birthDayOf(each) === birthDayOf(wanted);
+  const isOfOneSex = (each: Patient) => isSameName(each.gender, wanted.gender);
+  const namesakes = table.all().filter(each => isAsOld(each, wanted) && isNamesake(each, wanted));
+  add('demographic', namesakes.filter(isOfOneDay));
+  const calledBy = phone ? table.by('phoneNumber', phone) : [];
+  add(
+    'phone_dob_gender',
+    calledBy.filter(each => isOfOneDay(each) && isOfOneSex(each)),
+  );
+  add(
+    'name_age',
+    namesakes.filter(each => (isAgeGuessed(wanted) || isAgeGuessed(each)) && isOfOneSex(each)),
+  );
+  if (byNameAlone) add('name', [...namesakesOfAnyAge(call, wanted), ...babiesAlike(call, wanted)]);
+  // A baby comes with its mother's phone. Of one first name, the year may have been typed wrong.
+  add(
+    'phone',
+    calledBy.filter(each => !isOfOtherAge(each, wanted) || isSameName(each.firstName, wanted.firstName)),
+  );
+  return found;
 }
