@@ -1,7 +1,9 @@
 import { Button, Select, TextInput } from '@mantine/core';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { useActiveTheatres } from '#areas/theatre/shared/useActiveTheatres';
+import { serverNow } from '#core/http/serverTime';
 import { useMinute } from '#ui/data/useMinute';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -11,12 +13,13 @@ import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import { TheatreTeamDialog } from './TheatreTeamDialog';
 import {
   EMPTY_THEATRE_TEAM,
-  type FormerRequest,
   firstSlot,
   type SlotForm,
+  slotOf,
   slotProblem,
   slotRequest,
   type TheatreSlotRequest,
+  teamOf,
   teamSummary,
 } from './theatreSlot';
 import './theatre-slot.css';
@@ -30,7 +33,7 @@ export interface TheatreSlotRequestFormProps {
   defaultDurationMinutes?: number;
   submitLabel?: string;
   /** A request that was taken back to be corrected. */
-  former?: FormerRequest;
+  former?: TheatreBooking;
   onSubmit: (request: TheatreSlotRequest) => void;
   onCancel: () => void;
 }
@@ -44,16 +47,22 @@ const HINT = (
 
 /** When, where and with whom a clinic would have an operation. Whoever shows it sends it, and says what failed. */
 export function TheatreSlotRequestForm(props: TheatreSlotRequestFormProps) {
-  const { title, hint = HINT, busy = false, defaultDurationMinutes = 90, onSubmit, onCancel } = props;
+  const { title, hint = HINT, busy = false, defaultDurationMinutes = 90, former, onSubmit, onCancel } = props;
   const zone = useRosterZone();
-  const [first] = useState(() => ({ ...firstSlot(defaultDurationMinutes, zone), ...props.former?.slot }));
-  const [firstTeam] = useState(props.former?.team ?? EMPTY_THEATRE_TEAM);
-  const [form, setForm] = useState(first);
+  const [openedAt] = useState(serverNow);
+  const [firstTeam] = useState(() => (former ? teamOf(former) : EMPTY_THEATRE_TEAM));
+  // What is proposed goes by the hospital's clock, which may be known only after the form has opened.
+  const [typed, setTyped] = useState<Partial<SlotForm>>();
+  const form: SlotForm = {
+    ...firstSlot(defaultDurationMinutes, zone, openedAt),
+    ...(former && slotOf(former, zone)),
+    ...typed,
+  };
   const [team, setTeam] = useState(firstTeam);
   const [isNaming, setIsNaming] = useState(false);
   const theatres = useActiveTheatres();
-  const guard = useUnsaved((form !== first || team !== firstTeam) && !busy);
-  const change = (changes: Partial<SlotForm>) => setForm({ ...form, ...changes });
+  const guard = useUnsaved((typed !== undefined || team !== firstTeam) && !busy);
+  const change = (changes: Partial<SlotForm>) => setTyped({ ...typed, ...changes });
   // What could still be asked for when the form was opened may be over by now.
   useMinute();
   const problem = slotProblem(form, zone);

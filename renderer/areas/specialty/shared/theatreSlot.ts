@@ -164,32 +164,29 @@ export function firstSlot(duration: number, zone: string | undefined, now = serv
   return { theatreId: '', date: isOver ? addDays(date, 1) : date, time: BEGINS, duration, notes: '' };
 }
 
-/** What was asked for before, for a corrected request. */
-export interface FormerRequest {
-  slot: Partial<SlotForm>;
-  team: TheatreTeamSuggestion;
+/** The slot that was asked for before, for a corrected request. */
+export function slotOf(booking: TheatreBooking, zone?: string): Partial<SlotForm> {
+  const start = wallTimeOf(booking.scheduledStart, zone);
+  return {
+    theatreId: booking.theatreId,
+    ...(start && { date: start.day, time: start.time }),
+    duration: booking.durationMinutes ?? '',
+    notes: booking.notes,
+  };
 }
 
-export function formerRequestOf(booking: TheatreBooking, zone?: string): FormerRequest {
-  const start = wallTimeOf(booking.scheduledStart, zone);
+/** Whom it asked for. */
+export function teamOf(booking: TheatreBooking): TheatreTeamSuggestion {
   const person = (userId: string, name: string) => (userId && name ? { userId, name, role: '' } : null);
   const asked = inside(booking.requirements.team);
   return {
-    slot: {
-      theatreId: booking.theatreId,
-      ...(start && { date: start.day, time: start.time }),
-      duration: booking.durationMinutes ?? '',
-      notes: booking.notes,
-    },
-    team: {
-      surgeon: person(booking.surgeonId, booking.surgeonNameSnapshot),
-      anaesthetist: person(booking.anesthetistId, booking.anesthetistNameSnapshot),
-      assisting: booking.assistingSurgeons.flatMap(({ id, name }) => person(id, name) ?? []),
-      counts: Object.fromEntries(
-        THEATRE_TEAM_COUNT_ROLES.map(({ key }) => [key, asText(asked[key])]),
-      ) as TheatreTeamSuggestion['counts'],
-      note: asText(asked.note),
-    },
+    surgeon: person(booking.surgeonId, booking.surgeonNameSnapshot),
+    anaesthetist: person(booking.anesthetistId, booking.anesthetistNameSnapshot),
+    assisting: booking.assistingSurgeons.flatMap(({ id, name }) => person(id, name) ?? []),
+    counts: Object.fromEntries(
+      THEATRE_TEAM_COUNT_ROLES.map(({ key }) => [key, asText(asked[key])]),
+    ) as TheatreTeamSuggestion['counts'],
+    note: asText(asked.note),
   };
 }
 

@@ -1,7 +1,10 @@
 import { Button } from '@mantine/core';
 import { useRef, useState } from 'react';
 import { useRosterZone } from '#areas/staff/services/useRosterClock';
-import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
+import {
+  operatingTheatresService,
+  type TheatreBooking,
+} from '#areas/theatre/services/operatingTheatresService';
 import { OperationName } from '#areas/theatre/shared/Operation';
 import { usePermissions } from '#core/access/accessControl';
 import { isFeatureVisible } from '#core/access/features';
@@ -25,8 +28,6 @@ import { TheatreRequestChip } from '../shared/TheatreRequestChip';
 import { TheatreSlotRequestForm } from '../shared/TheatreSlotRequestForm';
 import { bookAndLink, bookingNow, linkOrWithdraw, WITHDRAWALS, withdrawFor } from '../shared/theatreRequests';
 import {
-  type FormerRequest,
-  formerRequestOf,
   isLiveBooking,
   isStillAhead,
   liveStatusOf,
@@ -68,7 +69,7 @@ interface Opened {
   what: 'slot' | 'schedule' | 'done';
   entryId: string;
   /** What the theatre was asked for before. */
-  former?: FormerRequest;
+  former?: TheatreBooking;
 }
 type Asked = { what: 'cancel' | 'edit' | 'emergency' | 'remove'; entry: SurgicalWaitlistEntry };
 
@@ -76,7 +77,6 @@ type Asked = { what: 'cancel' | 'edit' | 'emergency' | 'remove'; entry: Surgical
 export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const { patient, entries, targets, canEdit, ownDates = false, update, reload, onChanged } = props;
   const { defaultDurationMinutes = 90 } = props;
-  const zone = useRosterZone();
   const [opened, setOpened] = useState<Opened>();
   const [asked, setAsked] = useState<Asked>();
   const live = useTheatreBookingStatuses(
@@ -114,9 +114,9 @@ export function SurgicalWaitlist(props: SurgicalWaitlistProps) {
   const withdraw = async (entry: SurgicalWaitlistEntry) => {
     const booking = await withdrawFor(entry._id, entry.theatreBookingId, WITHDRAWALS.withdrawn);
     await update(entry._id, { clearTheatreBooking: true });
-    return booking && formerRequestOf(booking, zone);
+    return booking;
   };
-  const former = useRef<FormerRequest>(undefined);
+  const former = useRef<TheatreBooking>(undefined);
   const answers = {
     cancel: (entry: SurgicalWaitlistEntry) => act.run(() => withdraw(entry), 'Theatre request withdrawn.'),
     edit: (entry: SurgicalWaitlistEntry) =>

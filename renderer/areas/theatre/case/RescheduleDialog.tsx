@@ -15,14 +15,14 @@ import { aboutOperation, startText } from '../shared/caseRules';
 import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { checkNewTime, type NewTime } from './rescheduleRules';
 
+/** Of the day and the time only what somebody has typed: what is proposed stands there until then. */
+type Typed = Omit<NewTime, 'date' | 'time'> & Partial<Pick<NewTime, 'date' | 'time'>>;
+
 /** What a booking had, unless that lies in the past: then nothing is proposed. */
-function firstTime(booking: TheatreBooking, zone: string | undefined): NewTime {
-  const start = parseMoment(booking.scheduledStart);
-  const { day: date = '', time = '' } = wallTimeOf(start, zone) ?? {};
-  const duration = booking.durationMinutes ?? '';
-  const { theatreId } = booking;
-  if (!start || start.getTime() < timeNow().getTime()) return { date: '', time: '', duration, theatreId };
-  return { date, time, duration, theatreId };
+function proposedTime({ scheduledStart }: TheatreBooking, zone: string | undefined, now: Date) {
+  const start = parseMoment(scheduledStart);
+  const { day: date = '', time = '' } = (start && start >= now && wallTimeOf(start, zone)) || {};
+  return { date, time };
 }
 
 interface RescheduleDialogProps {
@@ -35,13 +35,26 @@ interface RescheduleDialogProps {
 export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogProps) {
   const theatres = useActiveTheatres();
   const own = { value: booking.theatreId, label: booking.theatreName || 'As planned' };
-  const clock = useRosterZone();
-  // What stands in the fields is read by the clock by which it was put there.
-  const [zone] = useState(clock);
+  const [openedAt] = useState(timeNow);
+  // The hospital's clock may be known only after the dialog has opened.
+  const zone = useRosterZone();
+  const proposed = proposedTime(booking, zone, openedAt);
+  const first: Typed = {
+    date: undefined,
+    time: undefined,
+    duration: booking.durationMinutes ?? '',
+    theatreId: booking.theatreId,
+  };
+  const whole = ({ date = proposed.date, time = proposed.time, ...rest }: Typed): NewTime => ({
+    date,
+    time,
+    ...rest,
+  });
   const draft = useDraft({
-    first: firstTime(booking, zone),
-    check: form => checkNewTime(form, zone),
-    save: async form => {
+    first,
+    check: form => checkNewTime(whole(form), zone),
+    save: async typed => {
+      const form = whole(typed);
       const body = {
         scheduledStart: startOf(form, zone)!.toISOString(),
         durationMinutes: Math.trunc(Number(form.duration)),
@@ -63,6 +76,7 @@ export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogP
       onClose();
     },
   });
+  const { date, time } = whole(draft.values);
   return (
     <FormDialog
       title={booking.status === 'postponed' ? 'Reschedule to List' : 'Reschedule'}
@@ -75,8 +89,8 @@ export function RescheduleDialog({ booking, onDone, onClose }: RescheduleDialogP
         Planned until now: {startText(booking.scheduledStart, zone)}
       </Text>
       <SimpleGrid cols={3} spacing="sm" mb="md">
-        <DateInput label="Date" max="" withAsterisk {...draft.field('date')} />
-        <TimeInput label="Time" withAsterisk {...draft.field('time')} />
+        <DateInput label="Date" max="" withAsterisk {...draft.field('date')} value={date} />
+        <TimeInput label="Time" withAsterisk {...draft.field('time')} value={time} />
         <NumberField
           label="Duration"
           unit="min"
