@@ -366,7 +366,9 @@ test('an appointment given on a referral stands in the hospital’s own list, an
 
   const desk = (step: string, body?: object, method = 'PATCH') =>
     ask('frontdesk', `/appointments/${appointment!._id}/${step}`, body, method);
-  await desk('reschedule', { newDate: at(5) }, 'POST');
+  await desk('reschedule', { newDate: at(5), reason: 'The heart doctor is away' }, 'POST');
+  const told = (await records('referral-events')).filter(each => each.referralId === 'heart').at(-1);
+  expect(told).toMatchObject({ action: 'schedule', notes: 'The heart doctor is away' });
   expect(await referral()).toMatchObject({
     status: 'scheduled',
     scheduledAt: at(5),

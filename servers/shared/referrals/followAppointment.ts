@@ -23,7 +23,7 @@ const FOLLOWING: Partial<Record<AppointmentStep | 'move', Following>> = {
 /** What the desk does with the appointment of a referred patient, both hospitals read of the referral. */
 export function followAppointment(
   call: Call,
-  { referralId, scheduledDate }: AppointmentRow,
+  { referralId, scheduledDate, rescheduleReason }: AppointmentRow,
   step: AppointmentStep | 'move',
 ): void {
   const row = casesOf(call).get(referralId);
@@ -41,6 +41,8 @@ export function followAppointment(
     arrive: { source: 'front_desk' },
     schedule: { scheduledAt: scheduledDate, scheduledZone: zoneOf(call) },
   }[event];
-  tell(call, row._id, event, { toStatus: to, metadata: facts });
+  // Who sent the patient tells them the new day, and is asked why.
+  const notes = step === 'move' ? String(rescheduleReason ?? '').trim() || undefined : undefined;
+  tell(call, row._id, event, { toStatus: to, metadata: facts, notes });
   tellReferrer(call, changed, event);
 }
