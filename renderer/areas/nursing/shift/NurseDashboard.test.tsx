@@ -105,13 +105,16 @@ test('who waits for the laboratory has a tab of their own', async () => {
   await expect.element(screen.getByRole('row').filter({ hasText: String(patient.mrn) })).toBeVisible();
 });
 
-test('a long task, which comes later than its patient, makes the row no higher', async () => {
+test('a long task and how many more are due, which come later than their patient, make the row no higher', async () => {
   const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-02')!;
   const { patientId, facilityId } = bed;
   const title = 'Change the dressing of the left lower leg and note what the wound looks like';
-  const dueAt = new Date(Date.now() - 23 * 3_600_000).toISOString();
-  const task = { _id: 't', title, type: 'custom', status: 'in_progress', dueAt, assigneeId: user.id };
-  await world.put('ehr', 'clinical-tasks', [{ ...task, patientId, facilityId }]);
+  const task = (name: string, hours: number) => {
+    const dueAt = new Date(Date.now() - hours * 3_600_000).toISOString();
+    const known = { type: 'custom', status: 'in_progress', assigneeId: user.id, patientId, facilityId };
+    return { ...known, _id: name, title: name, dueAt };
+  };
+  await world.put('ehr', 'clinical-tasks', [task(title, 23), task('Weigh', 2), task('Turn', 1)]);
   const screen = await open();
   const button = screen.getByRole('button', { name: title });
   await expect.element(button).toBeVisible();

@@ -5,7 +5,7 @@ import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { idOf } from '#core/kit/answers';
-import { useAllMixed } from '#ui/data/useAllThere';
+import { areAllThere, useAllMixed } from '#ui/data/useAllThere';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { Toast } from '#ui/feedback/Toast';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
@@ -65,6 +65,8 @@ function Shift({ user, onNavigate }: ScreenProps) {
   const { mine } = worklist;
   const { loaded, tasks, changed } = useNurseTasks(user, mine.data);
   const isWorkThere = useAllMixed(mine, loaded);
+  const [areTasksThere, setTasksThere] = useState(false);
+  if (!areTasksThere && areAllThere(loaded)) setTasksThere(true);
   useReadyRound(worklist.isWaiting ? undefined : mine.data?.rosterBeds);
   const panel = useSidePanel<ClinicalTask>();
   const [open, setOpen] = useState<Open>();
@@ -137,7 +139,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
         />
       </WithSidePanel>
       {/* A browser asks a server only a few things at a time, and the ward's tasks push down what is below: they come first. */}
-      {!worklist.isWaiting && isWorkThere && <TodayCards user={user} />}
+      {!worklist.isWaiting && isWorkThere && areTasksThere && <TodayCards user={user} />}
       {open?.dialog === 'vitals' && (
         <AddVitalsModal patient={patientOf(open.row)} onClose={close} onSaved={() => measured(open)} />
       )}

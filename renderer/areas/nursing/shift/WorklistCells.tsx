@@ -174,7 +174,11 @@ export function DueOfRow({ work: { due, more }, waiting = 0, isHers, isLoading, 
         onDo(due);
       }}
     >
-      <Icon size={18} aria-hidden />
+      <span className="ns-kind">
+        <Icon size={18} aria-hidden />
+        {/* Behind the time it would take a line of its own, and make the row higher as the tasks come. */}
+        {more > 0 && <small title={`${more} more due`}>+{more}</small>}
+      </span>
       <span>
         <strong>
           {/* Which medicines can't wait is read to its end. */}
@@ -186,7 +190,7 @@ export function DueOfRow({ work: { due, more }, waiting = 0, isHers, isLoading, 
             <WorkName {...due} />
           )}
         </strong>
-        <small>{workTimeText(due, more)}</small>
+        <small>{workTimeText(due)}</small>
         {waiting > 0 && due.kind === 'medicines' && (
           <small>{counted(waiting, 'dose')} recorded here, not sent yet</small>
         )}

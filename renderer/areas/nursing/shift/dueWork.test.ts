@@ -22,9 +22,10 @@ test('the earliest is due, what follows is next, and doses are late only after a
     next: { what: 'Vital signs', kind: 'vitals', isLate: true },
     more: 1,
   });
-  expect(workTimeText(work.next!, 0, now)).toBe('09:30, 30\u00a0min\u00a0late');
-  expect(workTimeText({ ...work.next!, at: now - 13 * 3_600_000 }, 0, now)).toBe(
-    '21:00, 13\u00a0h\u00a0late',
+  expect(workTimeText(work.next!, now)).toBe('09:30, 30\u00a0min\u00a0late');
+  expect(workTimeText({ ...work.next!, at: now - 13 * 3_600_000 }, now)).toBe('21:00, 13\u00a0h\u00a0late');
+  expect(workTimeText({ ...work.next!, at: now - 27 * 3_600_000 }, now)).toBe(
+    '1\u00a0d\u00a03\u00a0h\u00a0late',
   );
   expect(patientWork(bed(1, at(8)), [], now).due).toMatchObject({ isLate: true, what: 'Medicines, 1 dose' });
   expect(patientWork(bed(1, at(8), at(14)), tasks.slice(0, 1), now).next).toMatchObject({ what: 'Turn' });

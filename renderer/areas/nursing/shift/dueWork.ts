@@ -84,13 +84,12 @@ export function patientWork(
   return { due, next, more };
 }
 
-/** "09:30, 26 min late" or "10:00 · 1 more due". */
-export function workTimeText({ at, isLate }: Work, more = 0, now = serverNow().getTime()): string {
-  // How late it is tells the day, and the row stays as high as the others.
-  const time = isLate && now - at < DAY ? formatTime(at) : momentText(at, now);
-  const length = lengthText((now - at) / 60_000).replaceAll(' ', '\u00a0');
-  const late = isLate ? `${time}, ${length}\u00a0late` : time;
-  return more > 0 ? `${late} · ${more} more due` : late;
+/** "10:00", "09:30, 26 min late" or "1 d 3 h late". */
+export function workTimeText({ at, isLate }: Work, now = serverNow().getTime()): string {
+  if (!isLate) return momentText(at, now);
+  const late = `${lengthText((now - at) / 60_000)} late`.replaceAll(' ', '\u00a0');
+  // How late it is tells the day: with it the row would be higher than the others.
+  return now - at < DAY ? `${formatTime(at)}, ${late}` : late;
 }
 
 /** The tasks of each patient, and those of the ward. */
