@@ -2,7 +2,7 @@ import { counted } from '#core/display/counts';
 import { startOfDay } from '../kit/query';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
-import { dayThere, onTheWall, todayOf, zoneOf } from '../kit/wallClock';
+import { dayThere, todayOf, zoneOf } from '../kit/wallClock';
 import type { Appointment } from '../sample/appointments';
 import type { Encounter } from '../sample/encounters';
 import type { Leave } from '../sample/leave';
@@ -17,7 +17,7 @@ import { administratorsOf, type Notification, notify, peopleWith } from './notif
 import { CLOSED, casesOf } from './referrals/cases';
 import { needPerson, tellManagers } from './roster/book';
 import { freeForAbsence } from './roster/cover';
-import { currentShift } from './roster/hospitalClock';
+import { currentShift, hospitalClock } from './roster/hospitalClock';
 import { addDays, shortDay, shortDays } from './roster/times';
 import { isOnLeave, staffNamed } from './staffPerson';
 import { leaveOperations } from './theatre';
@@ -131,7 +131,7 @@ export function leaveBeds(call: Call, person: Person): void {
 /** Whoever is at work keeps the shift, also when they fall ill in it: their beds would seem to be covered. */
 function tellOfBeds(call: Call, person: Person, { startDate, endDate }: Days): void {
   const { shiftDate } = currentShift(call);
-  const isNow = startDate.slice(0, 10) <= todayOf(call) && endDate.slice(0, 10) >= shiftDate;
+  const isNow = startDate.slice(0, 10) <= todayOf(hospitalClock(call)) && endDate.slice(0, 10) >= shiftDate;
   const beds = isNow && bedsNow(call, coverOf(call, person));
   if (beds)
     tellManagers(
@@ -157,7 +157,7 @@ interface Days {
 }
 
 const daysOf = (call: Call, booked: readonly Appointment[]): string[] =>
-  booked.map(({ scheduledDate }) => dayThere(call, scheduledDate)).sort();
+  booked.map(({ scheduledDate }) => dayThere(hospitalClock(call), scheduledDate)).sort();
 
 /** "4 Jan (2), 7 Jan (1)": the desk opens its appointments day by day. */
 const dayByDay = (days: readonly string[]): string =>
@@ -167,7 +167,7 @@ const dayByDay = (days: readonly string[]): string =>
 function tellDesk(call: Call, { userId, name }: Person, { startDate, endDate }: Days): void {
   const booked = call.table<Appointment>('appointments').by('providerId', userId).filter(isOf(call));
   // Of days that have gone nobody comes any more.
-  const from = [startDate.slice(0, 10), todayOf(call)].sort().at(-1)!;
+  const from = [startDate.slice(0, 10), todayOf(hospitalClock(call))].sort().at(-1)!;
   const days = daysOf(call, booked.filter(isNotBegun)).filter(
     day => day >= from && day <= endDate.slice(0, 10),
   );
@@ -205,14 +205,14 @@ const tellOfCount = (call: Call, userId: string, away: string, count: number) =>
 
 /** Their patients would go on waiting for a doctor who does not come. Who lies here by then, nobody knows weeks before. */
 function tellOfPatients(call: Call, person: Person, days: Days): void {
-  if (days.startDate.slice(0, 10) > addDays(todayOf(call), 7)) return;
+  if (days.startDate.slice(0, 10) > addDays(todayOf(hospitalClock(call)), 7)) return;
   for (const [userId, count] of patientsLeft(call, person))
     tellOfCount(call, userId, awayText(person, days), count);
 }
 
 /** Leave that was granted weeks ago and has begun after `since`: whoever reads their news now hears of its patients. */
 export function tellOfLeaveBegun(call: Call, since: string): void {
-  const today = todayOf(call);
+  const today = todayOf(hospitalClock(call));
   const { _id } = call.user;
   const begun = call
     .table<Leave>('leave-requests')
@@ -278,7 +278,7 @@ function tellOfLeave(call: Call, person: Person, days: Days): void {
   tellDesk(call, person, days);
   tellOfBeds(call, person, days);
   // Recorded afterwards.
-  if (days.endDate.slice(0, 10) < todayOf(call)) return;
+  if (days.endDate.slice(0, 10) < todayOf(hospitalClock(call))) return;
   tellOfPatients(call, person, days);
   tellOfConsultations(call, person, days);
   for (const { _id, caseNumber } of autopsiesWith(call, person))
@@ -306,7 +306,8 @@ export function goOnLeave(
 /** Back to the department: the desk finds another doctor before the patients come. */
 function leaveAppointments(call: Call, { userId, name }: Person): void {
   const appointments = call.table<Appointment>('appointments');
-  const from = startOfDay(onTheWall(call).toLocaleDateString('sv-SE'), zoneOf(call));
+  const there = hospitalClock(call);
+  const from = startOfDay(todayOf(there), zoneOf(there));
   const isToCome = (each: Appointment & Row) => isNotBegun(each) && each.scheduledDate >= from;
   const left = appointments.by('providerId', userId).filter(isOf(call)).filter(isToCome);
   for (const { _id } of left)

@@ -5,6 +5,7 @@ import type { Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import type { Leave } from '../sample/leave';
 import type { StaffMember } from '../sample/staff';
+import { hospitalClock } from './roster/hospitalClock';
 
 /** A member of staff by either of their identifiers: the staff record's or the account's. */
 export function staffNamed(call: Call, id: unknown): (StaffMember & Row) | undefined {
@@ -29,7 +30,7 @@ export const staffHere = (call: Call): (StaffMember & Row)[] =>
 export const leaveOn = (
   call: Call,
   { _id, userId }: Pick<StaffMember, '_id' | 'userId'>,
-  day = todayOf(call),
+  day = todayOf(hospitalClock(call)),
 ): (Leave & Row) | undefined =>
   [_id, userId]
     .flatMap(id => call.table<Leave>('ehr:leave-requests').by('staffId', id))
@@ -39,14 +40,16 @@ export const leaveOn = (
     );
 
 /** By the account, as patients, orders and operations name people. */
-export function isOnLeave(call: Call, userId: unknown, day = todayOf(call)): boolean {
+export function isOnLeave(call: Call, userId: unknown, day = todayOf(hospitalClock(call))): boolean {
   const person = userId ? call.table<StaffMember>('ehr:staff').first('userId', userId) : undefined;
   return person !== undefined && leaveOn(call, person, day) !== undefined;
 }
 
 /** The next day within a week on which somebody is away: whoever relies on them has to know it now. */
 export const awayFrom = (call: Call, userId: unknown): string | undefined =>
-  [1, 2, 3, 4, 5, 6, 7].map(days => addDays(todayOf(call), days)).find(day => isOnLeave(call, userId, day));
+  [1, 2, 3, 4, 5, 6, 7]
+    .map(days => addDays(todayOf(hospitalClock(call)), days))
+    .find(day => isOnLeave(call, userId, day));
 
 /**
  * Beds, shifts, tasks and patients go only to somebody who works here now: a colleague's list, or a write that waited, may be

@@ -118,7 +118,7 @@ function tellOfDoseNow(call: Call, order: Row): void {
   const { patientName, ward, bedNumber } = patientNow(call, order.patientId);
   const who = [patientName, ward, bedNumber].filter(Boolean).join(' · ');
   // Without a connection somebody may have given it long ago on the doctor's word.
-  const writtenAt = clockThere(call, String(call.body.prescribedAt ?? order.prescribedAt));
+  const writtenAt = clockThere(hospitalClock(call), String(call.body.prescribedAt ?? order.prescribedAt));
   for (const userId of nursesFor(call, order))
     if (userId !== call.user._id)
       notify(call, userId, {

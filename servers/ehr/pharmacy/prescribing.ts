@@ -76,6 +76,7 @@ import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pha
 import { isBloodSugar } from '#servers/shared/readings';
 import { isAntiretroviral } from '#servers/shared/referrals/scope';
 import { trialsAgainst } from '#servers/shared/research/unit';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 
 interface Known {
   name: string;
@@ -319,7 +320,7 @@ function hadLately(call: Call, order: Fields, patient: Patient): Fields[] {
     {
       kind: 'duplicate',
       severity: 'warning',
-      message: `Had ${what}${last.where} ${clockThere(call, last.at)}.`,
+      message: `Had ${what}${last.where} ${clockThere(hospitalClock(call), last.at)}.`,
       advice: 'The first dose has to wait for it.',
     },
   ];

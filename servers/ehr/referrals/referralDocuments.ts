@@ -13,6 +13,7 @@ import { latestOf, readingsOf } from '#servers/shared/patientNow';
 import { type Case, caseOf, tell } from '#servers/shared/referrals/cases';
 import { isTakenBack, packetsOf } from '#servers/shared/referrals/history';
 import { repliesOf } from '#servers/shared/referrals/reply';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 
 const day = (value: unknown) => String(value ?? '').slice(0, 10);
 const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
@@ -50,9 +51,12 @@ function vitalsOf(call: Call, patientId: string): string {
 }
 
 /** When the patient has to come, by the clock of the place that expects them. */
-function appointmentOf(call: Call, { status, scheduledAt, scheduledZone }: Case): string {
+function appointmentOf(call: Call, { status, scheduledAt, scheduledZone, referredToFacility }: Case): string {
   if (status !== 'scheduled' || !scheduledAt) return '';
-  const there = wallTime(new Date(String(scheduledAt)), String(scheduledZone ?? zoneOf(call)));
+  const there = wallTime(
+    new Date(String(scheduledAt)),
+    String(scheduledZone ?? zoneOf(hospitalClock(call, referredToFacility))),
+  );
   return formatDateTime(there.slice(0, 16).replace(' ', 'T'));
 }
 

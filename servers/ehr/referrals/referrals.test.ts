@@ -349,6 +349,7 @@ test('an appointment given on a referral stands in the hospital’s own list, an
     createdAt: now,
   };
   await world.put('ehr', 'referrals', [{ _id: 'heart', ...coming, ...known }]);
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone: 'Pacific/Marquesas' }]);
   const referral = async () => (await records('referrals')).find(each => each._id === 'heart');
   const booked = async () => (await records('appointments')).filter(each => each.referralId === 'heart');
   const act = (body: object) => ask('doctor', '/referrals/heart/actions', body);
@@ -372,8 +373,8 @@ test('an appointment given on a referral stands in the hospital’s own list, an
   expect(await referral()).toMatchObject({
     status: 'scheduled',
     scheduledAt: at(5),
-    // Whoever sent them may live by another clock.
-    scheduledZone: expect.any(String),
+    // Whoever sent them may live by another clock, and whoever booked it sit at a computer with a third one.
+    scheduledZone: 'Pacific/Marquesas',
   });
   await world.put('ehr', 'referrals', [{ _id: 'heart', scheduledZone: 'Pacific/Port_Moresby' }]);
   const { token } = await world.signIn('doctor2');

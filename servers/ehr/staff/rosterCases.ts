@@ -7,6 +7,7 @@ import { dayThere } from '#servers/kit/wallClock';
 import { caseTeams } from '#servers/sample/rosterTeams';
 import { needRight } from '#servers/shared/rights';
 import { isHere, isLive, needPerson, personNamed, placesIn } from '#servers/shared/roster/book';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { Person } from '#servers/shared/roster/records';
 import { shortDay } from '#servers/shared/roster/times';
 import { leaveOn, refuseLeft } from '#servers/shared/staffPerson';
@@ -106,7 +107,7 @@ function reasonsOf(
   booking: Booking & Row,
   busy = busyThen(call, booking),
 ): string[] {
-  const day = dayThere(call, booking.scheduledStart);
+  const day = dayThere(hospitalClock(call), booking.scheduledStart);
   const reasons: string[] = [];
   if (person.isActive === false) reasons.push('No longer works here');
   const leave = leaveOn(call, person, day);
@@ -118,7 +119,7 @@ function reasonsOf(
 
 function candidates(call: Call<'id'>) {
   const booking = bookingOf(call);
-  const day = dayThere(call, booking.scheduledStart);
+  const day = dayThere(hospitalClock(call), booking.scheduledStart);
   const busy = busyThen(call, booking);
   const taken = new Set(
     membersIn(call)

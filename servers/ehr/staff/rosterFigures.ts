@@ -8,6 +8,7 @@ import type { Bed } from '#servers/sample/beds';
 import { competencies, heldCompetencies } from '#servers/sample/roster';
 import { attendanceRows } from '#servers/shared/roster/attendance';
 import { isHere, livePlaces, needPerson, needPlanner, personNamed } from '#servers/shared/roster/book';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { addDays, HOUR, isWeekend } from '#servers/shared/roster/times';
 
@@ -137,7 +138,7 @@ export default routes('everybody', ehr => {
     }));
   });
   on('ratios', call => {
-    const today = todayOf(call);
+    const today = todayOf(hospitalClock(call));
     return groupsOf(placesAsked(call).filter(each => each.unitType === 'ward')).map(group => {
       const [{ unitId, shiftDate }] = group as [PlaceRow];
       const needed = Math.ceil(patientsOn(call, unitId) / PATIENTS_OF_ONE);
@@ -148,7 +149,7 @@ export default routes('everybody', ehr => {
   on('hppd', call => {
     checkRequired(call.query, ['unitId']);
     const { unitId = '' } = call.query;
-    const today = todayOf(call);
+    const today = todayOf(hospitalClock(call));
     const own = placesAsked(call).filter(each => each.unitId === unitId);
     const days = new Set(own.map(each => each.shiftDate));
     const now = own.filter(each => each.shiftDate === today && each.assignedNurseId);
@@ -169,7 +170,7 @@ export default routes('everybody', ehr => {
   const held = (call: Call) => call.table<Held>('staff-competencies');
   const shown = (call: Call) => (each: Held) => {
     const competency = call.table('competencies').get(each.competencyId);
-    const expired = Boolean(each.expiresAt) && each.expiresAt! < todayOf(call);
+    const expired = Boolean(each.expiresAt) && each.expiresAt! < todayOf(hospitalClock(call));
     return { ...each, code: competency?.code, label: competency?.label, expired };
   };
   on('competencies', call => call.table('competencies').all());
@@ -182,7 +183,7 @@ export default routes('everybody', ehr => {
   });
   on('expiringCompetencies', call => {
     needPlanner(call, 'read');
-    const soon = addDays(todayOf(call), 45);
+    const soon = addDays(todayOf(hospitalClock(call)), 45);
     return held(call)
       .all()
       .filter(each => each.expiresAt && each.expiresAt <= soon)

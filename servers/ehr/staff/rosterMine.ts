@@ -27,6 +27,7 @@ import {
   tellManagers,
 } from '#servers/shared/roster/book';
 import { give, leaveImpact, type Offer, offersIn, shiftWords } from '#servers/shared/roster/cover';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { Person, Place, PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
 import { daysBetween, shortDay, shortDays } from '#servers/shared/roster/times';
@@ -291,7 +292,7 @@ const daysIn = (year: string, { startDate, endDate }: Pick<Asked, 'startDate' | 
   daysBetween(startDate, endDate).filter(day => day.startsWith(year)).length;
 
 /** Each year has its own leave: of one that goes over New Year, its own days count. */
-function balancesOf(call: Call, person: Person & Row, year = todayOf(call).slice(0, 4)) {
+function balancesOf(call: Call, person: Person & Row, year = todayOf(hospitalClock(call)).slice(0, 4)) {
   const own = call.table<Asked>('leave-requests').by('staffId', person._id);
   const daysOf = (code: string, status: string) =>
     own

@@ -11,7 +11,6 @@ import {
   checkPerson,
   consideredFor,
   isLive,
-  isSoon,
   needPerson,
   needPlanner,
   personNamed,
@@ -21,6 +20,7 @@ import {
   unitName,
 } from '#servers/shared/roster/book';
 import { free, offer } from '#servers/shared/roster/cover';
+import { isSoon } from '#servers/shared/roster/hospitalClock';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { fitsRole, isBroken } from '#servers/shared/roster/rules';
 import { HOUR, shortDay } from '#servers/shared/roster/times';

@@ -39,6 +39,7 @@ import {
   uncoverWard,
   withoutBeds,
 } from '#servers/shared/roster/cover';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { PlaceRow } from '#servers/shared/roster/records';
 import { isBroken } from '#servers/shared/roster/rules';
 import { addDays, HOUR, momentsOf, shortDay } from '#servers/shared/roster/times';
@@ -177,7 +178,7 @@ const LATE = HOUR / 2;
 function detectNoShows(call: Call) {
   needPlanner(call, 'execute');
   const now = Date.now();
-  const today = todayOf(call);
+  const today = todayOf(hospitalClock(call));
   const begun = [addDays(today, -1), today]
     .flatMap(day => placesIn(call).by('shiftDate', day))
     .filter(each => isHere(call)(each) && each.assignedNurseId && each.status !== 'cancelled')
@@ -346,7 +347,7 @@ export default routes('everybody', ehr => {
       .by('facilityId', call.facilityId)
       .filter(each => !each.assignedNurseId && each.status !== 'cancelled' && isLive(call, each))
       .filter(each => Date.parse(each.shiftEnd) < Date.now())
-      .filter(each => each.shiftDate >= addDays(todayOf(call), -4))
+      .filter(each => each.shiftDate >= addDays(todayOf(hospitalClock(call)), -4))
       .filter(each => !call.table('roster-exceptions').get(each._id))
       .map(each => ({
         _id: each._id,

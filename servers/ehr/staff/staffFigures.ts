@@ -4,6 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import { clockThere, todayOf } from '#servers/kit/wallClock';
 import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { isLive } from '#servers/shared/roster/book';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import type { Place } from '#servers/shared/roster/records';
 import { addDays, mondayOf } from '#servers/shared/roster/times';
 import { leaveOn, needStaff, staffHere } from '#servers/shared/staffPerson';
@@ -27,7 +28,7 @@ const countBy = (people: readonly StaffMember[], of: (person: StaffMember) => st
 
 /** The seven days of this week, Monday first. */
 const thisWeek = (call: Call): string[] => {
-  const monday = mondayOf(todayOf(call));
+  const monday = mondayOf(todayOf(hospitalClock(call)));
   return WEEK.map((_, at) => addDays(monday, at));
 };
 
@@ -48,8 +49,8 @@ function weekOf(call: Call, person: StaffMember & Row, days: readonly string[]):
       .map(each => ({
         shift: 'custom',
         label: each.shiftDefinition?.label,
-        startTime: clockThere(call, each.shiftStart),
-        endTime: clockThere(call, each.shiftEnd),
+        startTime: clockThere(hospitalClock(call), each.shiftStart),
+        endTime: clockThere(hospitalClock(call), each.shiftEnd),
       }));
     if (leave) return [WEEK[at], { onLeave: true, leave, blocks: [] }];
     return [WEEK[at], isRostered ? { blocks } : undefined];

@@ -1,6 +1,7 @@
 import type { Call } from '#servers/kit/routes';
 import { zoneOf } from '#servers/kit/wallClock';
 import type { AppointmentRow, AppointmentStep } from '../appointments';
+import { hospitalClock } from '../roster/hospitalClock';
 import { casesOf, now, type StoredReferral, tell } from './cases';
 import { tellReferrer } from './news';
 
@@ -33,13 +34,13 @@ export function followAppointment(
   const changes: Partial<StoredReferral> = {
     status: to,
     scheduledAt: step === 'cancel' ? undefined : scheduledDate,
-    scheduledZone: zoneOf(call),
+    scheduledZone: zoneOf(hospitalClock(call)),
     arrivedAt: to === 'arrived' ? now() : undefined,
   };
   const changed = casesOf(call).update(row._id, changes);
   const facts = {
     arrive: { source: 'front_desk' },
-    schedule: { scheduledAt: scheduledDate, scheduledZone: zoneOf(call) },
+    schedule: { scheduledAt: scheduledDate, scheduledZone: zoneOf(hospitalClock(call)) },
   }[event];
   // Who sent the patient tells them the new day, and is asked why.
   const notes = step === 'move' ? String(rescheduleReason ?? '').trim() || undefined : undefined;

@@ -12,6 +12,7 @@ import { needOpenDepartment } from '../departmentFigures';
 import { enrolOnce } from '../enrolments';
 import { facilitiesOf, isRegisteredAt } from '../patientHere';
 import { needAlive } from '../patientNow';
+import { hospitalClock } from '../roster/hospitalClock';
 import { followReferral, giveAppointment } from './appointments';
 import {
   actionsFor,
@@ -153,7 +154,7 @@ const STEPS: Record<string, Step> = {
     // The desk opens their record when they come.
     register(call, row.patientId);
     giveAppointment(call, row, scheduledAt);
-    return { status: 'scheduled', scheduledAt, scheduledZone: zoneOf(call) };
+    return { status: 'scheduled', scheduledAt, scheduledZone: zoneOf(hospitalClock(call)) };
   },
   give_advice: (_call, _row, { notes, teleconsultLink, teleconsultAt }) => ({
     status: 'advice_given',
@@ -240,7 +241,10 @@ function factsOf(call: Call, action: string, row: Case, body: Fields): Fields {
     ...(question !== undefined && { question }),
     ...(answer !== undefined && { answer }),
     ...(action === 'decline' && { reasonCode: body.reasonCode }),
-    ...(body.scheduledAt !== undefined && { scheduledAt: body.scheduledAt, scheduledZone: zoneOf(call) }),
+    ...(body.scheduledAt !== undefined && {
+      scheduledAt: body.scheduledAt,
+      scheduledZone: zoneOf(hospitalClock(call)),
+    }),
     ...(body.teleconsultAt !== undefined && { teleconsultAt: body.teleconsultAt }),
     ...(outcomeCode !== undefined && { outcomeCode, outcomeSource }),
     ...(next && { toReferralNumber: next.referralNumber }),

@@ -2,7 +2,7 @@ import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
-import { dayThere, todayOf } from '#servers/kit/wallClock';
+import { dayThere } from '#servers/kit/wallClock';
 import { administratorsOf, notify } from '#servers/shared/notifications';
 import { needRight } from '#servers/shared/rights';
 import type {
@@ -105,9 +105,6 @@ export function tell(
   if (person)
     notify(call, person.userId, { title, message, type, asks, ...(subtype && { data: { subtype } }) });
 }
-
-/** Of a turn today or tomorrow people hear in any case: nobody would come to it. */
-export const isSoon = (call: Call, day: string): boolean => day.slice(0, 10) <= addDays(todayOf(call), 1);
 
 /** Whoever has to find somebody else, or to decide on somebody's "leave". */
 export function tellManagers(call: Call, title: string, message: string, subtype?: string): void {

@@ -6,8 +6,8 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { clockThere, dayThere, zoneOf } from '#servers/kit/wallClock';
 import { onCallIn } from '#servers/shared/onCall';
-import { attendanceIn, isLive, isSoon, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
-import { hospitalClock } from './hospitalClock';
+import { attendanceIn, isLive, personNamed, placesIn, shownPlace, tell, tellManagers } from './book';
+import { hospitalClock, isSoon } from './hospitalClock';
 import type { Person, Place, PlaceRow, Violation } from './records';
 import { HOUR, shortDay, wardShiftEnd, wardShiftsOf } from './times';
 
@@ -403,10 +403,11 @@ const peopleOf = ({ surgeonId, anesthetistId, assistingSurgeons = [], nursingSta
 function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, facilityId }: Absence): void {
   const team = call.table<{ staffId?: string; bookingId: string }>('theatre-case-staff');
   const bookings = call.table<Operation>('theatre-bookings');
+  const there = hospitalClock(call);
   const isThen = (booking?: Operation) => {
     if (!booking || ['cancelled', 'completed'].includes(booking.status ?? '')) return false;
     if (!(Date.parse(booking.scheduledStart) > Date.now())) return false;
-    const day = dayThere(call, booking.scheduledStart);
+    const day = dayThere(there, booking.scheduledStart);
     const isAway = day >= startDate.slice(0, 10) && day <= endDate.slice(0, 10);
     return isAway && (!facilityId || booking.facilityId === facilityId);
   };
@@ -420,7 +421,7 @@ function leaveCaseTeams(call: Call, person: Person & Row, { startDate, endDate, 
     (a, b) => Date.parse(a.scheduledStart) - Date.parse(b.scheduledStart),
   );
   const inWords = ({ procedureNameSnapshot, scheduledStart }: Operation) =>
-    `${procedureNameSnapshot ?? 'Operation'} on ${shortDay(dayThere(call, scheduledStart))} at ${clockThere(call, scheduledStart)}`;
+    `${procedureNameSnapshot ?? 'Operation'} on ${shortDay(dayThere(there, scheduledStart))} at ${clockThere(there, scheduledStart)}`;
   if (operations.length > 0)
     tellManagers(
       call,

@@ -1,8 +1,9 @@
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import type { Call } from '#servers/kit/routes';
-import { onTheWall, zoneOf } from '#servers/kit/wallClock';
+import { onTheWall, todayOf, zoneOf } from '#servers/kit/wallClock';
 import { timesIn } from './book';
 import { settingsOf } from './generation';
+import { addDays } from './times';
 
 /**
  * The clock by which a hospital gives medicines and changes shifts: as its administrators have set it, else that of its
@@ -14,6 +15,10 @@ export function hospitalClock(call: Call, facilityId: unknown = call.facilityId)
   const zone = timezone || shifts.find(each => !each.isRetired && each.timezone)?.timezone;
   return { headers: { 'x-timezone': zone || zoneOf(call) } };
 }
+
+/** Of a turn today or tomorrow people hear in any case: nobody would come to it. */
+export const isSoon = (call: Call, day: string): boolean =>
+  day.slice(0, 10) <= addDays(todayOf(hospitalClock(call)), 1);
 
 /** Whose patients they are now: a computer in another time zone must not ring the nurse of another shift. */
 export const currentShift = (call: Call, moment?: Date, facilityId?: unknown) =>

@@ -1,5 +1,7 @@
 import { Select, Textarea, TextInput } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
+import { otherClockNote } from '#core/display/facilityTime';
 import { serverNow } from '#core/http/serverTime';
 import { asText, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
@@ -29,6 +31,7 @@ type TextName = 'notes' | 'question' | 'answer' | 'teleconsultLink';
 /** The inputs that one step asks for. */
 export function ActionFields(props: ActionFieldsProps) {
   const { action, form, change, disabled, question } = props;
+  const clockNote = otherClockNote(useRosterZone(action.fields.includes('scheduledAt'))) || undefined;
   const box = (name: TextName, label: string, rows = 3) => (
     <Textarea
       label={label}
@@ -70,6 +73,7 @@ export function ActionFields(props: ActionFieldsProps) {
     scheduledAt: () => (
       <DateTimeInput
         label="Appointment"
+        description={clockNote}
         min={serverNow()}
         max=""
         disabled={disabled}
