@@ -113,16 +113,17 @@ export function AlertsPage({ wanted, onBack, onConfigureRules }: AlertsPageProps
           />
           {/* Beside the tabs: below them it would push the rows away each time that it comes or goes. */}
           <Text size="sm" c="gray.7" ml="auto">
+            {/* The number stands first: what is pressed ends the line, and stays in its place as the number comes. */}
+            {list.loaded.data && counted(list.loaded.data.total, 'alert')}
             {alerts.olderOpen > 0 && (
               <>
+                {list.loaded.data && ' · '}
                 {counted(alerts.olderOpen, 'older alert still waits', 'older alerts still wait')} ·{' '}
                 <Anchor component="button" type="button" fz="sm" onClick={() => alerts.setPeriod('all')}>
                   Show all days
                 </Anchor>
-                {' · '}
               </>
             )}
-            {list.loaded.data && counted(list.loaded.data.total, 'alert')}
           </Text>
         </div>
         <div className="sal-tools">

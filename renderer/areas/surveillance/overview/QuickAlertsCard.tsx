@@ -137,18 +137,15 @@ export function QuickAlertsCard({ of: { tab, setTab, alerts }, onOpen }: QuickAl
   return (
     <PageCard
       title="Quick Alerts"
+      // In the tab itself it would push the others from under the pointer, each time that it comes.
+      count={alerts.data?.total}
       flush
       tools={
         <ViewTabs
           label="Status"
           value={tab}
           onChange={setTab}
-          options={TABS.map(value => ({
-            value,
-            label: value,
-            ...(value === tab &&
-              alerts.data && { count: alerts.data.total, color: value === 'New' ? 'critical' : undefined }),
-          }))}
+          options={TABS.map(value => ({ value, label: value }))}
         />
       }
     >

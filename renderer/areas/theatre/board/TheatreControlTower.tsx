@@ -1,4 +1,4 @@
-import { Alert, Button } from '@mantine/core';
+import { Alert, Button, Skeleton } from '@mantine/core';
 import { type CSSProperties, useCallback, useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
 import { LiveSign } from '#ui/data/LiveSign';
@@ -14,6 +14,14 @@ import { TheatreColumn } from './TheatreColumn';
 import { useBoard } from './useBoard';
 import './board.css';
 
+const FIGURES = [
+  ['theatres', 'Theatres'],
+  ['inProgress', 'In Progress'],
+  ['available', 'Available'],
+  ['closed', 'Closed'],
+  ['cases', "Today's Cases"],
+] as const;
+
 /** All theatres at a glance: what runs, what comes, and what keeps somebody waiting. */
 export function TheatreControlTower({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
   const { board, live } = useBoard();
@@ -23,7 +31,7 @@ export function TheatreControlTower({ onNavigate }: Pick<ScreenProps, 'onNavigat
   const [isEmergency, setEmergency] = useState(false);
   const open = useCallback((booking: TheatreBooking) => setOpened(booking), []);
   const theatres = board.data?.theatres;
-  const figures = theatres && theatres.length > 0 ? boardFigures(theatres) : undefined;
+  const figures = theatres && boardFigures(theatres);
   return (
     <>
       <div className="td-head">
@@ -35,17 +43,12 @@ export function TheatreControlTower({ onNavigate }: Pick<ScreenProps, 'onNavigat
           <p>Live status, today's ordered case list per theatre, and blockers.</p>
         </div>
         <dl>
-          {figures &&
-            [
-              ['Theatres', figures.theatres],
-              ['In Progress', figures.inProgress],
-              ['Available', figures.available],
-              ['Closed', figures.closed],
-              ["Today's Cases", figures.cases],
-            ].map(([name, count]) => (
+          {/* They have their room before they come: the button beside them stays where it is. */}
+          {theatres?.length !== 0 &&
+            FIGURES.map(([name, label]) => (
               <div key={name}>
-                <dt>{name}</dt>
-                <dd>{count}</dd>
+                <dt>{label}</dt>
+                <dd>{figures?.[name] ?? (board.error ? '—' : <Skeleton height={14} width={24} my={4} />)}</dd>
               </div>
             ))}
         </dl>

@@ -34,7 +34,11 @@ export function MorgueBayOccupancyList({ bays, onOpen }: MorgueBayOccupancyListP
           onOpen={occupant?.deathId && onOpen ? () => onOpen(occupant.deathId) : undefined}
         >
           {status === 'occupied' && (
-            <span className="de-days" data-long={(occupant?.daysHeld ?? 0) >= LONG || undefined}>
+            <span
+              className="de-days"
+              data-long={(occupant?.daysHeld ?? 0) >= LONG || undefined}
+              title={(occupant?.daysHeld ?? 0) >= LONG ? `Here for ${LONG} days or longer` : undefined}
+            >
               {occupant?.daysHeld ?? 0} d
             </span>
           )}
