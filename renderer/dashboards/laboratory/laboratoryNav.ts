@@ -31,7 +31,7 @@ const waiting = (count: number, one: string, many: string) => ({
 
 /** The sidebar with what waits. */
 export function laboratoryNav(counts: LabCounts): ShellNavItem[] {
-  const { pending, awaiting, untold, blood, isBloodUrgent } = counts;
+  const { pending, awaiting, untold, blood, isBloodUrgent, unclear } = counts;
   const badges: Partial<Record<string, Partial<ShellNavItem>>> = {
     'incoming-requests': waiting(pending, 'request waits for approval', 'requests wait for approval'),
     'sample-collections': waiting(awaiting, 'sample to collect', 'samples to collect'),
@@ -43,6 +43,11 @@ export function laboratoryNav(counts: LabCounts): ShellNavItem[] {
       ...waiting(blood, 'request for blood waits', 'requests for blood wait'),
       badgeCritical: isBloodUrgent,
     },
+    labPatients: waiting(
+      unclear,
+      'patient is not in the health records',
+      'patients are not in the health records',
+    ),
   };
   return laboratoryViews.entries.map(entry => ({ ...entry, ...badges[entry.id] }));
 }

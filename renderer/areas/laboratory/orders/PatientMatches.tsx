@@ -9,11 +9,13 @@ interface PatientMatchesProps {
   label: string;
   matches: readonly PatientMatch[];
   busy: boolean;
+  /** What choosing somebody means, where it is not taking them on. */
+  takeLabel?: string;
   onTake: (match: PatientMatch) => void;
 }
 
 /** People who may be meant, with what tells them apart. */
-export function PatientMatches({ label, matches, busy, onTake }: PatientMatchesProps) {
+export function PatientMatches({ label, matches, busy, takeLabel, onTake }: PatientMatchesProps) {
   return (
     <Rows label={label} rows={matches} pageSize={8}>
       {match => {
@@ -41,9 +43,9 @@ export function PatientMatches({ label, matches, busy, onTake }: PatientMatchesP
             }
           >
             {match.matchType && <MATCH_TYPES.Badge of={match.matchType} />}
-            {isElsewhere && <Tag color="info">In Velto — add to this lab</Tag>}
+            {isElsewhere && !takeLabel && <Tag color="info">In Velto — add to this lab</Tag>}
             <Button size="xs" variant="light" disabled={busy} onClick={() => onTake(match)}>
-              {isElsewhere ? 'Add to lab' : 'Select'}
+              {takeLabel ?? (isElsewhere ? 'Add to lab' : 'Select')}
             </Button>
           </Row>
         );

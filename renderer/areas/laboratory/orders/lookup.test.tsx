@@ -7,11 +7,10 @@ import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { type LabPatient, labPatientsService } from '../services/labPatientsService';
 import { registerLater, registerWaitingPatients } from '../services/patientsToRegister';
 import { LabPatientLookupModal } from './LabPatientLookupModal';
+import { UnclearPatients } from './UnclearPatients';
 
-test('whoever registers a walk-in while the health records are away reads who knows of the allergies', async () => {
-  const { world } = await startLabWork('laboratory');
-  await world.fail({ server: 'ehr', mode: 'status', status: 503, path: '/patients' });
-  const onPatient = vi.fn();
+/** At the counter, until somebody is told what has come of it. */
+async function registerZelda(onPatient = vi.fn()) {
   await render(
     <VeltoProvider>
       <LabPatientLookupModal onPatient={onPatient} onClose={() => {}} />
@@ -27,6 +26,13 @@ test('whoever registers a walk-in while the health records are away reads who kn
   await field('Phone').fill('70009911');
   await page.getByRole('combobox', { name: 'Allergies' }).fill('Latex');
   await page.getByRole('button', { name: 'Register patient' }).click();
+  return onPatient;
+}
+
+test('whoever registers a walk-in while the health records are away reads who knows of the allergies', async () => {
+  const { world } = await startLabWork('laboratory');
+  await world.fail({ server: 'ehr', mode: 'status', status: 503, path: '/patients' });
+  const onPatient = await registerZelda();
   await expect
     .element(page.getByRole('alert'))
     .toHaveTextContent('Only this laboratory knows of the allergy to Latex');
@@ -54,4 +60,70 @@ test('whoever registers a walk-in while the health records are away reads who kn
   await registerWaitingPatients();
   expect(await labPatientsService.getById(_id)).toMatchObject({ fhirPatientId: record!._id });
   expect([...others, ...(await registered())]).toHaveLength(1);
+});
+
+const WALK_IN = { firstName: 'Zelda', lastName: 'Quanimo', dateOfBirth: '1990-04-05', gender: 'female' };
+
+test.each([
+  ['the person whom they know', 'Same person', 'This is the same person', 1],
+  ['somebody else', 'None of them: register', undefined, 2],
+])(
+  'the counter says of a walk-in like one in the health records that it is %s',
+  async (_, button, confirm, records) => {
+    const { world } = await startLabWork('laboratory');
+    await world.put('ehr', 'patients', [
+      { ...WALK_IN, _id: 'known', fullName: 'Zelda Quanimo', mrn: 'VEL-7' },
+    ]);
+    const { _id } = await labPatientsService.createLabPatient({ ...WALK_IN, phoneNumber: '70009911' });
+    await world.put('lis', 'requests', [{ _id: 'request', patientId: _id }]);
+    registerLater(_id);
+    await registerWaitingPatients();
+    await render(
+      <VeltoProvider>
+        <UnclearPatients />
+      </VeltoProvider>,
+    );
+    await page.getByRole('button', { name: 'Say who it is' }).click();
+    await page.getByRole('button', { name: button }).click();
+    if (confirm) await page.getByRole('button', { name: confirm }).click();
+    await expect.element(page.getByText('Not in the health records yet')).not.toBeInTheDocument();
+    const found = (await world.records('ehr', 'patients')).filter(({ lastName }) => lastName === 'Quanimo');
+    expect(found).toHaveLength(records);
+    const request = (await world.records('lis', 'requests')).find(each => each._id === 'request');
+    expect(request?.patientId).toBe(found.at(-1)?._id);
+  },
+);
+
+test('a walk-in whom the health records refuse is named at the counter until they take them', async () => {
+  const { world } = await startLabWork('laboratory');
+  const { _id } = await labPatientsService.createLabPatient({ ...WALK_IN, phoneNumber: '70009911' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/patients', method: 'POST' });
+  registerLater(_id);
+  await registerWaitingPatients();
+  await render(
+    <VeltoProvider>
+      <UnclearPatients />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Say who it is' }).click();
+  const register = page.getByRole('button', { name: 'Register in the health records' });
+  await register.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Made to fail with 422');
+  await world.heal();
+  await register.click();
+  await expect.element(page.getByText('Not in the health records yet')).not.toBeInTheDocument();
+  expect(await labPatientsService.getById(_id)).toMatchObject({ fhirPatientId: expect.stringMatching(/./) });
+});
+
+test('who is none of the people like them gets a record of their own at once', async () => {
+  const { world } = await startLabWork('laboratory');
+  await world.put('ehr', 'patients', [{ ...WALK_IN, _id: 'known', fullName: 'Zelda Quanimo', mrn: 'VEL-7' }]);
+  const onPatient = await registerZelda();
+  await page.getByRole('button', { name: 'None of them: register anyway' }).click();
+  await expect.element(page.getByRole('status')).toHaveTextContent('Platform ID');
+  const { fhirPatientId } = onPatient.mock.calls[0]![0] as LabPatient;
+  expect((await world.records('ehr', 'patients')).find(({ _id }) => _id === fhirPatientId)).toMatchObject({
+    lastName: 'Quanimo',
+    allergies: ['Latex'],
+  });
 });

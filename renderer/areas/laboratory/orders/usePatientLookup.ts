@@ -115,7 +115,11 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     const sent = JSON.stringify(recordBody(body));
     if (inRecords.current.sent === sent) return inRecords.current.number;
     try {
-      const patient = await createEhrPatient(recordBody(body));
+      // Whoever has looked at those who are alike has said that it is none of them.
+      const patient = await createEhrPatient({
+        ...recordBody(body),
+        ...(isSure.current && { forceCreateNew: true }),
+      });
       const number = asText(firstOf(patient.mrn, patient.veltoId));
       inRecords.current = { sent, number };
       return number;

@@ -28,6 +28,7 @@ import { ShortPager } from '#ui/table/ShortPager';
 import type { Column } from '#ui/table/tableRules';
 import { usePageOf } from '#ui/table/usePageOf';
 import { NewLabOrder } from '../orders/NewLabOrder';
+import { UnclearPatients } from '../orders/UnclearPatients';
 import type { LabOrder } from '../services/labOrder';
 import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
@@ -126,6 +127,7 @@ export function LabPatientHistory(_: ScreenProps) {
         </Button>
       </PageHeader>
       <MissingParts of={patients.data?.missing ?? []} />
+      <UnclearPatients />
       <div className="lab-patients">
         <PageCard flush>
           <Toolbar>

@@ -64,6 +64,10 @@ export async function createEhrPatient(patient: Fields): Promise<Fields> {
     method: 'POST',
     body: JSON.stringify(patient),
   });
-  if (!ok) throw new ApiError(`EHR patient create failed (${status})`, { status });
+  if (!ok)
+    throw new ApiError(`EHR patient create failed (${status})`, {
+      status,
+      data: isRecord(body) ? body : {},
+    });
   return isRecord(body) && isRecord(body.data) ? body.data : expectRecord(body);
 }

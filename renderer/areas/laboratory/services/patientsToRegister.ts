@@ -1,26 +1,44 @@
 import { keptItem } from '#core/cache/keptItem';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { statusOf } from '#core/http/ApiError';
 import { asText, entriesIn, type Fields, firstOf } from '#core/kit/answers';
 import { getLisAuthToken } from '#core/lab/lisClient';
 import { getServerIdForLocalId } from '#core/offline/database';
 import { getFacilityId } from '#core/session/sessionStore';
-import { createEhrPatient, findEhrPatients, recordBody } from './healthRecords';
-import { labPatientsService } from './labPatientsService';
+import { createEhrPatient, type EhrPatientMatch, findEhrPatients, recordBody } from './healthRecords';
+import { type LabPatient, labPatientsService } from './labPatientsService';
 
 /** Only the laboratory's own identifiers stay on this device, also when somebody else signs in. */
-const kept = () =>
-  keptItem(`velto_lab_patients_to_register_${getFacilityId()}`, stored => entriesIn(stored).map(asText));
+const keptIds = (name: string) =>
+  keptItem(`velto_lab_patients_${name}_${getFacilityId()}`, stored => entriesIn(stored).map(asText));
 const LOCK = 'velto-lab-patients-to-register';
 const EVERY = 60_000;
 
-const waiting = () => kept().read();
-const keep = (ids: readonly string[]) => kept().write([...new Set(ids)]);
+const waiting = () => keptIds('to_register').read();
+const keep = (ids: readonly string[]) => keptIds('to_register').write([...new Set(ids)]);
+
+/** Of these somebody has to say who they are: the health records know people like them, or have refused them. */
+const unclear = () => keptIds('unclear').read();
+function keepUnclear(ids: readonly string[]): boolean {
+  const isKept = keptIds('unclear').write([...new Set(ids)]);
+  emitDataChanged('lab-patients');
+  return isKept;
+}
+const settle = (id: string) => keepUnclear(unclear().filter(each => each !== id));
 
 /** Whom the health records could not take is registered there once they answer: hospitals look for them there. */
 export const registerLater = (patientId: string): boolean => keep([...waiting(), patientId]);
 
 /** By these somebody may be the same person. A family shares a phone, and a village a name. */
-const MAY_BE_SAME = ['identifier', 'demographic', 'phone_dob_gender'];
+const MAY_BE_SAME = ['identifier', 'demographic', 'phone_dob_gender', 'name_age'];
+
+/** Who in the health records may be somebody whom the laboratory knows. */
+async function alikeInRecords(patient: Fields): Promise<EhrPatientMatch[]> {
+  const { firstName, lastName, gender, phoneNumber: phone, nationalId: identifier } = patient;
+  const dateOfBirth = asText(patient.dateOfBirth).slice(0, 10);
+  const found = await findEhrPatients({ firstName, lastName, dateOfBirth, gender, phone, identifier });
+  return found.filter(({ matchType }) => MAY_BE_SAME.includes(matchType));
+}
 
 const identityOf = ({ firstName, lastName, gender, dateOfBirth, phoneNumber }: Fields): string => {
   const phone = asText(phoneNumber).replace(/\D/g, '').slice(-7);
@@ -28,13 +46,11 @@ const identityOf = ({ firstName, lastName, gender, dateOfBirth, phoneNumber }: F
   return [firstName, lastName, gender, born, phone].map(each => asText(each).trim().toLowerCase()).join('|');
 };
 
-/** Nothing where a person has to say who it is: whoever comes again is found twice at the counter. */
-async function numberInRecords(patient: Fields): Promise<string> {
-  const { firstName, lastName, dateOfBirth, phoneNumber: phone, nationalId: identifier } = patient;
-  const asked = { firstName, lastName, dateOfBirth: asText(dateOfBirth).slice(0, 10), phone, identifier };
-  const alike = (await findEhrPatients(asked)).filter(({ matchType }) => MAY_BE_SAME.includes(matchType));
+/** Nothing where a person has to say who it is; `others` are those of whom somebody has said that it is none of them. */
+async function numberInRecords(patient: Fields, others?: readonly string[]): Promise<string> {
+  const alike = (await alikeInRecords(patient)).filter(({ veltoId }) => !others?.includes(veltoId));
   if (alike.length === 0) {
-    const made = await createEhrPatient(recordBody(patient));
+    const made = await createEhrPatient({ ...recordBody(patient), ...(others && { forceCreateNew: true }) });
     return asText(firstOf(made.mrn, made.veltoId));
   }
   // The first try may have arrived although no answer came.
@@ -42,11 +58,13 @@ async function numberInRecords(patient: Fields): Promise<string> {
   return isSame ? alike[0]!.veltoId : '';
 }
 
-async function register(patientId: string): Promise<void> {
+/** Whether the patient is in the health records now. */
+async function register(patientId: string, others?: readonly string[]): Promise<boolean> {
   const patient = await labPatientsService.getRecord(patientId);
-  if (asText(patient.veltoId)) return;
-  const number = await numberInRecords(patient);
+  if (asText(patient.veltoId)) return true;
+  const number = await numberInRecords(patient, others);
   if (number) await labPatientsService.linkLabPatient(patientId, number);
+  return number !== '';
 }
 
 /** Refused for good: not a matter of who is signed in, or of patience. */
@@ -57,8 +75,12 @@ async function registerAll(): Promise<void> {
     // Whom the laboratory's server doesn't know yet waits for that.
     const known = id.startsWith('local_') ? await getServerIdForLocalId(id) : id;
     if (!known) continue;
-    const isDone = await register(known).then(() => true, isFinal);
-    if (isDone) keep(waiting().filter(each => each !== id));
+    const end = await register(known).then(
+      isThere => (isThere ? 'registered' : 'unclear'),
+      failure => (isFinal(failure) ? 'unclear' : 'waits'),
+    );
+    const isOver = end === 'registered' || (end === 'unclear' && keepUnclear([...unclear(), known]));
+    if (isOver) keep(waiting().filter(each => each !== id));
   }
 }
 
@@ -74,4 +96,35 @@ export function watchPatientsToRegister(): () => void {
   send();
   const timer = setInterval(send, EVERY);
   return () => clearInterval(timer);
+}
+
+export const countUnclearPatients = async (): Promise<number> => unclear().length;
+
+/** Those who are in no hospital's records until somebody says who they are. */
+export async function listUnclearPatients(signal?: AbortSignal): Promise<LabPatient[]> {
+  const found = await Promise.all(
+    unclear().map(id =>
+      labPatientsService.getById(id, signal).catch(failure => {
+        if (statusOf(failure) === 404) return undefined;
+        throw failure;
+      }),
+    ),
+  );
+  return found.filter(patient => patient !== undefined);
+}
+
+export const whoMayBe = async (patientId: string): Promise<EhrPatientMatch[]> =>
+  alikeInRecords(await labPatientsService.getRecord(patientId));
+
+/** Somebody has recognised the patient in the health records. */
+export async function joinRecord(patientId: string, veltoId: string): Promise<void> {
+  await labPatientsService.linkLabPatient(patientId, veltoId);
+  settle(patientId);
+}
+
+/** Somebody has seen the `others` who are like the patient: it is none of them. */
+export async function registerAsNew(patientId: string, others: readonly string[]): Promise<void> {
+  if (!(await register(patientId, others)))
+    throw new Error('Somebody like this was registered meanwhile. Is it the same person?');
+  settle(patientId);
 }
