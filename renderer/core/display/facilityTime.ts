@@ -1,6 +1,6 @@
 import { serverNow } from '#core/http/serverTime';
-import { MONTHS, SHORT_MONTHS } from '#core/kit/dates';
-import { formatClock } from './dates';
+import { type DateValue, isDayOnly, MONTHS, parseMoment, SHORT_MONTHS, toIsoDay } from '#core/kit/dates';
+import { formatClock, paddedDay } from './dates';
 
 const WEEKDAYS = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ');
 const DAY_MS = 86_400_000;
@@ -37,21 +37,27 @@ export interface WallTime {
   time: string;
 }
 
-/** Nothing for a text that is no moment, or a zone that is none. Without a zone it is the computer's own. */
-export function wallTimeOf(
-  moment: string | number | Date | null | undefined,
-  zone?: string,
-): WallTime | undefined {
-  if (moment === null || moment === undefined || moment === '') return undefined;
-  const date = new Date(moment);
-  const text = Number.isNaN(date.getTime()) ? undefined : clockOf(zone)?.format(date);
+/**
+ * Nothing for a text that is no moment, or a zone that is none. Without a zone it is the computer's own. A date without a
+ * time is that day in every zone.
+ */
+export function wallTimeOf(moment: DateValue, zone?: string): WallTime | undefined {
+  const date = parseMoment(moment);
+  if (date && isDayOnly(moment)) return { day: toIsoDay(date), time: '00:00' };
+  const text = date && clockOf(zone)?.format(date);
   const [day = '', time = ''] = text?.split(/[ ,]+/) ?? [];
   return time ? { day, time } : undefined;
 }
 
 /** "2:05 PM" on the clock of the facility. */
-export const facilityClock = (moment: string | number | Date | null | undefined, zone?: string): string =>
+export const facilityClock = (moment: DateValue, zone?: string): string =>
   formatClock(wallTimeOf(moment, zone)?.time);
+
+/** "05 Mar 2026, 02:30 pm" on the clock of the facility, as papers and a patient's record write a moment. */
+export function paddedMoment(moment: DateValue, zone?: string, missing = ''): string {
+  const wall = wallTimeOf(moment, zone);
+  return wall ? `${paddedDay(wall.day)}, ${formatClock(wall.time).toLowerCase()}` : missing;
+}
 
 /** Today and now as the facility has them, whatever this computer is set to. */
 export const facilityNow = (zone?: string): WallTime & { minutes: number } => {

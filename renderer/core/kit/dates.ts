@@ -13,7 +13,7 @@ const DATE_LIKE = /^\d{4}[-/]\d{1,2}[-/]\d{1,2}/;
 const UTC_MIDNIGHT = /^(\d{4}-\d{2}-\d{2})T00:00(:00(\.0+)?)?(Z|\+00:?00)$/;
 
 /** True for a date without a time, which means a day here and not a moment. */
-const isDayOnly = (value: DateValue) => typeof value === 'string' && DAY_ONLY.test(value.trim());
+export const isDayOnly = (value: DateValue) => typeof value === 'string' && DAY_ONLY.test(value.trim());
 
 /**
  * For fields that hold nothing but a date (birth, expiry, last period), though the server sends them as

@@ -7,6 +7,7 @@ import {
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
 import { usePermissions } from '#core/access/accessHooks';
+import { paddedMoment } from '#core/display/facilityTime';
 import { getUserDisplayName } from '#core/display/names';
 import { timeNow } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -27,13 +28,7 @@ import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
 import { DischargeSummarySheet } from './DischargeSummarySheet';
 import { notOrdered, struckFrom, writtenTwice } from './homeMedicines';
 import { type LoadedSummary, loadSummary } from './loadSummary';
-import {
-  type DischargeSummaryReport,
-  FOR_HOME,
-  paperMoment,
-  type SummaryField,
-  withoutHome,
-} from './summaryReport';
+import { type DischargeSummaryReport, FOR_HOME, type SummaryField, withoutHome } from './summaryReport';
 
 type FieldRow = readonly [name: SummaryField, label: string, lines?: number];
 
@@ -307,7 +302,7 @@ function Editor({
       }
       sub={
         published &&
-        `Published ${paperMoment(published.publishedAt)} by ${published.publishedByName || 'unknown'}`
+        `Published ${paddedMoment(published.publishedAt)} by ${published.publishedByName || 'unknown'}`
       }
       size={860}
       onClose={onClose}

@@ -84,6 +84,28 @@ test('a new summary lists what goes on and what was done, and counts the days', 
   ]).toEqual(['3 days', '1 day', '4 days', '']);
 });
 
+test('a discharge summary names days and hours by the clock of the hospital', () => {
+  const operation = { procedureName: 'Appendicectomy', status: 'completed' };
+  const summary = buildSummary({
+    patient: patientOf({}),
+    patientId: 'p1',
+    hospital: '',
+    medications: [],
+    bookings: [theatreBookingOf({ ...operation, scheduledStart: '2026-03-04T16:00:00Z' })],
+    vitals: undefined,
+    allergies: { kind: 'notAsked' },
+    admission: stayOf({ admissionDate: '2026-03-04T08:00:00Z', dischargeDate: '2026-03-06T15:30:00Z' }),
+    zone: 'Pacific/Kiritimati',
+  });
+  expect(summary).toMatchObject({
+    admissionDate: '04 Mar 2026, 10:00 pm',
+    dischargeDate: '07 Mar 2026, 05:30 am',
+    reportDate: '07 Mar 2026',
+    lengthOfStay: '3 days',
+    procedures: '• Appendicectomy (05 Mar 2026)',
+  });
+});
+
 test('what could not be read is named, and a summary that may be published already is not "none"', async () => {
   const { world, facilityId } = await startWork('doctor', { sample: false });
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);

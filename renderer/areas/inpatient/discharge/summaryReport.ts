@@ -8,9 +8,10 @@ import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { pressureText } from '#core/clinical/vitalLimits';
 import { isOfTheWard, STAY_HAS_ENDED } from '#core/clinical/wardMedicines';
-import { formatClock, paddedDay } from '#core/display/dates';
+import { paddedDay } from '#core/display/dates';
+import { paddedMoment, wallTimeOf } from '#core/display/facilityTime';
 import { asText, type Fields } from '#core/kit/answers';
-import { ageOf, type DateValue, formatDateTime, isToday, parseMoment, timeNow } from '#core/kit/dates';
+import { ageOf, type DateValue, daysBetween, formatDateTime, timeNow } from '#core/kit/dates';
 import { patientAge } from '#ui/people/patientFacts';
 import type { Stay } from '../services/stay';
 import { normalizeDischargeOutcome } from '../vocabulary';
@@ -82,12 +83,6 @@ export const withoutHome = (report: DischargeSummaryReport): DischargeSummaryRep
 export const reportOf = (fields: Fields): DischargeSummaryReport =>
   Object.fromEntries(SUMMARY_FIELDS.map(name => [name, asText(fields[name])])) as DischargeSummaryReport;
 
-/** "05 Mar 2025, 02:30 pm", or an empty text. */
-export function paperMoment(value: DateValue): string {
-  const moment = parseMoment(value);
-  return moment ? `${paddedDay(moment)}, ${formatClock(moment).toLowerCase()}` : '';
-}
-
 const currentOf = (orders: readonly MedicationOrder[]) =>
   orders.filter(order => medicineState(order) === 'current');
 
@@ -121,12 +116,13 @@ export const medicationLines = (orders: readonly MedicationOrder[]): string =>
     .map(line => `• ${line}`)
     .join('\n');
 
-export const procedureLines = (bookings: readonly TheatreBooking[]): string =>
+export const procedureLines = (bookings: readonly TheatreBooking[], zone?: string): string =>
   bookings
     .filter(({ status }) => ['completed', 'in_progress'].includes(status))
     .map(booking => {
       const { procedureNameSnapshot, scheduledStart, surgeonNameSnapshot } = booking;
-      const day = scheduledStart && paddedDay(booking.actualStartTime || scheduledStart);
+      const day =
+        scheduledStart && paddedDay(wallTimeOf(booking.actualStartTime || scheduledStart, zone)?.day);
       return [procedureNameSnapshot, day && `(${day})`, surgeonNameSnapshot && `— ${surgeonNameSnapshot}`]
         .filter(Boolean)
         .join(' ');
@@ -139,13 +135,16 @@ export const procedureLines = (bookings: readonly TheatreBooking[]): string =>
 const leftBehind = ({ warnings = [] }: Patient): string[] =>
   warnings.filter(({ kind }) => ['count', 'transfusion'].includes(kind)).map(({ text }) => `• ${text}`);
 
-function vitalsLine(vitals: LatestVitals | null): string {
+function vitalsLine(vitals: LatestVitals | null, now: Date, zone?: string): string {
   if (!vitals) return '';
   const { systolicBP, diastolicBP, heartRate, temperature, oxygenSaturation, respiratoryRate } = vitals;
   const at = vitals.measuredAt ?? {};
   // One of another day says so, or it would pass for the state in which somebody went home.
-  const dated = (text: string, time?: string) =>
-    time && !isToday(time) ? `${text} (${formatDateTime(time)})` : text;
+  const dated = (text: string, time?: string) => {
+    const wall = wallTimeOf(time, zone);
+    const isOfToday = wall?.day === wallTimeOf(now, zone)?.day;
+    return wall && !isOfToday ? `${text} (${formatDateTime(`${wall.day}T${wall.time}`)})` : text;
+  };
   const pressure = pressureText({ systolic: systolicBP, diastolic: diastolicBP });
   return [
     pressure && dated(`BP ${pressure}`, at.bp),
@@ -167,11 +166,9 @@ function stayText(days: unknown): string {
 }
 
 /** Begun days, as a stay is counted: somebody who leaves on the day after stayed one. */
-function daysBetween(from: DateValue, to: DateValue): number | undefined {
-  const [began, ended] = [parseMoment(from), parseMoment(to)];
-  if (!began || !ended) return undefined;
-  const day = (moment: Date) => Date.UTC(moment.getFullYear(), moment.getMonth(), moment.getDate());
-  return Math.max(1, Math.round((day(ended) - day(began)) / 86_400_000));
+function daysOfStay(from: DateValue, to: DateValue, zone?: string): number | undefined {
+  const [began, ended] = [wallTimeOf(from, zone), wallTimeOf(to, zone)];
+  return began && ended && Math.max(1, daysBetween(began.day, ended.day));
 }
 
 /** Whole years; of small children what says more. */
@@ -190,6 +187,8 @@ export interface SummarySources {
   bookings: readonly TheatreBooking[];
   vitals: unknown;
   allergies: AllergyState;
+  /** Of the hospital: the paper goes by its clock. */
+  zone?: string;
   now?: Date;
 }
 
@@ -208,6 +207,7 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     bookings,
     vitals,
     allergies,
+    zone,
     now = timeNow(),
   } = sources;
   const hasDied = endedInDeath(admission, patient);
@@ -219,13 +219,13 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     mrn: patient.mrn || patient.veltoId || patientId,
     age: ageText(patient),
     gender: patient.gender,
-    admissionDate: paperMoment(admission.admissionDate),
-    dischargeDate: paperMoment(admission.dischargeDate || now),
+    admissionDate: paddedMoment(admission.admissionDate, zone),
+    dischargeDate: paddedMoment(admission.dischargeDate || now, zone),
     ward: admission.ward,
     bed: admission.bedNumber,
     attendingDoctor: attending,
     lengthOfStay: stayText(
-      admission.lengthOfStay ?? daysBetween(admission.admissionDate, admission.dischargeDate || now),
+      admission.lengthOfStay ?? daysOfStay(admission.admissionDate, admission.dischargeDate || now, zone),
     ),
     hospital,
     department: admission.department,
@@ -236,16 +236,16 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     primaryDiagnosisCode: admission.finalDiagnosisCode,
     primaryDiagnosisCodeSet: admission.finalDiagnosisCodeSet,
     hospitalCourse: admission.dischargeSummary,
-    procedures: [procedureLines(bookings), ...leftBehind(patient)].filter(Boolean).join('\n'),
+    procedures: [procedureLines(bookings, zone), ...leftBehind(patient)].filter(Boolean).join('\n'),
     medications: medicationLines(medications),
     medicationInstructions: allergyLine(allergies),
     // The last condition that somebody noted says nothing of whoever died here.
     conditionAtDischarge: hasDied ? 'Deceased' : eachWord(admission.condition),
-    vitals: vitalsLine(latestVitals(vitals)),
+    vitals: vitalsLine(latestVitals(vitals), now, zone),
     followUpDoctor: attending,
     treatingPhysician: discharging || attending,
     signature: discharging || attending,
-    reportDate: paddedDay(admission.dischargeDate || now),
+    reportDate: paddedDay(wallTimeOf(admission.dischargeDate || now, zone)?.day),
   };
   return hasDied ? withoutHome(report) : report;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { stayOf } from '#areas/inpatient/services/stay';
 import { theatreBookingOf } from '#areas/theatre/services/theatreBooking';
 import { newestOperations } from '../../shared/record/recordReads';
-import { caseDetail, reportLabel, startText, summaryLabel, theatreCases } from './episodeRules';
+import { caseDetail, reportLabel, summaryLabel, theatreCases } from './episodeRules';
 
 test.each([
   [{ status: 'scheduled' }, undefined],
@@ -34,10 +34,9 @@ test('operations that did not take place are left out, those without a time come
     ),
   );
   expect(cases.map(each => each._id)).toEqual(['new', 'old', 'none']);
-  expect(cases.map(each => startText(each.scheduledStart))).toEqual([
-    '07 Mar 2024, 12:05 am',
-    '05 Mar 2024, 02:30 pm',
-    '--',
+  expect(cases.map(each => caseDetail(each))).toEqual([
+    '07 Mar 2024, 12:05 am · Theatre',
+    '05 Mar 2024, 02:30 pm · Theatre',
+    '-- · Theatre',
   ]);
-  expect(caseDetail(cases[2]!)).toBe('-- · Theatre');
 });

@@ -2,11 +2,9 @@ import type { Stay } from '#areas/inpatient/services/stay';
 import { hasBegun } from '#areas/theatre/services/bookingStates';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { timesOf } from '#areas/theatre/services/theatreBooking';
-import { formatClock, paddedDay } from '#core/display/dates';
-import { wallTimeOf } from '#core/display/facilityTime';
+import { paddedMoment } from '#core/display/facilityTime';
 import { formatDay } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
-import { parseFlexibleDate } from '../../services/recordDates';
 
 export const admissionStatus = vocabulary({
   pending: ['Pending'],
@@ -23,18 +21,12 @@ const HIDDEN = ['cancelled', 'postponed'];
 export const theatreCases = (bookings: readonly TheatreBooking[]): TheatreBooking[] =>
   bookings.filter(({ status }) => !HIDDEN.includes(status));
 
-/** "05 Mar 2026, 02:30 pm" */
-export function startText(value: unknown, zone?: string): string {
-  const start = wallTimeOf(parseFlexibleDate(value), zone);
-  return start ? `${paddedDay(start.day)}, ${formatClock(start.time).toLowerCase()}` : '--';
-}
-
 const line = (parts: readonly unknown[]) => parts.filter(Boolean).join(' · ');
 
 export function caseDetail(booking: TheatreBooking, zone?: string): string {
   const { start, minutes } = timesOf(booking);
   return line([
-    startText(start, zone),
+    paddedMoment(start, zone, '--'),
     booking.theatreName || 'Theatre',
     booking.surgeonNameSnapshot,
     minutes && `${minutes} min`,
