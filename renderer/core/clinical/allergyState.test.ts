@@ -106,6 +106,8 @@ test.each<[string, AllergySources, string]>([
   ['records that did not load', { entries: null, listed: [] }, 'Allergies could not be loaded'],
   ['such ones beside a list', { entries: null, listed: ['Fish'] }, 'Fish · there may be more'],
   ['a list row without the field', {}, 'Allergies could not be loaded'],
+  ['a patient’s record that did not load', { entries: [], beside: null }, 'Allergies could not be loaded'],
+  ['the same beside a list', { entries: [], listed: ['Fish'], beside: null }, 'Fish · there may be more'],
 ])('reads %s', (_, sources, words) => {
   expect(allergiesInWords(allergyState(sources))).toBe(words);
 });

@@ -25,8 +25,8 @@ type Known =
       kind: 'named';
       /** The most severe first. */
       allergies: KnownAllergy[];
-      /** The records could not be loaded: there may be more than the patient's own list names. */
-      isPartial?: boolean;
+      /** There may be more than these: the rest could not be loaded, or is still to come. */
+      rest?: 'failed' | 'loading';
       oldness?: string;
     }
   /** Somebody asked and there is none; `text` is narrower where only some kinds were asked about. */
@@ -40,6 +40,8 @@ export interface AllergySources {
   entries?: readonly Fields[] | null;
   /** The patient's own `allergies`: names in a list, or in a text parted by commas. */
   listed?: unknown;
+  /** What the patient's record knows beside their list; null where it could not be read, left out where nobody asked. */
+  beside?: readonly Fields[] | null;
   /** What has to be said of their age, such as "as of 08:40"; nothing for a fresh answer. */
   oldness?: string;
 }
@@ -166,7 +168,12 @@ export const gravestAllergy = <Entry extends Fields>(entries: readonly Entry[]):
  *
  *     allergyState({ entries: allergies.data, listed: patient.allergies })
  */
-export function allergyState({ entries, listed, oldness }: AllergySources): AllergyState {
+export const allergyState = (sources: AllergySources): AllergyState => ({
+  ...ownAllergies(sources),
+  ...(sources.beside && { beside: sources.beside }),
+});
+
+function ownAllergies({ entries, listed, beside, oldness }: AllergySources): Known {
   const records = (entries ?? []).filter(entry => nameOf(entry) !== '');
   const names = listedAllergies(listed);
   const own = records.filter(entry => !isEndedAllergy(entry));
@@ -188,10 +195,11 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
     if (!isNoKnownAllergy(each.substance) && !allergies.some(told => isToldBy(told, each)))
       allergies.push(each);
   allergies.sort((a, b) => rankOf(b) - rankOf(a));
+  const hasFailed = entries === null || beside === null;
   if (allergies.length > 0)
-    return { kind: 'named', allergies, oldness, ...(entries === null && { isPartial: true }) };
-  // Without the records, a list that names nobody's allergy says nothing.
-  if (entries === null || (entries === undefined && listed === undefined)) return { kind: 'failed' };
+    return { kind: 'named', allergies, oldness, ...(hasFailed && { rest: 'failed' }) };
+  // Where a part is missing, a list that names nobody's allergy says nothing.
+  if (hasFailed || (entries === undefined && listed === undefined)) return { kind: 'failed' };
   const asked = [...own, ...others.map(name => ({ name }) as Fields)].find(each =>
     isNoKnownAllergy(nameOf(each)),
   );
@@ -206,15 +214,23 @@ export function allergyState({ entries, listed, oldness }: AllergySources): Alle
   };
 }
 
+/** Whether they are loading, or some of them: nobody gives or approves anything before. */
+export const areStillLoading = (state: AllergyState): boolean =>
+  state.kind === 'loading' || (state.kind === 'named' && state.rest === 'loading');
+
+/** Whether there may be one that could not be loaded: somebody has to ask the patient. */
+export const mayBeMissing = (state: AllergyState): boolean =>
+  state.kind === 'failed' || (state.kind === 'named' && state.rest === 'failed');
+
 /** The same with those beside the list: what could harm somebody is compared with all of them. */
 export function everyAllergy({ beside = [], ...state }: AllergyState): AllergyState {
   const known = state.kind === 'named' ? state.allergies : [];
   const others = beside.map(readAllergy).filter(each => !known.some(own => isToldBy(own, each)));
   if (others.length === 0) return state;
-  const isPartial = state.kind === 'named' ? state.isPartial : ['failed', 'loading'].includes(state.kind);
+  const rest = mayBeMissing(state) ? 'failed' : areStillLoading(state) ? 'loading' : undefined;
   const own = known.filter(each => !others.some(other => isToldBy(other, each)));
   const allergies = [...own, ...others].sort((a, b) => rankOf(b) - rankOf(a));
-  return { kind: 'named', allergies, isPartial, oldness: 'oldness' in state ? state.oldness : undefined };
+  return { kind: 'named', allergies, rest, oldness: 'oldness' in state ? state.oldness : undefined };
 }
 
 /** "penicillin: anaphylaxis", "codeine: nausea (intolerance)". */
@@ -232,7 +248,9 @@ export function allergyNames(state: AllergyState): string[] {
 export function allergiesInWords(state: AllergyState): string {
   switch (state.kind) {
     case 'named':
-      return state.allergies.map(allergyText).join(' · ') + (state.isPartial ? ' · there may be more' : '');
+      return (
+        state.allergies.map(allergyText).join(' · ') + (state.rest === 'failed' ? ' · there may be more' : '')
+      );
     case 'none':
       return state.text;
     case 'notAsked':

@@ -1,6 +1,6 @@
 import { ActionIcon, Button } from '@mantine/core';
 import { IconAlertTriangle, IconCloudOff, IconPencil } from '@tabler/icons-react';
-import { type AllergyState, allergiesInWords, allergyText } from '#core/clinical/allergyState';
+import { type AllergyState, allergiesInWords, allergyText, mayBeMissing } from '#core/clinical/allergyState';
 import { formatDay } from '#core/kit/dates';
 import './patient-bar.css';
 
@@ -43,6 +43,7 @@ export function AllergyNote({ state, onRetry, onEdit }: AllergyNoteProps) {
         )}
       </section>
     );
+  const isPartial = mayBeMissing(state);
   return (
     <section className="pt-allergies" data-kind="named" aria-label="Allergies">
       <h2>
@@ -61,12 +62,10 @@ export function AllergyNote({ state, onRetry, onEdit }: AllergyNoteProps) {
             {allergyText(each).slice(each.substance.length)}
           </li>
         ))}
-        {(state.isPartial || old) && (
+        {(isPartial || old) && (
           <li className="pt-old">
-            {state.isPartial && <IconCloudOff size={14} aria-hidden="true" />}
-            {[state.isPartial && 'There may be more: not all could be loaded', old]
-              .filter(Boolean)
-              .join(' · ')}
+            {isPartial && <IconCloudOff size={14} aria-hidden="true" />}
+            {[isPartial && 'There may be more: not all could be loaded', old].filter(Boolean).join(' · ')}
           </li>
         )}
       </ul>

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { AllergyState } from '#core/clinical/allergyState';
+import { type AllergyState, mayBeMissing } from '#core/clinical/allergyState';
 import { provided } from '../data/provided';
 import type { IdentifiedPatient } from './patientIdentity';
 
@@ -24,6 +24,6 @@ export const provideAllergyEditor = editor.provide;
 /** Nothing where nobody may write them, or where a part of them is missing: it would be taken for removed. */
 export function useAllergyEditor(state: AllergyState): AllergyEditor['Dialog'] | undefined {
   const known = editor.useProvided();
-  const isWhole = ['notAsked', 'none'].includes(state.kind) || (state.kind === 'named' && !state.isPartial);
+  const isWhole = state.kind !== 'loading' && !mayBeMissing(state);
   return isWhole && known?.isAllowed() ? known.Dialog : undefined;
 }

@@ -9,7 +9,7 @@ import {
   operatingTheatresService,
   type TheatreBooking,
 } from '#areas/theatre/services/operatingTheatresService';
-import { allergyState } from '#core/clinical/allergyState';
+import { allergyState, everyAllergy } from '#core/clinical/allergyState';
 import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
 import { asText, recordOf } from '#core/kit/answers';
@@ -125,7 +125,13 @@ export async function loadSummary({
     medications,
     bookings,
     vitals: clinical.latestVitals ?? clinical,
-    allergies: allergyState({ entries: allergies, listed: known.allergies }),
+    allergies: everyAllergy(
+      allergyState({
+        entries: allergies,
+        listed: known.allergies,
+        beside: patient?.allergiesBeside ?? null,
+      }),
+    ),
   });
   const hasLeft = Boolean(admission.dischargeDate) || /discharged|completed|deceased/i.test(admission.status);
   return {

@@ -22,22 +22,40 @@ export const useAllergyRecords = (patientId: string): LoadedState<Fields[]> =>
     changes: ['allergies', 'patients'],
   });
 
-/** What the records, as far as they are loaded, and the patient's own list say together, with what stands beside it. */
+/** What the records and `listed`, whatever else names allergies, say together, with what the patient's record knows beside. */
 export function useAllergyState(
+  patientId: string,
   records: LoadedState<Fields[]>,
   listed: unknown,
-  beside: readonly Fields[] | undefined,
-): AllergyState {
+): PatientAllergies {
   const { data, loading, error, fromCache, loadedAt } = records;
+  const record = usePatientRecord(patientId);
+  const beside = record.data?.allergiesBeside;
+  const isAwaited = record.loading;
   const oldness = fromCache
     ? 'copy on this device, may be out of date'
     : error
       ? `as of ${formatTime(byServers(loadedAt))}`
       : undefined;
-  return useMemo((): AllergyState => {
+  const allergies = useMemo((): AllergyState => {
     if (loading && !data) return { kind: 'loading' };
-    return { ...allergyState({ entries: data ?? null, listed, oldness: data && oldness }), beside };
-  }, [data, loading, oldness, listed, beside]);
+    const state = allergyState({
+      entries: data ?? null,
+      listed,
+      beside: beside ?? (isAwaited ? undefined : null),
+      oldness: data && oldness,
+    });
+    if (!isAwaited) return state;
+    // Some stand in a form or an older record alone: until those have come, nobody says that there are none.
+    return state.kind === 'named' ? { ...state, rest: 'loading' } : { kind: 'loading' };
+  }, [data, loading, oldness, listed, beside, isAwaited]);
+  return {
+    allergies,
+    onRetry: () => {
+      void records.reload();
+      void record.reload();
+    },
+  };
 }
 
 /** For `Below`: what stands under the allergies is seen once they have come. */
@@ -54,19 +72,8 @@ type WithAllergies = { _id?: unknown; id?: unknown; allergies?: unknown } | null
  * `<PatientBar patient={patient} {...usePatientAllergies(patient)} />`
  */
 export function usePatientAllergies(patient: WithAllergies): PatientAllergies {
-  const records = useAllergyRecords(idOf(patient));
+  const patientId = idOf(patient);
   // The row that was opened may lack the record's list, or be older than an allergy.
-  const { data, loading, error, reload } = usePatientRecord(idOf(patient));
-  const state = useAllergyState(records, data?.allergies ?? patient?.allergies, data?.allergiesBeside);
-  // "Not asked" and "none" can only be said by whoever has seen both: some stand in a form or an older record alone.
-  const isOpen = ['notAsked', 'none'].includes(state.kind) && data === undefined;
-  const allergies: AllergyState =
-    isOpen && loading ? { kind: 'loading' } : isOpen && error ? { kind: 'failed' } : state;
-  return {
-    allergies,
-    onRetry: () => {
-      void records.reload();
-      void reload();
-    },
-  };
+  const { data } = usePatientRecord(patientId);
+  return useAllergyState(patientId, useAllergyRecords(patientId), data?.allergies ?? patient?.allergies);
 }

@@ -3,6 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { areStillLoading } from '#core/clinical/allergyState';
 import type { Fields } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
@@ -63,7 +64,7 @@ export function DispenseQuestion({ offer, changes, recalls, onDispense, onClose 
   const title = short.length > 0 ? 'Dispense less than prescribed?' : `Dispense ${row.rxId}?`;
   const some = ready.length < lines.length ? ` ${ready.length} of ${lines.length}` : '';
   const owing = short.length > 1 ? ', the rest owing' : short[0] ? `, ${short[0].owing} owing` : '';
-  const isOff = loading || allergies.kind === 'loading' || ready.length === 0;
+  const isOff = loading || areStillLoading(allergies) || ready.length === 0;
   const dispense = (skipOwing: boolean) =>
     onDispense(
       {

@@ -1,3 +1,4 @@
+import { mayBeMissing } from '#core/clinical/allergyState';
 import { inOtherWords } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -40,9 +41,7 @@ export function useCollect(user: StoredSessionUser, reload: Lists = []) {
   const askAbout = async ({ patientId, patient, medication, dispensedAt, orderId }: Bag) => {
     const allergies = await readAllergies(patientId, undefined, AbortSignal.timeout(LOOK_MS));
     const found = allergicSince(medication, dispensedAt, allergies);
-    const isUnknown =
-      allergies.kind === 'failed' || (allergies.kind === 'named' && allergies.isPartial === true);
-    if (found.length === 0 && isUnknown) {
+    if (found.length === 0 && mayBeMissing(allergies)) {
       const isAsked = await prompt.confirm({
         title: `Give ${medication} to ${patient}?`,
         message: 'The allergies could not be loaded: ask the patient.',

@@ -2,6 +2,7 @@ import { Button, Checkbox, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
+import { areStillLoading } from '#core/clinical/allergyState';
 import { counted } from '#core/display/counts';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
@@ -47,7 +48,7 @@ export function PrescriptionReview(props: PrescriptionReviewProps) {
   // What has come up since the box was ticked is not settled with it.
   const isCleared = cleared !== undefined && issues.every(({ detail }) => cleared.has(detail));
   // Nobody has reviewed it before its allergies are there.
-  const mayApprove = allergies.kind !== 'loading' && chosen.length > 0 && (!blocks || isCleared);
+  const mayApprove = !areStillLoading(allergies) && chosen.length > 0 && (!blocks || isCleared);
   const chosenIds = chosen.map(line => line.orderId);
   const howMany = chosen.length === row.lines.length ? '' : ` ${chosen.length} of ${row.lines.length}`;
   const tick = (orderId: string, on: boolean) =>

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { mayBeMissing } from '#core/clinical/allergyState';
 import { inOtherWords, isOfflineError } from '#core/http/ApiError';
 import { type DecidedOn, isChangedMeanwhile } from '#core/http/decisions';
 import { ActionError, ActionErrors } from '#ui/data/ActionError';
@@ -63,7 +64,7 @@ async function named<T>(what: string, step: () => Promise<T>): Promise<T> {
 async function isAllergicTo({ patientId, person, lines }: Row): Promise<boolean> {
   if (!patientId) return false;
   const allergies = await readAllergies(patientId, person.allergies);
-  return allergies.kind === 'failed' || lines.some(line => ownAllergyWarnings(line, allergies).length > 0);
+  return mayBeMissing(allergies) || lines.some(line => ownAllergyWarnings(line, allergies).length > 0);
 }
 
 /** A prescription, and what was known of it as somebody decided; of a single medicine its server knows who was first. */

@@ -1,5 +1,5 @@
 import { allergyFindings, allergyInWords, holdSameSubstance } from '#core/clinical/allergyComparison';
-import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
+import { type AllergyState, everyAllergy, mayBeMissing } from '#core/clinical/allergyState';
 import { statusOf } from '#core/http/ApiError';
 import { capital } from '#core/kit/words';
 import { medicationOrdersService, type PrescribingWarning } from './medicationOrdersService';
@@ -17,13 +17,16 @@ type Named = Pick<CheckedMedicine, 'drug' | 'medicineId'>;
 
 export const NOT_CHECKED = 'Allergies and interactions not checked';
 
-const CHECKED: Partial<Record<AllergyState['kind'], string>> = {
-  notAsked: 'Interactions checked. Ask about allergies first: nobody has written any down.',
-  failed: 'Interactions checked. The allergies could not be loaded: ask about them first.',
-};
 /** What is said once a server has answered: a check against allergies that nobody knows is none. */
-export const allergiesChecked = ({ kind }: AllergyState): string =>
-  CHECKED[kind] ?? 'Allergies and interactions checked';
+export function allergiesChecked(allergies: AllergyState): string {
+  if (allergies.kind === 'notAsked')
+    return 'Interactions checked. Ask about allergies first: nobody has written any down.';
+  if (allergies.kind === 'failed')
+    return 'Interactions checked. The allergies could not be loaded: ask about them first.';
+  return mayBeMissing(allergies)
+    ? 'Interactions checked. Not all allergies could be loaded: ask about others first.'
+    : 'Allergies and interactions checked';
+}
 
 /** Begins the part of a sale's notes that says why it went through. */
 export const SOLD_DESPITE = 'Sold despite a warning: ';

@@ -11,8 +11,9 @@ export async function readAllergies(
     patientService.getAllergies(patientId, signal).catch(() => null),
     patientService.getById(patientId, signal).catch(() => undefined),
   ]);
-  const known = allergyState({ entries, listed: patient?.allergies ?? listed });
-  // Some stand in a form or an older record alone: without the patient's record nobody can say that there are none.
-  if (!patient && (known.kind === 'none' || known.kind === 'notAsked')) return { kind: 'failed' };
-  return { ...known, beside: patient?.allergiesBeside };
+  return allergyState({
+    entries,
+    listed: patient?.allergies ?? listed,
+    beside: patient?.allergiesBeside ?? null,
+  });
 }

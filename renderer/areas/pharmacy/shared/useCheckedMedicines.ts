@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { AllergyState } from '#core/clinical/allergyState';
+import { type AllergyState, areStillLoading } from '#core/clinical/allergyState';
 import { type OrderedMedicine, orderConcerns, unknownConcerns } from '#core/clinical/medicineChecks';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescribingWarning } from '../services/medicationOrdersService';
@@ -102,7 +102,7 @@ export function useCheckedMedicines(
       .map(({ medicine: { medicationName } }) => [medicationName, typed[medicationName]?.trim() ?? '']),
   );
   const isDangerous = Object.keys(reasons).length > 0;
-  const isChecking = asked.loading || dosed.isLoading || allergies.kind === 'loading';
+  const isChecking = asked.loading || dosed.isLoading || areStillLoading(allergies);
   return {
     medicines: checked,
     isDangerous,

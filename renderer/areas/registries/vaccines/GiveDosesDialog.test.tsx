@@ -1,30 +1,54 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { Fields } from '#core/kit/answers';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { plannedDoseOf } from '../services/plannedDose';
 import { GiveDosesDialog } from './GiveDosesDialog';
 
-test('nobody is faster than the allergies', async () => {
+async function someBcg() {
   const { world } = await startWork('nurse');
   const [planned] = (await world.records('ehr', 'vaccine-schedules')).filter(
     each => each.vaccineName === 'BCG' && !each.immunizationRecordId,
   );
   const child = (await world.records('ehr', 'patients')).find(({ _id }) => _id === planned!.patientId)!;
+  return { world, planned: planned!, child };
+}
+
+const open = (child: Fields, planned: Fields) =>
+  render(
+    <VeltoProvider>
+      <GiveDosesDialog child={child} doses={[plannedDoseOf(planned)]} onClose={() => {}} onDone={() => {}} />
+    </VeltoProvider>,
+  );
+
+const record = page.getByRole('button', { name: /^Record/ });
+const bcg = page.getByRole('checkbox', { name: /^BCG/ });
+
+test('nobody is faster than the allergies', async () => {
+  const { world, planned, child } = await someBcg();
   const allergy = { _id: 'a1', patientId: child._id, facilityId: child.facilityId, status: 'active' };
   await world.put('ehr', 'allergies', [{ ...allergy, allergen: 'BCG vaccine', reaction: 'anaphylaxis' }]);
 
   await world.fail({ server: 'ehr', mode: 'slow', path: 'allergies' });
-  await render(
-    <VeltoProvider>
-      <GiveDosesDialog child={child} doses={[plannedDoseOf(planned!)]} onClose={() => {}} onDone={() => {}} />
-    </VeltoProvider>,
-  );
-  const record = page.getByRole('button', { name: /^Record/ });
-  await expect.element(page.getByRole('checkbox', { name: /^BCG/ })).toBeChecked();
+  await open(child, planned);
+  await expect.element(bcg).toBeChecked();
   expect(record.element()).toBeDisabled();
   await world.heal();
   await expect.element(page.getByText('Not ticked because of the allergy')).toBeVisible();
   await expect.element(record).toBeDisabled();
+});
+
+test('one that is known already lets nobody overtake the others', async () => {
+  const { world, planned, child } = await someBcg();
+  const listed = { ...child, allergies: ['Peanut'] };
+  await world.put('ehr', 'patients', [listed]);
+  await world.fail({ server: 'ehr', mode: 'slow', path: `/patients/${child._id}` });
+  await open(listed, planned);
+  await expect.element(bcg).toBeChecked();
+  await expect.element(page.getByText('Peanut')).toBeVisible();
+  expect(record.element()).toBeDisabled();
+  await world.heal();
+  await expect.element(record).toBeEnabled();
 });

@@ -2,9 +2,9 @@ import { Alert, Button, Checkbox, TextInput } from '@mantine/core';
 import { IconAlertOctagon, IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
+import { areStillLoading } from '#core/clinical/allergyState';
 import { nameWithMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
@@ -94,7 +94,6 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const patient = useWholePatient(child);
   const patientId = idOf(child);
   const { allergies } = usePatientAllergies(patient);
-  const isReading = usePatientRecord(patientId).loading;
   const supply = useLoaded({ load: loadSupply, every: 0 });
   const history = useLoaded({
     choice: [patientId],
@@ -193,7 +192,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   const recent = lately(known?.recorded ?? [], now);
   const [only] = doses.length === 1 ? doses : [];
   // Whoever is faster than the allergies must not record what they speak against.
-  const isKnown = isReady && allergies.kind !== 'loading' && !isReading;
+  const isKnown = isReady && !areStillLoading(allergies);
   const mayRecord = isKnown && given.length > 0 && problems.length === 0 && !isFuture && givenAt !== '';
   return (
     <Dialog

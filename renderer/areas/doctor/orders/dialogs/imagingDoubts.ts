@@ -35,7 +35,7 @@ function contrastDoubts({ modality, requiresContrast }: Wanted, allergies: Aller
       ({ substance, reaction }) =>
         `Contrast medium, and the record says: ${substance}${reaction ? ` (${reaction})` : ''}.`,
     ),
-    ...(every.isPartial || known.some(({ substance }) => substance === UNNAMED_ALLERGY) ? [unknown] : []),
+    ...(every.rest || known.some(({ substance }) => substance === UNNAMED_ALLERGY) ? [unknown] : []),
   ];
 }
 

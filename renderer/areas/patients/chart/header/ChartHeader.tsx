@@ -19,7 +19,7 @@ interface ChartHeaderProps {
 
 /** Whose chart this is and what nobody may overlook; it stays in sight while the chart scrolls. */
 export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
-  const { patient, visit, allergyState, allergies } = chart;
+  const { patient, visit, allergyState, retryAllergies } = chart;
   const isDead = isPatientDeceased(patient);
   const photo = patient.profilePhoto;
   const picture = useStoredPicture(photo === PLACEHOLDER_AVATAR ? null : photo).address;
@@ -27,7 +27,7 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
     <PatientBar
       patient={{ ...patient, isDeceased: isDead }}
       allergies={allergyState}
-      onRetry={allergies.reload}
+      onRetry={retryAllergies}
       picture={picture}
       onBack={onBack}
       resultsBelow

@@ -20,7 +20,7 @@ interface ProfileHeaderProps {
 
 /** Whom all of this is about, which stays in sight, and what can be done. */
 export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps) {
-  const { view, encounter, visit, allergyState, allergies, criticals } = profile;
+  const { view, encounter, visit, allergyState, retryAllergies, criticals } = profile;
   const { type } = encounter;
   // A calm word must not reassure anybody beside critical results that wait for an answer, or a high early warning score.
   const isFound = (criticals.data?.open.length ?? 0) > 0 || dangersIn(view.warnings).length > 0;
@@ -32,7 +32,7 @@ export function ProfileHeader({ profile, onBack, children }: ProfileHeaderProps)
       <PatientBar
         patient={view}
         allergies={allergyState}
-        onRetry={allergies.reload}
+        onRetry={retryAllergies}
         picture={picture}
         onBack={onBack}
         resultsBelow

@@ -7,7 +7,6 @@ import type { MergedList } from '../../services/patientChart';
 import { patientService } from '../../services/patientService';
 import type { PatientVisit } from '../../services/patientVisit';
 import { useAllergyRecords, useAllergyState } from '../../services/usePatientAllergies';
-import { usePatientRecord } from '../../services/usePatientRecord';
 import { useMedicineSafety } from '../medicines/useMedicineSafety';
 import { type PresentEncounter, presentEncounter, presentVisit } from '../presentVisit';
 import { useCriticalResults } from '../results/useCriticalResults';
@@ -55,7 +54,7 @@ export function useRecordPieces({ patientId, patient, named, summary, loadVisits
     () => allergiesNamedBy(patient, summary, latest.data),
     [patient, summary, latest.data],
   );
-  const allergyState = useAllergyState(allergies, listed, usePatientRecord(patientId).data?.allergiesBeside);
+  const { allergies: allergyState, onRetry: retryAllergies } = useAllergyState(patientId, allergies, listed);
   const safety = useMedicineSafety(patientId, allergyState, medicines.data);
 
   const { encounter, visit } = useMemo(() => {
@@ -85,6 +84,7 @@ export function useRecordPieces({ patientId, patient, named, summary, loadVisits
     criticals,
     allergies,
     allergyState,
+    retryAllergies,
     safety,
     encounter,
     /** What is recorded now belongs to it. */

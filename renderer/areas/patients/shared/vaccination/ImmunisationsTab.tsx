@@ -3,11 +3,11 @@ import { IconPlus, IconVaccine } from '@tabler/icons-react';
 import { useState } from 'react';
 import { type Immunization, registryService } from '#areas/registries/services/registryService';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
+import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientBar } from '#ui/people/PatientBar';
 import type { PatientLike } from '#ui/people/patientFacts';
@@ -26,8 +26,8 @@ export interface VaccinatedPatient {
     guardianName?: string;
     emergencyContactName?: string;
   };
-  allergies: LoadedState<Fields[]>;
   allergyState: AllergyState;
+  retryAllergies: () => void;
 }
 
 interface ImmunisationsTabProps {
@@ -37,7 +37,7 @@ interface ImmunisationsTabProps {
 
 /** Vaccinations given, a new one, and the card that the patient takes home. */
 export function ImmunisationsTab({ record, readOnly }: ImmunisationsTabProps) {
-  const { patientId, patient, allergies, allergyState } = record;
+  const { patientId, patient, allergyState, retryAllergies } = record;
   const [saved, setSaved] = useState<Immunization[]>([]);
   const [isRecording, setIsRecording] = useState(false);
   const [card, setCard] = useState<VaccinationCardDocument>();
@@ -113,7 +113,7 @@ export function ImmunisationsTab({ record, readOnly }: ImmunisationsTabProps) {
       {isRecording && (
         <RecordVaccination
           patientId={patientId}
-          who={<PatientBar patient={patient} allergies={allergyState} onRetry={allergies.reload} />}
+          who={<PatientBar patient={patient} allergies={allergyState} onRetry={retryAllergies} />}
           dateOfBirth={patient.dateOfBirth}
           before={history.data && immunizations}
           onClose={() => setIsRecording(false)}
