@@ -9,7 +9,7 @@ export interface ToldAllergies {
   isUnnamed: boolean;
 }
 
-export const UNNAMED_ALLERGY =
+export const ASK_WHICH_ALLERGY =
   'The client told of an allergy to a medicine, and nobody wrote down to which. Ask before anything is given.';
 
 export function toldIn(interviews: readonly Fields[]): ToldAllergies {

@@ -21,7 +21,7 @@ import {
 import type { StiDiagnosis, StiRegimen, StiSyndrome } from '../services/stiRecords';
 import { appliesToSex } from '../shared/clinicHelpers';
 import { SendMedicines } from '../shared/SendMedicines';
-import { toldIn, UNNAMED_ALLERGY, withTold } from '../shared/toldAllergies';
+import { ASK_WHICH_ALLERGY, toldIn, withTold } from '../shared/toldAllergies';
 import { isLocked, type StiVisitProps, useStiVisit, visitNow } from './stiContext';
 import { isExcluded, prescribedLines, type SyndromeEntries, type SyndromeEntry } from './stiWords';
 
@@ -50,7 +50,7 @@ export function StiSyndromes({ entries, onChange, isReview = false }: StiSyndrom
     <div className="st-syndromes">
       {told.isUnnamed && (
         <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} p="xs">
-          {UNNAMED_ALLERGY}
+          {ASK_WHICH_ALLERGY}
         </Alert>
       )}
       {offered.map(syndrome => (
