@@ -84,7 +84,7 @@ async function checkScanned(form: StockItemForm): Promise<string> {
   try {
     found = await findByBarcode(code);
   } catch {
-    const medicine = [form.medicationName.trim(), strengthOf(form)].filter(Boolean).join(' ');
+    const medicine = unparted([form.medicationName.trim(), strengthOf(form)].filter(Boolean).join(' '));
     return `Whether barcode ${code} belongs to another medicine could not be checked. Look whether the pack says ${medicine}`;
   }
   const row = found && stockRowOf(found);
