@@ -28,8 +28,8 @@ export function allergiesInForms(
   patient: Patient,
 ): {
   named: KnownAllergy[];
-  /** Another one stands in a form that this person may not read: its name may tell what a clinic keeps to itself. */
-  isOneHidden: boolean;
+  /** Others stand in a form that this person may not read: their names may tell what a clinic keeps to itself. */
+  hidden: KnownAllergy[];
 } {
   // One that was ended there has been looked into.
   const listed = [
@@ -49,7 +49,10 @@ export function allergiesInForms(
   const names = () => named.map(({ allergen }) => allergen);
   for (const { id, ...allergy } of told)
     if (isOpen({ id }) && !isKnown(names(), allergy.allergen)) named.push(allergy);
-  return { named, isOneHidden: told.some(({ allergen }) => !isKnown(names(), allergen)) };
+  const hidden = told.flatMap(({ id: _, ...allergy }) =>
+    isKnown(names(), allergy.allergen) ? [] : { ...allergy, isHidden: true },
+  );
+  return { named, hidden };
 }
 
 /** Whoever wrote last into a form said "Any allergies: yes", and nobody has said since which, or that there is none. */
@@ -58,6 +61,6 @@ export function isAllergyUnnamed(call: Call, patient: Patient): boolean {
   if (!last?.answers.includes(true)) return false;
   const since = new Date(last.writtenAt()).toISOString();
   const isAnswer = (each: KnownAllergy) => !namesNoAllergy(each.allergen) || sinceWhen(each) > since;
-  const { named, isOneHidden } = allergiesInForms(call, patient);
-  return named.length === 0 && !isOneHidden && !allergyEntriesOf(call, patient).some(isAnswer);
+  const { named, hidden } = allergiesInForms(call, patient);
+  return named.length + hidden.length === 0 && !allergyEntriesOf(call, patient).some(isAnswer);
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { patientService } from '#areas/patients/services/patientService';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { readAllergies } from '#areas/pharmacy/services/readAllergies';
 import { apiClient } from '#core/http/apiClient';
@@ -403,6 +404,14 @@ test('an allergy that a form alone knows of is told until somebody has put it on
   expect(knownAllergyTo({ drug: 'Co-trimoxazole' }, await readAllergies(_id))).toBe('Septrin allergy');
   await world.put('ehr', 'custom-forms', [{ _id: 'form', placements: [], restrictedToDepartment: 'clinic' }]);
   expect(await texts()).toEqual(['Allergy in a restricted form only']);
+  // A medicine is compared with it all the same, and nobody reads what else the clinic may have written.
+  const order = { patientId: _id, medicationName: 'Co-trimoxazole' };
+  expect(await medicationOrdersService.checkWarnings(order)).toEqual([
+    expect.objectContaining({
+      severity: 'critical',
+      message: 'An allergy in a restricted form speaks against it.',
+    }),
+  ]);
   await world.put('ehr', 'patients', [{ _id, allergies: ['Co-trimoxazole'] }]);
   expect(await texts()).toEqual([]);
 });

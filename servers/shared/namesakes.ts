@@ -148,22 +148,26 @@ export function notEndedHere(call: Call, patient: Patient, others: readonly Know
 
 /**
  * Allergies that are not on the patient's own list: whoever came without a name may have an older record in which they stand,
- * and many are written into a form alone.
+ * and many are written into a form alone. Those of forms that this person may not read come only `withHidden`.
  */
-export const allergiesBesideList = (call: Call, patient: Patient): KnownAllergy[] => [
-  ...notEndedHere(
-    call,
-    patient,
-    recordsOfSameNumber(call, patient).flatMap(each => allergyEntriesOf(call, each)),
-  ),
-  ...allergiesInForms(call, patient).named,
-  ...(isAllergyUnnamed(call, patient) ? [{ allergen: UNNAMED_ALLERGY }] : []),
-];
+export function allergiesBesideList(call: Call, patient: Patient, withHidden = false): KnownAllergy[] {
+  const { named, hidden } = allergiesInForms(call, patient);
+  return [
+    ...notEndedHere(
+      call,
+      patient,
+      recordsOfSameNumber(call, patient).flatMap(each => allergyEntriesOf(call, each)),
+    ),
+    ...named,
+    ...(withHidden ? hidden : []),
+    ...(isAllergyUnnamed(call, patient) ? [{ allergen: UNNAMED_ALLERGY }] : []),
+  ];
+}
 
 /** With those beside the list: whatever could harm somebody, a medicine or a meal, is compared with all of them. */
-export function everyAllergyOf(call: Call, patient: Patient): KnownAllergy[] {
+export function everyAllergyOf(call: Call, patient: Patient, withHidden = false): KnownAllergy[] {
   const own = allergyEntriesOf(call, patient);
-  const older = allergiesBesideList(call, patient);
+  const older = allergiesBesideList(call, patient, withHidden);
   if (older.length === 0) return own;
   const known = new Map<string, KnownAllergy>();
   for (const each of [...own, ...older]) {

@@ -285,6 +285,8 @@ export interface KnownAllergy {
   createdAt?: string;
   /** When somebody last wrote on it: a rash may have become something else. */
   updatedAt?: string;
+  /** It stands in a form that whoever asks may not read: a medicine is compared with it, and nobody reads its name. */
+  isHidden?: boolean;
 }
 
 export const sinceWhen = ({ updatedAt, createdAt }: KnownAllergy): string => updatedAt ?? createdAt ?? '';

@@ -81,10 +81,10 @@ const newbornsBeside: Tell = (call, patientId) =>
 const allergiesToAskFor: Tell = (call, patientId) => {
   const patient = call.table<Patient>('ehr:patients').get(patientId);
   if (!patient) return [];
-  const { named, isOneHidden } = allergiesInForms(call, patient);
+  const { named, hidden } = allergiesInForms(call, patient);
   return [
     named.length > 0 && `Allergy in a form only: ${named.map(({ allergen }) => allergen).join(', ')}`,
-    isOneHidden && 'Allergy in a restricted form only',
+    hidden.length > 0 && 'Allergy in a restricted form only',
     isAllergyUnnamed(call, patient) && UNNAMED_ALLERGY,
   ].flatMap(text => (text ? { kind: 'allergy', text, isUrgent: false } : []));
 };

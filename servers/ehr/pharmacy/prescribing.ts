@@ -166,8 +166,17 @@ function takes(call: Call, patientId: unknown): Fields[] {
   ];
 }
 
+/** Also those whose names this person may not read. */
 const allergiesOf = (call: Call, patient: Patient): KnownAllergy[] =>
-  everyAllergyOf(call, patient).filter(({ allergen }) => !namesNoAllergy(allergen));
+  everyAllergyOf(call, patient, true).filter(({ allergen }) => !namesNoAllergy(allergen));
+
+/** What is said of an allergy whose name would tell what a clinic keeps to itself. */
+const HIDDEN = {
+  stop: 'An allergy in a restricted form speaks against it.',
+  ask: 'An allergy in a restricted form may speak against it.',
+  notCompared: 'An allergy in a restricted form could not be compared with it.',
+};
+const ASK_KEEPER = 'Ask the patient, or the department that keeps the form.';
 
 function allergyWarningsOf(
   call: Call,
@@ -183,11 +192,23 @@ function allergyWarningsOf(
     drugClass: drugClass ?? '',
     route: plain(order.route),
   };
-  const known = allergies.map(({ allergen, ...more }) => ({ substance: allergen, ...more }));
-  return allergyFindings(medicine, known).map(found => ({
+  const findings = (isHidden: boolean) =>
+    allergyFindings(
+      medicine,
+      allergies
+        .filter(each => Boolean(each.isHidden) === isHidden)
+        .map(({ allergen, ...more }) => ({ substance: allergen, ...more })),
+    );
+  const told = [
+    ...findings(false).map(found => ({ answer: found.answer, ...allergyInWords(found) })),
+    ...findings(true)
+      .slice(0, 1)
+      .map(({ answer }) => ({ answer, message: HIDDEN[answer], advice: ASK_KEEPER })),
+  ];
+  return told.map(({ answer, ...words }) => ({
     kind: 'allergy',
-    severity: found.answer === 'stop' ? 'critical' : 'warning',
-    ...allergyInWords(found),
+    severity: answer === 'stop' ? 'critical' : 'warning',
+    ...words,
   }));
 }
 
@@ -214,7 +235,8 @@ export function allergyAgainst(call: Call, order: Fields): AllergyAgainst | unde
   const reason = String(order.allergyOverrideReason ?? '');
   if (!reason) return { message };
   const at = String(order.goesOnSince ?? order.createdAt);
-  const asked = [...allergyEntriesOf(call, patient), ...allergiesInForms(call, patient).named];
+  const { named, hidden } = allergiesInForms(call, patient);
+  const asked = [...allergyEntriesOf(call, patient), ...named, ...hidden];
   const answered = new Set(asked.flatMap(each => (sinceWhen(each) <= at ? each.allergen : [])));
   const news = against(known.filter(({ allergen }) => !answered.has(allergen)));
   return news ? { message: news } : { message, answer: { reason, byName: overriddenBy(order), at } };
@@ -805,7 +827,7 @@ function suggestions(call: Call): Fields {
     patient: patient && {
       ageYears,
       weightKg,
-      allergies: allergiesOf(call, patient).map(({ allergen }) => allergen),
+      allergies: allergiesOf(call, patient).flatMap(each => (each.isHidden ? [] : each.allergen)),
       currentMedicines: currentMedicinesOf(call, patientId).length,
       cancerMedicines: [
         ...new Set(courseMedicinesOf(call, patientId).map(each => plain(each.medicationName))),
