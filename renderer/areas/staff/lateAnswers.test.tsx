@@ -27,39 +27,48 @@ test('what the rules say to a swap moves no other swap', async () => {
   expect(height()).toBe(before);
 });
 
-test('a nurse’s beds have their room before they come', async () => {
-  const { world } = await startWork('admin');
-  const now = getCurrentShift();
-  const covers = (await world.records('ehr', 'nurse-ward-assignments')).filter(
-    each => each.shiftDate === now.shiftDate && each.shiftType === now.shiftType,
-  );
-  const cover = covers.find(
-    ({ nurseId, bedIds }) =>
-      (bedIds as string[]).length > 5 && covers.filter(each => each.nurseId === nurseId).length === 1,
-  )!;
-  const { _id, nurseId } = cover;
-  await world.put('ehr', 'nurse-ward-assignments', [{ _id, bedIds: (cover.bedIds as string[]).slice(0, 8) }]);
-  const nurse = staffMemberOf((await world.records('ehr', 'staff')).find(each => each._id === nurseId)!);
-  const row = { staffId: nurse._id, userId: nurse.userId, status: 'on_shift' };
-  await world.fail({ mode: 'slow', path: '/beds' });
-  await render(
-    <VeltoProvider>
-      <div style={{ width: 420 }}>
-        <StaffPanel
-          person={nurse}
-          presence={{ isByHours: false, rows: [row as never] }}
-          canChange={false}
-          onClose={nothing}
-          actions={{ message: nothing, assignTask: nothing, day: nothing }}
-        />
-      </div>
-    </VeltoProvider>,
-  );
-  const atWork = page.getByRole('heading', { name: /^At work now/ });
-  const height = () => atWork.element().parentElement!.offsetHeight;
-  await expect.element(atWork).toBeVisible();
-  const before = height();
-  await world.heal();
-  await expect.element(page.getByText('Assigned Beds (8)')).toBeVisible();
-  expect(Math.abs(height() - before)).toBeLessThan(8);
-});
+test.each([1, 8])(
+  '%i beds of a nurse have their room before they come, and so have her tasks',
+  async count => {
+    const { world } = await startWork('admin');
+    const now = getCurrentShift();
+    const covers = (await world.records('ehr', 'nurse-ward-assignments')).filter(
+      each => each.shiftDate === now.shiftDate && each.shiftType === now.shiftType,
+    );
+    const cover = covers.find(
+      ({ nurseId, bedIds }) =>
+        (bedIds as string[]).length > 5 && covers.filter(each => each.nurseId === nurseId).length === 1,
+    )!;
+    const { _id, nurseId } = cover;
+    await world.put('ehr', 'nurse-ward-assignments', [
+      { _id, bedIds: (cover.bedIds as string[]).slice(0, count) },
+    ]);
+    const nurse = staffMemberOf((await world.records('ehr', 'staff')).find(each => each._id === nurseId)!);
+    const row = { staffId: nurse._id, userId: nurse.userId, status: 'on_shift' };
+    await world.fail({ mode: 'slow', path: '/beds' });
+    await world.fail({ mode: 'slow', path: '/clinical-tasks' });
+    await render(
+      <VeltoProvider>
+        <div style={{ width: 420 }}>
+          <StaffPanel
+            person={nurse}
+            presence={{ isByHours: false, rows: [row as never] }}
+            canChange={false}
+            onClose={nothing}
+            actions={{ message: nothing, assignTask: nothing, day: nothing }}
+          />
+        </div>
+      </VeltoProvider>,
+    );
+    const atWork = page.getByRole('heading', { name: /^At work now/ });
+    const height = () => atWork.element().parentElement!.offsetHeight;
+    await expect.element(atWork).toBeVisible();
+    const before = height();
+    const below = page.getByRole('heading', { name: 'Work profile and qualifications' });
+    expect(below.elements()).toEqual([]);
+    await world.heal();
+    await expect.element(page.getByText(`Assigned Beds (${count})`)).toBeVisible();
+    await expect.element(below).toBeVisible();
+    expect(Math.abs(height() - before)).toBeLessThan(8);
+  },
+);

@@ -8,11 +8,22 @@ type Awaited = Pick<LoadedState<unknown>, 'data' | 'error' | 'waiting'>;
 export const areAllThere = (...states: readonly Awaited[]): boolean =>
   states.every(({ data, error, waiting }) => waiting || error || data !== undefined);
 
-function useAwaited(states: readonly Awaited[], least?: number): boolean {
+/**
+ * True once all of them have come or failed, however long that takes, and from then on: for what is of less use than what it
+ * waits for, which may be a long list or a short one.
+ */
+export function useAllAwaited(...states: readonly Awaited[]): boolean {
   const [isThere, setThere] = useState(false);
   if (!isThere && areAllThere(...states)) setThere(true);
-  useEffect(() => (isThere ? undefined : afterPatience(() => setThere(true), least)), [isThere, least]);
   return isThere;
+}
+
+function useAwaited(states: readonly Awaited[], least?: number): boolean {
+  const isThere = useAllAwaited(...states);
+  const [isLate, setLate] = useState(false);
+  const isOver = isThere || isLate;
+  useEffect(() => (isOver ? undefined : afterPatience(() => setLate(true), least)), [isOver, least]);
+  return isOver;
 }
 
 /**

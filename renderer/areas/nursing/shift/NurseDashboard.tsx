@@ -5,7 +5,7 @@ import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { idOf } from '#core/kit/answers';
-import { areAllThere, useAllMixed } from '#ui/data/useAllThere';
+import { useAllAwaited, useAllMixed } from '#ui/data/useAllThere';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { Toast } from '#ui/feedback/Toast';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
@@ -65,8 +65,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
   const { mine } = worklist;
   const { loaded, tasks, changed } = useNurseTasks(user, mine.data);
   const isWorkThere = useAllMixed(mine, loaded);
-  const [areTasksThere, setTasksThere] = useState(false);
-  if (!areTasksThere && areAllThere(loaded)) setTasksThere(true);
+  const areTasksThere = useAllAwaited(loaded);
   useReadyRound(worklist.isWaiting ? undefined : mine.data?.rosterBeds);
   const panel = useSidePanel<ClinicalTask>();
   const [open, setOpen] = useState<Open>();

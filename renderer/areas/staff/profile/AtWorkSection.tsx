@@ -91,7 +91,7 @@ function Cover({ person, isRostered }: CoverProps) {
         <>
           <h4>Nurse Assignment</h4>
           {now.hasActiveShift ? (
-            <>
+            <div className="spn-cover">
               <FactList
                 facts={[
                   ['Assigned Ward', now.wardName || '—'],
@@ -99,14 +99,16 @@ function Cover({ person, isRostered }: CoverProps) {
                   ['Assigned Time', now.shiftDate === today() ? 'Today' : formatDay(now.shiftDate)],
                 ]}
               />
-              <h4>{`Assigned Beds (${now.beds.length})`}</h4>
-              <p className="spn-tags">
-                {now.beds.map(bed => (
-                  <Tag key={bed.bedId}>{bed.bedNumber}</Tag>
-                ))}
-                {now.beds.length === 0 && 'No beds assigned yet'}
-              </p>
-            </>
+              <div>
+                <h4>{`Assigned Beds (${now.beds.length})`}</h4>
+                <p className="spn-tags">
+                  {now.beds.map(bed => (
+                    <Tag key={bed.bedId}>{bed.bedNumber}</Tag>
+                  ))}
+                  {now.beds.length === 0 && 'No beds assigned yet'}
+                </p>
+              </div>
+            </div>
           ) : (
             <p>This nurse is not currently assigned to a ward or shift.</p>
           )}

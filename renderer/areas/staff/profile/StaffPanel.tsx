@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { roleHomeKind } from '#areas/frontdesk/shared/roleHome';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
+import { useAllAwaited } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
@@ -16,7 +17,7 @@ import { NurseReachPanel } from './NurseReachPanel';
 import { QualificationsPanel } from './QualificationsPanel';
 import { RadiologistReportsPanel } from './RadiologistReportsPanel';
 import { RightsSection } from './RightsSection';
-import { TasksSection } from './TasksSection';
+import { TasksSection, useTasksOf } from './TasksSection';
 import { WeekSection } from './WeekSection';
 import './staff-panel.css';
 
@@ -48,6 +49,8 @@ export function StaffPanel(props: StaffPanelProps) {
     changes: ['staff'],
   });
   const person = loaded.data ?? listed;
+  const tasks = useTasksOf(person);
+  const areTasksThere = useAllAwaited(tasks);
   // A colleague may have removed them while the panel stands open.
   const hasLeft = !person.isActive;
   const licence = hasLeft ? undefined : licenceOf(person);
@@ -103,7 +106,6 @@ export function StaffPanel(props: StaffPanelProps) {
           <RightsSection userId={accountOf(person)} onSet={actions.edit && (() => actions.edit?.(person))} />
         )}
         {!hasLeft && <WeekSection person={person} />}
-        <TasksSection person={person} />
         <section>
           <h3>Contact</h3>
           <FactList
@@ -119,12 +121,18 @@ export function StaffPanel(props: StaffPanelProps) {
             ]}
           />
         </section>
-        {kind === 'nurse' && canChange && (
-          <NurseReachPanel userId={accountOf(person)} nurseName={person.name} />
+        <TasksSection tasks={tasks} />
+        {/* They may be many or none, and would push away what stands below them. */}
+        {areTasksThere && (
+          <>
+            {kind === 'nurse' && canChange && (
+              <NurseReachPanel userId={accountOf(person)} nurseName={person.name} />
+            )}
+            {kind === 'radiologist' && <RadiologistReportsPanel name={person.name} />}
+            {kind === 'receptionist' && <FrontDeskCheckInPanel />}
+            <QualificationsPanel person={person} canChange={canChange && !hasLeft} />
+          </>
         )}
-        {kind === 'radiologist' && <RadiologistReportsPanel name={person.name} />}
-        {kind === 'receptionist' && <FrontDeskCheckInPanel />}
-        <QualificationsPanel person={person} canChange={canChange && !hasLeft} />
       </div>
     </SidePanel>
   );

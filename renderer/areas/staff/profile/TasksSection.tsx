@@ -11,42 +11,46 @@ import { loadTasks, openTasks, taskTally } from '../services/workAtHand';
 
 const REASSIGN = TASK_MANAGER_ACTION_ORDER.filter(step => step === 'reassign');
 
-/** What somebody has still to do. What they declined needs somebody else, and stands first. */
-export function TasksSection({ person }: { person: StaffMember }) {
-  const tasks = useLoaded({
+export const useTasksOf = (person: StaffMember) =>
+  useLoaded({
     choice: [person._id],
     load: signal => loadTasks(person, signal),
     changes: ['clinical-tasks'],
   });
+
+/** What somebody has still to do. What they declined needs somebody else, and stands first. */
+export function TasksSection({ tasks }: { tasks: ReturnType<typeof useTasksOf> }) {
   const open = openTasks(tasks.data ?? []);
   const { total, completed } = taskTally(tasks.data ?? []);
   return (
     <section>
       <h3>Open tasks{tasks.data && ` · ${open.length}`}</h3>
-      {total > 0 && (
-        <p>{`Task Completion: ${Math.round((completed / total) * 100)}% (${completed} of ${total})`}</p>
-      )}
       <Loaded from={tasks} failed="The tasks could not be loaded." empty={<p>No tasks</p>}>
         {() => (
-          <Rows label="Open tasks" rows={open} pageSize={4}>
-            {task => (
-              <Row
-                key={idOf(task)}
-                title={task.title}
-                detail={[
-                  TASK_STATUSES.label(task.status),
-                  task.status === 'declined' && task.declineReason,
-                  task.patientName,
-                  formatDateTime(task.dueAt as string | undefined, 'short', ''),
-                ]
-                  .filter(Boolean)
-                  .join(' · ')}
-                critical={task.status === 'declined'}
-              >
-                <TaskActions task={task} order={REASSIGN} reload={tasks} />
-              </Row>
+          <>
+            {total > 0 && (
+              <p>{`Task Completion: ${Math.round((completed / total) * 100)}% (${completed} of ${total})`}</p>
             )}
-          </Rows>
+            <Rows label="Open tasks" rows={open} pageSize={4}>
+              {task => (
+                <Row
+                  key={idOf(task)}
+                  title={task.title}
+                  detail={[
+                    TASK_STATUSES.label(task.status),
+                    task.status === 'declined' && task.declineReason,
+                    task.patientName,
+                    formatDateTime(task.dueAt as string | undefined, 'short', ''),
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
+                  critical={task.status === 'declined'}
+                >
+                  <TaskActions task={task} order={REASSIGN} reload={tasks} />
+                </Row>
+              )}
+            </Rows>
+          </>
         )}
       </Loaded>
     </section>
