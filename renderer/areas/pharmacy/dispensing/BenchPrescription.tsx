@@ -65,14 +65,16 @@ export function BenchPrescription({
   const isClosed = closedWord(row) !== '';
   const mustAcknowledge = needsAcknowledging(row);
   const isBusy = dispensing.busy || steps.busy || justCame;
+  // Nobody hands out what they have not seen: the batches stand there first.
+  const canDispense =
+    ready.length > 0 && !stock.loading && !isBusy && !mustAcknowledge && !isClosed && !isHeld(row);
   return (
     <form
       className="dq-card"
       aria-label={`Prescription of ${row.patient}`}
       onSubmit={event => {
         event.preventDefault();
-        if (ready.length > 0 && !isBusy && !mustAcknowledge && !isClosed && !isHeld(row))
-          dispensing.dispense(row, { lines: ready, typed, batches: batchesShown(onShelf) });
+        if (canDispense) dispensing.dispense(row, { lines: ready, typed, batches: batchesShown(onShelf) });
       }}
     >
       <header className="dq-patient">
@@ -180,13 +182,19 @@ export function BenchPrescription({
           Messages
         </Button>
         <span className="dq-sum">
-          <b>
-            {ready.length} of {row.lines.length}
-          </b>{' '}
-          {row.lines.length === 1 ? 'medicine' : 'medicines'}
-          {owing.map(({ line, owing: left }) => (
-            <span key={line.orderId}> · {countText(left, line.unit)} owing</span>
-          ))}
+          {stock.loading ? (
+            'Looking at the shelf…'
+          ) : (
+            <>
+              <b>
+                {ready.length} of {row.lines.length}
+              </b>{' '}
+              {row.lines.length === 1 ? 'medicine' : 'medicines'}
+              {owing.map(({ line, owing: left }) => (
+                <span key={line.orderId}> · {countText(left, line.unit)} owing</span>
+              ))}
+            </>
+          )}
         </span>
         <Button variant="default" disabled={!onSkip} onClick={onSkip}>
           Skip →
@@ -195,7 +203,7 @@ export function BenchPrescription({
           type="submit"
           rightSection={<IconCornerDownLeft size={16} />}
           loading={dispensing.busyRow === row.id}
-          disabled={isBusy || isClosed || mustAcknowledge || isHeld(row) || ready.length === 0}
+          disabled={!canDispense}
           title={mustAcknowledge ? 'Acknowledge the CDS override before dispensing' : undefined}
         >
           Dispense

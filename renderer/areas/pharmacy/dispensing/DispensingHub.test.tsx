@@ -109,6 +109,19 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
 });
 
+test('at the bench nothing is handed out before its batch stands there', async () => {
+  await prescribe();
+  await world.fail({ mode: 'slow', path: 'stock' });
+  await open();
+  await openOnBench();
+  await expect.element(page.getByText('Looking at the shelf…').first()).toBeVisible();
+  const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
+  await expect.element(dispense).toBeDisabled();
+  await world.heal();
+  await expect.element(dispense).toBeEnabled();
+  await expect.element(page.getByText('5\u00A0tablets in stock')).toBeVisible();
+});
+
 test('what was dispensed stands in the place of its row, and no other patient comes under the pointer', async () => {
   await prescribe();
   await world.put('ehr', 'orders', [
