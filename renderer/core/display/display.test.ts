@@ -14,7 +14,7 @@ import {
   readableUnits,
   unparted,
 } from './measures';
-import { getUserDisplayName, nameInitials, partable } from './names';
+import { getUserDisplayName, nameInitials, partable, withDoctorTitle } from './names';
 import { applyDisplayPreferences } from './preferences';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -30,6 +30,19 @@ test.each([
   [undefined, '', ''],
 ])('names %j with the fallback "%s"', (user, fallback, name) => {
   expect(getUserDisplayName(user, fallback)).toBe(name);
+});
+
+test.each([
+  [' Mary Kila ', 'Dr. Mary Kila'],
+  ['Drew Oala', 'Dr. Drew Oala'],
+  ['dr Kila', 'Dr. Kila'],
+  ['Dr. Dr Kila', 'Dr. Kila'],
+  ['Prof. Mary Kila', 'Prof. Mary Kila'],
+  ['Unknown', 'Unknown'],
+  ['kila@velto.example', 'kila@velto.example'],
+  [undefined, ''],
+])('the doctor %s is called "%s"', (name, called) => {
+  expect(withDoctorTitle(name)).toBe(called);
 });
 
 test.each([

@@ -34,6 +34,22 @@ export function getUserDisplayName(user: NamedPerson | null | undefined, fallbac
   return trimmed(name) || candidates.map(emailLocalPart).find(Boolean) || '';
 }
 
+const DR = /^(?:dr(?:\.\s*|\s+))+/i;
+/** Of these nobody says "Dr. Prof."; and a name that is none has no title. */
+const NO_DR = /^(?:prof|professor|a\/?prof|assoc\w*\.? prof\w*|doctor|unknown)\b/i;
+
+/** Whether a name brings its title. */
+export const hasTitle = (name: string): boolean => DR.test(name) || NO_DR.test(name);
+
+/** "Mary Kila" of "Dr Mary Kila". */
+export const withoutDoctorTitle = (name: unknown): string => trimmed(name).replace(DR, '');
+
+/** "Dr. Mary Kila", whether or not the name has brought a title; an address, and nothing, stay what they are. */
+export function withDoctorTitle(name: unknown): string {
+  const bare = withoutDoctorTitle(name);
+  return !bare || NO_DR.test(bare) || isEmailLike(bare) ? bare : `Dr. ${bare}`;
+}
+
 /** How servers name records among themselves: nobody reads that out. */
 export const INNER_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i;
 

@@ -1,3 +1,4 @@
+import { withDoctorTitle } from '#core/display/names';
 import { listed } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
@@ -233,7 +234,7 @@ function activity(call: Call): Fields[] {
       const place = wardsOfStay(stay).find(({ ward }) => ward)?.ward ?? stay.department;
       return {
         ...event(`${stay._id} in`, type, label, stay.startedAt, patients.get(stay.patientId)),
-        actor: stay.doctorName && `Dr. ${stay.doctorName}`,
+        actor: withDoctorTitle(stay.doctorName),
         details: place,
       };
     });
@@ -244,7 +245,7 @@ function activity(call: Call): Fields[] {
       const label = stay.dischargeOutcome === 'died' ? 'Died' : 'Discharged';
       return {
         ...event(`${stay._id} out`, 'discharge', label, stay.endedAt, patients.get(stay.patientId)),
-        actor: stay.doctorName && `Dr. ${stay.doctorName}`,
+        actor: withDoctorTitle(stay.doctorName),
         details: wardsOfStay(stay).at(-1)!.ward || stay.department,
       };
     });

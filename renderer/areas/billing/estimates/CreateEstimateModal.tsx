@@ -1,5 +1,6 @@
 import { SimpleGrid, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
+import { withDoctorTitle } from '#core/display/names';
 import { today } from '#core/kit/dates';
 import { getTaxRate } from '#core/session/sessionStore';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -69,7 +70,9 @@ export function CreateEstimateModal({ onClose, onSuccess }: CreateEstimateModalP
   const { values, change, field } = draft;
   const chooseDoctor = (doctor: BillingDoctorEntry | null) => {
     if (doctor && doctor.consultationFee === undefined)
-      Toast.info(`Consultation fee is not fixed for Dr. ${doctor.name} — enter the price manually.`);
+      Toast.info(
+        `Consultation fee is not fixed for ${withDoctorTitle(doctor.name)} — enter the price manually.`,
+      );
     change({ doctor, lineItems: withConsultation(values.lineItems, doctor) });
   };
   const percentage = (name: 'discountPercentage' | 'taxPercentage', label: string) => (

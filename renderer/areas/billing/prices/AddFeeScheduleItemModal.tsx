@@ -1,5 +1,6 @@
 import { Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { staffService } from '#areas/staff/services/staffService';
+import { withDoctorTitle } from '#core/display/names';
 import { today } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrency } from '#core/session/sessionStore';
@@ -45,7 +46,7 @@ export function AddFeeScheduleItemModal({ doctor, onClose, onSuccess }: AddFeeSc
         await setDoctorFee(form.doctor, Number(form.standardPrice)).catch(error => {
           throw apiErrorMessage(error, '') ? error : new Error('Could not set the fee for that doctor.');
         });
-        return `Consultation fee set for Dr. ${form.doctor.name}.`;
+        return `Consultation fee set for ${withDoctorTitle(form.doctor.name)}.`;
       }
       await feeScheduleService.createFeeScheduleItem(newFeeBody(form));
       return 'Fee schedule item added';

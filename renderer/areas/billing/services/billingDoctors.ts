@@ -1,5 +1,6 @@
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { accountOf, type StaffMember } from '#areas/staff/services/staffMember';
+import { withDoctorTitle, withoutDoctorTitle } from '#core/display/names';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 
@@ -21,7 +22,7 @@ function billingDoctorOf(doctor: StaffMember): BillingDoctorEntry {
   return {
     id: accountOf(doctor),
     userId: doctor.userId,
-    name: doctor.name.replace(/^dr\.?\s+/i, '') || 'Doctor',
+    name: withoutDoctorTitle(doctor.name) || 'Doctor',
     consultationFee: doctor.consultationFee,
     specialization: (doctor.specialization || doctor.title).replaceAll('_', ' '),
     role: doctor.role,
@@ -41,4 +42,4 @@ export async function listBillingDoctors(
 
 /** How an invoice calls it. */
 export const consultationText = ({ name }: Pick<BillingDoctorEntry, 'name'>): string =>
-  `Consultation — Dr. ${name}`;
+  `Consultation — ${withDoctorTitle(name)}`;

@@ -10,6 +10,7 @@ import {
 import { patientService } from '#areas/patients/services/patientService';
 import { openDangersOf } from '#areas/patients/shared/openDangers';
 import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/taskActions';
+import { withDoctorTitle } from '#core/display/names';
 import { inOtherWords } from '#core/http/ApiError';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime, localMoment } from '#core/kit/dates';
@@ -312,7 +313,7 @@ function Doctor({ of: doctor }: { of: DoctorAvailability }) {
       icon={<PersonAvatar name={name} />}
       title={
         <>
-          {/^dr\./i.test(name) ? name : `Dr. ${name}`}{' '}
+          {withDoctorTitle(name)}{' '}
           <Tag color={state === 'Active' || state === 'Available' ? 'good' : undefined}>{state}</Tag>
         </>
       }

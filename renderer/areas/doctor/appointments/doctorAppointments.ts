@@ -3,7 +3,7 @@ import {
   CLOSED_APPOINTMENT_STATUSES,
   type DoctorAvailability,
 } from '#areas/frontdesk/services/appointment';
-import { getUserDisplayName } from '#core/display/names';
+import { getUserDisplayName, withDoctorTitle, withoutDoctorTitle } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields } from '#core/kit/answers';
 import { parseMoment, timeNow, today, toIsoDay } from '#core/kit/dates';
@@ -66,11 +66,7 @@ export function nextStep({
 
 /** "Dr. Ann  Lee" and "ann lee" are one doctor. */
 export const normaliseDoctorName = (name: unknown): string =>
-  asText(name)
-    .replace(/^\s*dr\.?\s+/i, '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .toLowerCase();
+  withoutDoctorTitle(name).replace(/\s+/g, ' ').toLowerCase();
 
 const IDS = ['id', '_id', 'userId', 'doctorId', 'staffId', 'providerId', 'profileUserId'];
 
@@ -139,11 +135,9 @@ export const patientOf = (row: Appointment): Fields => ({
   type: 'OPD',
 });
 
-const withTitle = (name: string) => (/^dr\.\s?/i.test(name) ? name : `Dr. ${name}`);
-
 export function doctorNameOf({ doctorName }: Pick<Appointment, 'doctorName'>, user: Fields): string {
   const name = doctorName || getUserDisplayName(user);
-  return name ? withTitle(name) : 'Unassigned';
+  return withDoctorTitle(name) || 'Unassigned';
 }
 
 /** Minutes since somebody came, or as the server says it where it does not tell when that was. */

@@ -3,7 +3,7 @@ import { appointmentOf, CLOSED_APPOINTMENT_STATUSES } from '#areas/frontdesk/ser
 import { mayTake, type Referral } from '#areas/referrals/services/referralsService';
 import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsCharts';
 import { readableUnits } from '#core/display/measures';
-import { getUserDisplayName, type NamedPerson } from '#core/display/names';
+import { getUserDisplayName, type NamedPerson, withDoctorTitle } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseMoment, timeNow } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
@@ -22,7 +22,7 @@ import type { DoctorPatient } from '../services/worklistRow';
 export function greetingOf(user: NamedPerson): string {
   const name = getUserDisplayName(user);
   if (!name) return 'Doctor';
-  return user.firstName && user.lastName && !/^dr\.?\s/i.test(name) ? `Dr. ${name}` : name;
+  return user.firstName && user.lastName ? withDoctorTitle(name) : name;
 }
 
 export const todayInWords = (now = timeNow()): string =>

@@ -1,3 +1,4 @@
+import { withDoctorTitle } from '#core/display/names';
 import {
   type DateValue,
   formatDateTime,
@@ -9,7 +10,6 @@ import {
 import { patientNumber } from '#ui/people/patientFacts';
 import { patientBirth } from '#ui/people/patientIdentity';
 import type { Appointment } from '../services/appointment';
-import { withDoctorTitle } from '../shared/appointmentRules';
 import { numbersOfNamesakes } from '../shared/namesakes';
 import { formatGenderLabel } from '../shared/quick-view/quickViewTexts';
 

@@ -101,7 +101,7 @@ test.each([
     '10:00',
     'Dr. Mary Kila is not available on 5 March 2026 at 10:00.',
   ],
-  ['That slot is gone', 'Drew Kila', '5 March 2026', '', 'Drew Kila is not available on 5 March 2026.'],
+  ['That slot is gone', 'Drew Kila', '5 March 2026', '', 'Dr. Drew Kila is not available on 5 March 2026.'],
   ['Conflict', undefined, '', '', 'The selected doctor is not available at the requested time.'],
 ])('a clash (%s) names the doctor and the time', (message, doctor, date, time, expected) => {
   const failure = bookingFailure(message, doctor, { date, time });

@@ -1,8 +1,8 @@
+import { withDoctorTitle } from '#core/display/names';
 import type { Fields } from '#core/kit/answers';
 import { addDays, endOfDay, timeNow } from '#core/kit/dates';
 import type { BookingType, DoctorAvailability, NewAppointment, Reminder } from '../services/appointment';
 import { doctorAvailabilityMessage } from '../services/doctorAway';
-import { withDoctorTitle } from '../shared/appointmentRules';
 import { minutesBetween, sessionMinutes } from '../shared/doctorDayRules';
 
 /** When somebody is to come; shared by the bookings of patients and of callers. */

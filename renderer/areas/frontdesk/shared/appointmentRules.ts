@@ -73,9 +73,3 @@ export function getAppointmentActions(
     delete: true,
   };
 }
-
-/** "Dr. Mary Kila"; a name that brings its title keeps it. */
-export function withDoctorTitle(name: string): string {
-  const text = name.trim();
-  return !text || /^dr/i.test(text) ? text : `Dr. ${text}`;
-}

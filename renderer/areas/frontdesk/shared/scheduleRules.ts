@@ -3,10 +3,10 @@ import type { DepartmentMember } from '#areas/departments/services/workspace/peo
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
 import { accountOf, type StaffMember, staffMemberOf } from '#areas/staff/services/staffMember';
+import { withDoctorTitle } from '#core/display/names';
 import { readAllPages } from '#core/kit/allPages';
 import { timeNow } from '#core/kit/dates';
 import type { NewAppointment } from '../services/appointment';
-import { withDoctorTitle } from './appointmentRules';
 import type { Choice } from './LoadedSelect';
 
 export interface ScheduleDraft {

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import type { ReactNode } from 'react';
+import { withDoctorTitle } from '#core/display/names';
 import { formatTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -8,7 +9,6 @@ import { PageCard } from '#ui/page/PageCard';
 import { StatTiles } from '#ui/page/StatTiles';
 import { resolvePatientName } from '../appointments/appointmentNames';
 import type { Appointment } from '../services/appointment';
-import { withDoctorTitle } from '../shared/appointmentRules';
 import { type HomePanel, ROLE_HOME_PANELS } from '../shared/roleHome';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { appointmentBadgeClass, deskDay, loadToday, titleCase } from './profileRules';

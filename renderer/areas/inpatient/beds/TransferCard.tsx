@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { formatDateTime12h } from '#core/display/dates';
+import { withDoctorTitle } from '#core/display/names';
 import { isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -88,7 +89,7 @@ export function TransferCard(props: TransferCardProps) {
         </p>
       )}
       {!brief && view.doctor && !isDirect(transfer) && pending && (
-        <p className="bw-detail">Requested by Dr. {view.doctor}</p>
+        <p className="bw-detail">Requested by {withDoctorTitle(view.doctor)}</p>
       )}
       {view.requirements.map(need => (
         <Tag key={need}>{need}</Tag>
@@ -112,7 +113,7 @@ export function TransferCard(props: TransferCardProps) {
         </div>
       ) : (
         <p className="bw-detail bw-outcome">
-          <span>{isDirect(transfer) ? 'Admin direct transfer' : view.doctor && `Dr. ${view.doctor}`}</span>
+          <span>{isDirect(transfer) ? 'Admin direct transfer' : withDoctorTitle(view.doctor)}</span>
           <span>
             {['approved', 'completed'].includes(transfer.status) ? (
               <b data-level="good">Completed</b>

@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { formatDateTime12h } from '#core/display/dates';
+import { withDoctorTitle } from '#core/display/names';
 import { asText, isRecord } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -40,7 +41,7 @@ export function TransferDetails({ transfer, wards, onClose }: TransferDetailsPro
           ['From', originText(transfer, view)],
           ['To', place(view.to).join(' · ')],
           ['Asked', formatDateTime12h(view.at)],
-          ['By', view.doctor && (isDirect(transfer) ? view.doctor : `Dr. ${view.doctor}`)],
+          ['By', isDirect(transfer) ? view.doctor : withDoctorTitle(view.doctor)],
           ['Condition', inWords(meta.condition)],
           ['Priority', inWords(meta.priority)],
           ['Department', asText(meta.department)],

@@ -1,4 +1,4 @@
-import { getUserDisplayName } from '#core/display/names';
+import { getUserDisplayName, withDoctorTitle } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { texts } from '#core/kit/records';
@@ -77,8 +77,7 @@ const joined = (person: Fields) => [person.firstName, person.lastName].map(asTex
 /** "Dr. Daniel Okuk", an address where there is no name. */
 function clinicianOf({ requestingClinicianName, requestingClinician }: ImagingRequest): string {
   const person = isRecord(requestingClinician) ? requestingClinician : {};
-  const name = requestingClinicianName || joined(person);
-  return name ? `Dr. ${name}` : asText(person.email) || '—';
+  return withDoctorTitle(requestingClinicianName || joined(person)) || asText(person.email) || '—';
 }
 
 const MOMENTS: [field: keyof ImagingRequest & string, title: string][] = [
@@ -191,7 +190,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
       bodyPart: item.bodyPart,
       studyDescription: firstOf(item.studyDescription, item.notes),
     }),
-    sourceLabel: item.referringDoctorName ? `Dr. ${item.referringDoctorName}` : 'External referral',
+    sourceLabel: withDoctorTitle(item.referringDoctorName) || 'External referral',
     refId: item.requestNumber || '—',
     modality: item.modality || '--',
     // Not every facility names the part apart from its notes.

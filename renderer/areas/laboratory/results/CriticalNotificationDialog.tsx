@@ -2,6 +2,7 @@ import { Alert, Button, Input, SegmentedControl, Textarea, TextInput } from '@ma
 import { IconPhone } from '@tabler/icons-react';
 import { useRef } from 'react';
 import { readableUnits } from '#core/display/measures';
+import { withDoctorTitle } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -47,8 +48,7 @@ const keyOfLine = ({ key }: ResultEntryRow) => key;
 
 /** "Dr. Alice Namaliu", where it is known who ordered; while they are away, whoever hears of it instead. */
 function clinicianOf({ whose }: SampleRow, notices: readonly CriticalResultNotice[]): string {
-  const name = whose.clinician;
-  return notices[0]?.hearerName || (name && !/^dr\b/i.test(name) ? `Dr. ${name}` : name);
+  return notices[0]?.hearerName || withDoctorTitle(whose.clinician);
 }
 
 const ValueToRead = ({ testName, value, unit, flag, referenceRange, before }: CriticalResultNotice) => (

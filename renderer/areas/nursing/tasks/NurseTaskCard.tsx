@@ -11,6 +11,7 @@ import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
 import { type EarlyWarningScore, scoreHelp, scoreSign, scoreTime } from '#core/clinical/earlyWarning';
 import { lengthText } from '#core/display/lengths';
+import { withDoctorTitle } from '#core/display/names';
 import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { momentText } from '#core/kit/dates';
@@ -76,7 +77,7 @@ export function NurseTaskCard(props: NurseTaskCardProps) {
     .filter(Boolean)
     .join(' · ');
   const hasScore = isOpen && news2 !== undefined;
-  const doctorName = doctor && `${hasScore ? '· ' : ''}Dr. ${doctor.replace(/^dr\.?\s+/i, '')}`;
+  const doctorName = doctor && `${hasScore ? '· ' : ''}${withDoctorTitle(doctor)}`;
   return (
     <Row
       title={taskTitle(task)}

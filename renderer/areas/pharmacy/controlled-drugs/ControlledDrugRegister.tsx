@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconDownload, IconPlus, IconScale } from '@tabler/icons-react';
 import { useState } from 'react';
+import { withDoctorTitle } from '#core/display/names';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
@@ -67,7 +68,7 @@ const columns: Column<Row>[] = [
     value: row => row.patientName,
     cell: twoLines(
       row => row.patientName || '—',
-      row => row.prescriber && `Dr ${row.prescriber.replace(/^dr\.?\s+/i, '')}`,
+      row => withDoctorTitle(row.prescriber),
     ),
   },
   {

@@ -1,4 +1,5 @@
 import { counted } from '#core/display/counts';
+import { hasTitle } from '#core/display/names';
 import { isUuid } from '#core/http/readPaths';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDateTime, formatDay, parseMoment, timeNow, toIsoDay } from '#core/kit/dates';
@@ -51,7 +52,7 @@ export function formatCertifierName(certifiedBy: unknown, staff: readonly object
   );
   const found = (person && nameOf(person).trim()) || names.findLast(each => !isUuid(each));
   if (!found) return NO_DOCTOR;
-  return /^dr\.?\s/i.test(found) ? found : `Dr ${found}`;
+  return hasTitle(found) ? found : `Dr ${found}`;
 }
 
 export const autopsyHoldsBody = (autopsy: Pick<AutopsyOfDeath, 'status'> | undefined): boolean =>

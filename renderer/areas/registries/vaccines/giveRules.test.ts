@@ -187,7 +187,7 @@ test('lots are asked for, and what a doctor has agreed to stands in the note', (
     lotNumber: 'X1',
     skipStock: true,
     expirationDate: '2026-08-01T00:00:00.000Z',
-    notes: 'Ward. Dr Okuk agreed in spite of: Seizure',
+    notes: 'Ward. Dr. Okuk agreed in spite of: Seizure',
   });
   expect(lotDiffers('A', 'B')).toContain('lot A was shown');
   expect(lotDiffers('a1 ', 'A1')).toBe('');

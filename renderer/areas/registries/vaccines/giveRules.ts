@@ -1,5 +1,6 @@
 import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { countsFrom, gapBefore, USUAL_GAP_DAYS } from '#core/clinical/vaccineFacts';
+import { withDoctorTitle } from '#core/display/names';
 import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
 import { addDays, dateOnly, formatDay, localMoment, parseMoment, toIsoDay } from '#core/kit/dates';
 import { dayToSend, formatShortDate, isDoseDueNow, isDoseOpen } from '../services/doseStatus';
@@ -177,10 +178,7 @@ export const batchItems = (
   note: string,
 ): AdministerBatchItem[] =>
   given.map(({ dose, choice, agreedBy, reaction }) => {
-    const agreed =
-      reaction &&
-      agreedBy &&
-      `Dr ${agreedBy.trim().replace(/^dr\.?\s+/i, '')} agreed in spite of: ${reaction}`;
+    const agreed = reaction && agreedBy && `${withDoctorTitle(agreedBy)} agreed in spite of: ${reaction}`;
     const notes = [note.trim(), agreed].filter(Boolean).join('. ');
     const { source, lotNumber, expirationDate } = choice;
     return {

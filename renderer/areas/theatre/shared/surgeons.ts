@@ -1,5 +1,5 @@
 import { resolveStaffUserId, type StaffMember, staffService } from '#areas/staff/services/staffService';
-import { getUserDisplayName } from '#core/display/names';
+import { getUserDisplayName, withDoctorTitle } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
 import type { Surgeon } from '../bookings/bookingFormRules';
 
@@ -9,7 +9,7 @@ interface PersonOption {
   label: string;
 }
 
-const labelOf = (name?: string) => (name ? `Dr. ${name.replace(/^dr\.?\s+/i, '')}` : 'Unknown');
+const labelOf = (name?: string) => withDoctorTitle(name) || 'Unknown';
 
 const optionOf = (person: StaffMember): PersonOption => ({
   value: resolveStaffUserId(person),

@@ -1,4 +1,5 @@
 import { referralsService } from '#areas/referrals/services/referralsService';
+import { withDoctorTitle } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, parseMoment, timeNow } from '#core/kit/dates';
 import { inCapitals } from '#core/kit/words';
@@ -45,9 +46,7 @@ export function originLine(referral: IncomingReferral): string {
   const place = [pathway !== 'internal' && referral.fromFacilityName, referral.fromDepartmentName];
   const from = asText(firstOf(departmentType, place.filter(Boolean).join(', ')));
   const doctor = asText(isRecord(referringClinician) ? referringClinician.name : undefined);
-  return [from && `From ${from}`, doctor && `Dr. ${doctor.replace(/^dr\.?\s+/i, '')}`, inCapitals(wardType)]
-    .filter(Boolean)
-    .join(' · ');
+  return [from && `From ${from}`, withDoctorTitle(doctor), inCapitals(wardType)].filter(Boolean).join(' · ');
 }
 
 /** How long ago, as short as it can be said. */

@@ -4,6 +4,7 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { facilitySettingsService } from '#areas/facility/services/facilitySettingsService';
 import type { StaffMember } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
+import { withDoctorTitle, withoutDoctorTitle } from '#core/display/names';
 import { asText, type Fields } from '#core/kit/answers';
 import { holdsTyped } from '#core/kit/searchText';
 import { getCurrentUser } from '#core/session/sessionStore';
@@ -23,14 +24,11 @@ const findDoctors = (search: string): Promise<StaffMember[]> =>
     .then(found => found.filter(({ _id }) => _id));
 
 export const formatDoctorName = ({ firstName, lastName, name }: Partial<StaffMember>): string => {
-  const whole = firstName && lastName ? `${firstName} ${lastName}` : name;
-  return whole ? `Dr. ${whole}`.trim() : '';
+  return withDoctorTitle(firstName && lastName ? `${firstName} ${lastName}` : name);
 };
 
-const withoutTitle = (name: string) => name.replace(/^dr\.?\s+/i, '').trim();
-
 const isSamePerson = (one: string, other: string) =>
-  one !== '' && withoutTitle(one).toLowerCase() === withoutTitle(other).toLowerCase();
+  one !== '' && withoutDoctorTitle(one).toLowerCase() === withoutDoctorTitle(other).toLowerCase();
 
 /** The doctor of an account, found by one name after the other. */
 async function findDoctorForUser(userId: string, names: readonly string[]): Promise<StaffMember | undefined> {
@@ -72,7 +70,7 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
     // A name that somebody has entered is never replaced.
     if (name) fill('examinerName', name);
     else if (!isEmpty('examinerName') || !isEmpty('examinerLicense')) return;
-    const words = withoutTitle(name).split(/\s+/);
+    const words = withoutDoctorTitle(name).split(/\s+/);
     void findDoctorForUser(userId, [words.at(-1) ?? '', words[0] ?? '', ...own])
       .then(doctor => {
         if (!isWanted || !doctor) return;
@@ -167,7 +165,7 @@ export function ExaminerField({ data, onChange, readOnly, assignedDoctor }: Exam
 /** The number that the staff register has for the assigned doctor stands until somebody else examines. */
 export function LicenceField({ assignedDoctor, ...field }: ExamFieldProps & Partial<ExaminerFieldsProps>) {
   const { id = '', name = '' } = assignedDoctor ?? {};
-  const words = withoutTitle(name).split(/\s+/);
+  const words = withoutDoctorTitle(name).split(/\s+/);
   const registered = useLoaded({
     choice: [id, name],
     when: !field.readOnly && id !== '',
