@@ -5,6 +5,7 @@ import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
+import { loadRosterZone } from '#areas/staff/services/useRosterClock';
 import {
   operatingTheatresService,
   type TheatreBooking,
@@ -96,7 +97,7 @@ export async function loadSummary({
       missing.push(what);
       return nothing;
     };
-  const [admission, patient, medications, bookings, vitals, allergies] = await Promise.all([
+  const [admission, patient, medications, bookings, vitals, allergies, zone] = await Promise.all([
     inpatientAdmissionsService.getById(admissionId).catch(orElse(row ?? stayOf({}), 'the admission')),
     patientId ? patientService.getById(patientId).catch(orElse(undefined, 'the patient')) : undefined,
     patientId
@@ -114,6 +115,7 @@ export async function loadSummary({
       ? patientService.getLatestVitals(patientId).catch(orElse(undefined, 'the vital signs'))
       : undefined,
     patientId ? patientService.getAllergies(patientId).catch(orElse(null, 'the allergies')) : null,
+    loadRosterZone().catch(() => undefined),
   ]);
   const known = patient ?? patientOf({ ...rowPatient, ...admission.patient });
   const clinical = recordOf(vitals, 'clinicalSummary') ?? {};
@@ -124,6 +126,7 @@ export async function loadSummary({
     hospital: asText(getFacilityName()),
     medications,
     bookings,
+    zone,
     vitals: clinical.latestVitals ?? clinical,
     allergies: everyAllergy(
       allergyState({

@@ -109,8 +109,10 @@ test('a discharge summary names days and hours by the clock of the hospital', ()
 test('what could not be read is named, and a summary that may be published already is not "none"', async () => {
   const { world, facilityId } = await startWork('doctor', { sample: false });
   await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);
-  const stay = { _id: 'a1', type: 'IPD', status: 'discharged', patientId: 'p1', startedAt: '2026-03-01' };
+  const startedAt = '2026-03-01T16:00:00Z';
+  const stay = { _id: 'a1', type: 'IPD', status: 'discharged', patientId: 'p1', startedAt };
   await world.put('ehr', 'encounters', [{ ...stay, facilityId }]);
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone: 'Pacific/Kiritimati' }]);
   const asked = { admissionId: 'a1', patientId: 'p1' };
   expect(await loadSummary(asked)).toMatchObject({ isUnsure: false, missing: [] });
   // A copy of this moment would do for the medicines.
@@ -119,7 +121,7 @@ test('what could not be read is named, and a summary that may be published alrea
   await world.fail({ server: 'ehr', mode: 'nonsense', path: 'medication' });
   const found = await loadSummary(asked);
   expect(found).toMatchObject({ isUnsure: true, missing: ['the medicines'] });
-  expect(found.report.patientName).toBe('Ada Low');
+  expect(found.report).toMatchObject({ patientName: 'Ada Low', admissionDate: '02 Mar 2026, 06:00 am' });
 });
 
 test('the summary of somebody whom nobody knew names them once their name is known', async () => {
