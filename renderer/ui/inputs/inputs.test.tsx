@@ -11,6 +11,7 @@ import { PasswordInput } from './PasswordInput';
 import { StaffCombobox } from './StaffCombobox';
 import { StaffUserPicker } from './StaffUserPicker';
 import { SuggestInput } from './SuggestInput';
+import { TimeInput } from './TimeInput';
 
 const option = (name: string | RegExp) => page.getByRole('option', { name });
 
@@ -49,6 +50,26 @@ describe('a date', () => {
     await userEvent.clear(field);
     await expect.element(value).toHaveTextContent(/^$/);
   });
+});
+
+test('whoever clicks into a filled time or date and types replaces it', async () => {
+  function Form() {
+    const [day, setDay] = useState('2020-01-03');
+    const [time, setTime] = useState('14:32');
+    return (
+      <VeltoProvider>
+        <DateInput label="Day" value={day} onChange={event => setDay(event.target.value)} />
+        <TimeInput label="Time" value={time} onChange={event => setTime(event.target.value)} />
+        <output>{`${day} ${time}`}</output>
+      </VeltoProvider>
+    );
+  }
+  await render(<Form />);
+  await page.getByRole('textbox', { name: 'Day' }).click();
+  await userEvent.keyboard('02012020');
+  await page.getByRole('textbox', { name: 'Time' }).click();
+  await userEvent.keyboard('0800');
+  await expect.element(page.getByRole('status')).toHaveTextContent('2020-01-02 08:00');
 });
 
 describe('suggestions', () => {

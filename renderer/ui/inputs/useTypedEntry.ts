@@ -41,6 +41,7 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
   const isUnread = !value && Boolean(entry) && (message !== '' || leavingMessage(entry!, rules) !== '');
   const input = useRef<HTMLInputElement>(null);
   const caret = useRef<number | undefined>(undefined);
+  const isUntouched = useRef(false);
   useLayoutEffect(() => {
     if (caret.current !== undefined) input.current?.setSelectionRange(caret.current, caret.current);
     caret.current = undefined;
@@ -51,6 +52,7 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
     onChange?.(entryChange(name, next));
   };
   const type = (text: string, at: number | null) => {
+    isUntouched.current = false;
     const next = rules.mask(text);
     // Mending a digit in the middle must not send the next one to the end.
     if (at !== null && at < text.length) caret.current = placeAfter(next, digitsIn(text.slice(0, at)));
@@ -82,8 +84,14 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
       if (!value && entry !== undefined) return;
       setEntry(rules.typed(value));
       setMessage('');
+      if (!value) return;
+      // Behind a whole value there is no room: what somebody types would be dropped without a word, and the former
+      // time be saved. The click puts the cursor somewhere first.
+      isUntouched.current = true;
+      setTimeout(() => isUntouched.current && input.current?.select());
     },
     leave: () => {
+      isUntouched.current = false;
       lookAgain();
       const refusal = entry === undefined ? '' : leavingMessage(entry, rules, value);
       if (refusal) noteRefusal(input.current);
@@ -110,6 +118,7 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
     /** A part of one, to be typed on from there. */
     begin: (begun: string) => {
       input.current?.focus();
+      isUntouched.current = false;
       setEntry(begun);
     },
   };
