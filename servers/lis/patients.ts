@@ -1,3 +1,5 @@
+import { isSameAllergen, listedAllergies, namesNoAllergy } from '#core/clinical/allergyState';
+import { keepAllergies } from '#servers/shared/allergyList';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { birthDayOf, cardNumber, peopleLike } from '#servers/shared/namesakes';
 import { answer, listed, refuse } from '../kit/answers';
@@ -120,6 +122,17 @@ function create(call: Call) {
   return answer({ success: true, data: patient }, 201);
 }
 
+/** The counter may be the only place that was told of them: they stay with the results. */
+function bringAllergies(call: Call, { allergies }: LabPatient, record: Patient & Row): void {
+  const known = allergiesOf(call, record);
+  const told = listedAllergies(allergies).filter(
+    name => !namesNoAllergy(name) && !known.some(each => isSameAllergen(each, name)),
+  );
+  if (told.length === 0) return;
+  const all = keepAllergies(call, record._id, [...known, ...told]);
+  call.table<Patient>('ehr:patients').update(record._id, { allergies: all });
+}
+
 /** Where the laboratory's own identifier of somebody stands. */
 const OF_PATIENTS = ['requests', 'ehr:lab-results', 'ehr:critical-results'];
 
@@ -133,6 +146,7 @@ function link(call: Call<'id'>) {
   if (own.fhirPatientId && own.fhirPatientId !== record._id)
     refuse(409, 'This patient has another record already');
   needSamePerson(call, own, record);
+  bringAllergies(call, own, record);
   for (const table of OF_PATIENTS.map(name => call.table<{ patientId?: string }>(name)))
     for (const { _id } of table.by('patientId', own._id)) table.update(_id, { patientId: record._id });
   return patientsOf(call).update(own._id, { veltoId, fhirPatientId: record._id });

@@ -1,4 +1,4 @@
-import { Button, Text } from '@mantine/core';
+import { Box, Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -14,8 +14,9 @@ import { joinRecord, listUnclearPatients, registerAsNew, whoMayBe } from '../ser
 import { matchName, type PatientMatch } from './lookupRules';
 import { PatientMatches } from './PatientMatches';
 
-const bornOn = ({ dateOfBirth }: LabPatient) =>
-  `born ${formatDay(dateOnly(dateOfBirth), 'short', 'unknown')}`;
+const bornOn = ({ dateOfBirth }: LabPatient) => formatDay(dateOnly(dateOfBirth), 'short', 'unknown');
+const factsOf = (patient: LabPatient) =>
+  [`Born ${bornOn(patient)}`, patient.phoneNumber, patient.village].filter(Boolean).join(' · ');
 
 /** Walk-ins whom the health records have not taken: no hospital finds their results until somebody says who they are. */
 export function UnclearPatients() {
@@ -23,26 +24,28 @@ export function UnclearPatients() {
   const patients = useLoaded({ load: listUnclearPatients, changes: ['lab-patients'] });
   if (!patients.error && !patients.data?.length) return null;
   return (
-    <PageCard title="Not in the health records yet" flush>
-      <Loaded from={patients} failed="The patients who are not in the health records could not be loaded.">
-        {rows => (
-          <Rows label="Patients who are not in the health records" rows={rows} pageSize={5}>
-            {patient => (
-              <Row
-                key={patient._id}
-                title={matchName(patient)}
-                detail={`${[bornOn(patient), patient.phoneNumber].filter(Boolean).join(' · ')}. No hospital finds the results until somebody says who this is.`}
-              >
-                <Button size="xs" onClick={() => ask(patient)}>
-                  Say who it is
-                </Button>
-              </Row>
-            )}
-          </Rows>
-        )}
-      </Loaded>
-      {asked && <WhoIsIt patient={asked} list={patients} onClose={() => ask(undefined)} />}
-    </PageCard>
+    <Box mb="md">
+      <PageCard
+        title="Not in the health records yet"
+        flush
+        tools={<Text size="sm">No hospital finds their results until somebody says who they are.</Text>}
+      >
+        <Loaded from={patients} failed="The patients who are not in the health records could not be loaded.">
+          {rows => (
+            <Rows label="Patients who are not in the health records" rows={rows} pageSize={5}>
+              {patient => (
+                <Row key={patient._id} title={matchName(patient)} detail={factsOf(patient)}>
+                  <Button size="xs" onClick={() => ask(patient)}>
+                    Say who it is
+                  </Button>
+                </Row>
+              )}
+            </Rows>
+          )}
+        </Loaded>
+        {asked && <WhoIsIt patient={asked} list={patients} onClose={() => ask(undefined)} />}
+      </PageCard>
+    </Box>
   );
 }
 
@@ -75,7 +78,7 @@ function WhoIsIt({ patient, list, onClose }: WhoIsItProps) {
   const askToJoin = async (match: PatientMatch) => {
     const isSame = await prompt.confirm({
       title: 'Is this the same person?',
-      message: `Registered here: ${name}, ${bornOn(patient)}. In the health records: ${matchName(match)}, ${bornOn(match)}. The results go into that record, and nobody can take them out again.`,
+      message: `Registered here: ${name}, born ${bornOn(patient)}. In the health records: ${matchName(match)}, born ${bornOn(match)}. The results go into that record, and nobody can take them out again.`,
       confirmLabel: 'This is the same person',
       cancelLabel: 'Not the same',
       danger: true,
@@ -86,12 +89,17 @@ function WhoIsIt({ patient, list, onClose }: WhoIsItProps) {
   return (
     <Dialog
       title={`Who is ${name}?`}
-      sub={[bornOn(patient), patient.phoneNumber, patient.village].filter(Boolean).join(' · ')}
+      sub={factsOf(patient)}
       size={720}
       onClose={onClose}
       busy={busy}
       foot={
-        <Button loading={register.busy} disabled={!alike.data || busy} onClick={() => register.run()}>
+        <Button
+          variant={alike.data?.length ? 'default' : 'filled'}
+          loading={register.busy}
+          disabled={!alike.data || busy}
+          onClick={() => register.run()}
+        >
           {alike.data?.length ? 'None of them: register' : 'Register in the health records'}
         </Button>
       }

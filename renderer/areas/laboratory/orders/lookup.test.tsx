@@ -72,9 +72,13 @@ test.each([
   async (_, button, confirm, records) => {
     const { world } = await startLabWork('laboratory');
     await world.put('ehr', 'patients', [
-      { ...WALK_IN, _id: 'known', fullName: 'Zelda Quanimo', mrn: 'VEL-7' },
+      { ...WALK_IN, _id: 'known', fullName: 'Zelda Quanimo', mrn: 'VEL-7', allergies: ['Aspirin'] },
     ]);
-    const { _id } = await labPatientsService.createLabPatient({ ...WALK_IN, phoneNumber: '70009911' });
+    const { _id } = await labPatientsService.createLabPatient({
+      ...WALK_IN,
+      phoneNumber: '70009911',
+      allergies: ['Latex'],
+    });
     await world.put('lis', 'requests', [{ _id: 'request', patientId: _id }]);
     registerLater(_id);
     await registerWaitingPatients();
@@ -91,6 +95,8 @@ test.each([
     expect(found).toHaveLength(records);
     const request = (await world.records('lis', 'requests')).find(each => each._id === 'request');
     expect(request?.patientId).toBe(found.at(-1)?._id);
+    // What the counter was told stays with the results.
+    expect(found.at(-1)?.allergies).toEqual(records === 1 ? ['Aspirin', 'Latex'] : ['Latex']);
   },
 );
 
