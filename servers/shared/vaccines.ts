@@ -3,6 +3,7 @@ import { countsFrom, gapBefore, sharesVaccine } from '#core/clinical/vaccineFact
 import { counted } from '#core/display/counts';
 import { addDays, daysBetween } from '#core/kit/dates';
 import { accountName } from '#servers/kit/accounts';
+import { allergyAgainst } from '../ehr/pharmacy/prescribing';
 import { Refusal, refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -312,6 +313,11 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
   const counts =
     !child.dateOfBirth ||
     daysBetween(child.dateOfBirth, day) >= countsFrom(planned, Number(planned.ageInDays) || undefined);
+  // It has been given: what speaks against it refuses nothing any more.
+  const against = allergyAgainst(call, {
+    patientId: planned.patientId,
+    medicationName: `${planned.vaccineName.replace(/\s*vaccine$/i, '')} vaccine`,
+  });
   const _id = crypto.randomUUID();
   const rescheduled = keepGap(call, planned, day);
   const outcome = {
@@ -320,6 +326,7 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     stock: vial.stock,
     ...(vial.stockWarning && { stockWarning: vial.stockWarning }),
     warnings: [
+      ...(against ? [`Given against an allergy. ${against.message}`] : []),
       ...(gap < least
         ? [
             `Given ${counted(gap, 'day')} after the dose before it; the gap is ${Math.floor(least / 7)} weeks.`,

@@ -59,6 +59,17 @@ test('a dose comes from the open vial first, and goes back into it when it was n
   expect(await inList(dose._id)).toBe(true);
 });
 
+test('whoever has given a vaccine against an allergy that their screen did not know hears of it', async () => {
+  const { dose, childId } = await needing('Pentavalent');
+  await world.put('ehr', 'allergies', [
+    { _id: 'a', patientId: childId, allergen: 'Pentavalent vaccine', reaction: 'collapse', status: 'active' },
+  ]);
+  const { result } = await give({ scheduleId: dose._id });
+  expect(result).toMatchObject({
+    warnings: ['Given against an allergy. Pentavalent vaccine allergy: collapse.'],
+  });
+});
+
 test('a dose that was given too early is kept, once, and the one of the plan stays open', async () => {
   const dose = (await records('vaccine-schedules')).find(
     each =>
