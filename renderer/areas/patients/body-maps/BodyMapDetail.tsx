@@ -1,4 +1,5 @@
 import { Button, Group, Title } from '@mantine/core';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import type { BodyMap } from '../services/bodyMap';
 import {
   type AgeBand,
@@ -30,6 +31,7 @@ interface BodyMapDetailProps {
 
 /** One version in full. */
 export function BodyMapDetail({ map, band, photos, onCompare, onUpdate, onRemove }: BodyMapDetailProps) {
+  const zone = useRosterZone(map.kind === 'surgical');
   const marks = map.marks ?? [];
   const numbers = numbersOf(marks);
   const isBurn = map.kind === 'burn';
@@ -47,7 +49,7 @@ export function BodyMapDetail({ map, band, photos, onCompare, onUpdate, onRemove
           {map.kind === 'surgical' && (
             <p>
               {map.theatreBooking
-                ? `Operation: ${formatBookingLabel(map.theatreBooking)}`
+                ? `Operation: ${formatBookingLabel(map.theatreBooking, zone)}`
                 : 'Not linked to a theatre booking'}
             </p>
           )}

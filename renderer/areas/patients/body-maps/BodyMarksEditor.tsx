@@ -1,5 +1,6 @@
 import { Select } from '@mantine/core';
 import { useRef, useState } from 'react';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { counted } from '#core/display/counts';
 import { inOtherWords } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
@@ -54,6 +55,7 @@ const TEXTS = {
 export function BodyMarksEditor(props: MapEditorProps & { kind?: 'injury' | 'surgical' }) {
   const { patientId, ageGroup, baseMap, encounter, onSaved, onCancel } = props;
   const kind = props.kind === 'surgical' ? 'surgical' : 'injury';
+  const zone = useRosterZone(kind === 'surgical');
   const texts = TEXTS[kind];
   const types = markTypesForKind(kind);
   const [marks, setMarks] = useState<BodyMark[]>(() => baseMap?.marks?.map(mark => ({ ...mark })) ?? []);
@@ -148,7 +150,10 @@ export function BodyMarksEditor(props: MapEditorProps & { kind?: 'injury' | 'sur
               aria-label="Theatre booking"
               data={[
                 { value: '', label: unlinked },
-                ...listed.map(booking => ({ value: idOf(booking), label: formatBookingLabel(booking) })),
+                ...listed.map(booking => ({
+                  value: idOf(booking),
+                  label: formatBookingLabel(booking, zone),
+                })),
               ]}
               value={bookingId}
               onChange={value => setBookingId(value ?? '')}

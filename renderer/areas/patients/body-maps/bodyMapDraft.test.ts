@@ -112,11 +112,10 @@ test('who may record, and how an operation is named', () => {
   const may = [{ role: 'Head Nurse' }, { roles: [{ name: 'medical-officer' }] }, { role: 'lab_technician' }];
   expect(may.map(canRecordBodyMaps)).toEqual([true, true, false]);
   expect([
-    formatBookingLabel({
-      procedureName: 'Repair',
-      scheduledStart: '2026-03-05T09:00',
-      status: 'in_progress',
-    }),
+    formatBookingLabel(
+      { procedureName: 'Repair', scheduledStart: '2026-03-04T22:00:00Z', status: 'in_progress' },
+      'Pacific/Port_Moresby',
+    ),
     formatBookingLabel({ scheduledStart: 'soon', status: 'held' }),
   ]).toEqual(['Repair · 5 Mar 2026 · In Progress', 'Procedure · held']);
 });

@@ -1,5 +1,6 @@
 import { operatingTheatresService } from '#areas/theatre/services/operatingTheatresService';
 import { BOOKING_STATES } from '#areas/theatre/vocabulary';
+import { wallTimeOf } from '#core/display/facilityTime';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { formatDay, parseMoment } from '#core/kit/dates';
 import type { LinkedBooking } from '../services/bodyMap';
@@ -8,11 +9,11 @@ import type { LinkedBooking } from '../services/bodyMap';
 const NOT_OFFERED = ['requested', 'under_review', 'cancelled', 'aborted'];
 
 /** "Appendicectomy · 5 Mar 2026 · Scheduled" */
-export function formatBookingLabel(booking: LinkedBooking & { procedure?: unknown }): string {
+export function formatBookingLabel(booking: LinkedBooking & { procedure?: unknown }, zone?: string): string {
   const { procedure, scheduledStart, status } = booking;
   const named = isRecord(procedure) ? asText(procedure.name) : asText(procedure);
   const name = booking.procedureName || booking.procedureNameSnapshot || named || 'Procedure';
-  const day = parseMoment(scheduledStart) ? formatDay(scheduledStart, 'short') : '';
+  const day = formatDay(wallTimeOf(scheduledStart, zone)?.day, 'short', '');
   return [name, day, BOOKING_STATES.label(status)].filter(Boolean).join(' · ');
 }
 

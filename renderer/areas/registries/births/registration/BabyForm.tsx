@@ -4,9 +4,11 @@ import type { ReactNode } from 'react';
 import { nicuAdmissionBlocker } from '#areas/inpatient/services/nicuRules';
 import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
+import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { askAboutBirthWeight } from '#core/clinical/growth';
 import { birthDayText } from '#core/clinical/pregnancy';
 import { counted } from '#core/display/counts';
+import { otherClockNote } from '#core/display/facilityTime';
 import { statusOf } from '#core/http/ApiError';
 import { formatDateTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -103,6 +105,7 @@ export function BabyForm(props: BabyFormProps) {
   const userId = getCurrentUser()?._id ?? getCurrentUser()?.id ?? '';
   const delivery = { desk, motherId: mother.id, motherName: mother.name, order, groupId, userId, operation };
   const { capacity, loading, reload } = useNicuCapacity(!birth?.isStillbirth);
+  const clockNote = otherClockNote(useRosterZone()) || undefined;
 
   const draft = useDraft({
     first: begin,
@@ -205,7 +208,7 @@ export function BabyForm(props: BabyFormProps) {
           </div>
           <div className="bi-row" data-four>
             <DateInput label="Date of birth" withAsterisk {...field('birthDate')} />
-            <TimeInput label="Time of birth" withAsterisk {...field('birthTime')} />
+            <TimeInput label="Time of birth" withAsterisk description={clockNote} {...field('birthTime')} />
             <Select
               className="bi-wide"
               label="Delivery"
