@@ -217,10 +217,12 @@ export function BedStatementDrawer(props: BedStatementDrawerProps) {
       onClose={onClose}
       foot={
         <>
-          {signer?.signedBy && (
+          {(signer ? signer.signedBy : detail.loading) && (
             <Button
               variant="default"
+              disabled={!signer}
               onClick={() =>
+                signer &&
                 messageTo(onNavigate, {
                   userId: signer.signedBy,
                   displayName: signer.signedByName,

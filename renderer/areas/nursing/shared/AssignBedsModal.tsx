@@ -1,4 +1,4 @@
-import { Button, Checkbox, Radio, Select, Text, TextInput } from '@mantine/core';
+import { Box, Button, Checkbox, Radio, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { rosterService } from '#areas/staff/services/rosterService';
 import { staffMemberOf } from '#areas/staff/services/staffMember';
@@ -11,6 +11,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { Toast } from '#ui/feedback/Toast';
@@ -94,6 +95,10 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
   const already = new Set(bedOptions?.filter(isHersAlready).map(bed => bed.bedId));
   // Whoever covers beds there in this shift is on the ward, also without a standing place.
   const isOutside = scopeWards.data !== undefined && !scopeWards.data.includes(wardId) && already.size === 0;
+  // What comes above the beds while somebody reaches for one brings another under the pointer.
+  const haveMoved = useJustChanged(
+    JSON.stringify([availability.data?.map(({ message }) => message), isOutside]),
+  );
   const ticked = picked.filter(id => !already.has(id));
   const isBusyThere = new Set([
     ...excludeStaffIds,
@@ -205,11 +210,14 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
           />
         </>
       )}
-      {availability.data?.map(({ code, severity, message }) => (
-        <Text key={code} size="sm" mb="xs" c={severity === 'warning' ? undefined : 'critical.7'}>
-          {severity === 'warning' ? 'ℹ' : '⚠'} {message}
-        </Text>
-      ))}
+      {/* Mostly it is one note, which has its line before it comes. */}
+      <Box mih={staffId ? 26 : undefined}>
+        {availability.data?.map(({ code, severity, message }) => (
+          <Text key={code} size="sm" mb="xs" c={severity === 'warning' ? undefined : 'critical.7'}>
+            {severity === 'warning' ? 'ℹ' : '⚠'} {message}
+          </Text>
+        ))}
+      </Box>
       {isOutside && (
         <Radio.Group
           mb="md"
@@ -237,7 +245,7 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
       )}
       {/* A note that comes late must not push another bed under the pointer. */}
       <Below of={lockedStaff ? [availability, scopeWards] : []}>
-        <fieldset className="nbc-beds">
+        <fieldset className="nbc-beds" data-moved={haveMoved || undefined}>
           <legend>Beds to Cover</legend>
           {bedOptions ? (
             <>
