@@ -84,11 +84,12 @@ function herStay(call: Call, patientId: unknown, facilityId: unknown): (Encounte
   return stay?.type === 'IPD' && isOfThisStay && !hasGone(call, child._id) ? stay : undefined;
 }
 
-/** Which ward looks after somebody, also between two beds. */
-const caringWard = (call: Call, stay: Encounter & Row): string | undefined =>
-  stay.bedId ? stay.wardId : wardWithoutBed(call, stay);
+const formerBedsOf = (call: Call, { formerBeds = [] }: Fields): (Bed & Row)[] =>
+  (formerBeds as { bedId: string }[]).flatMap(({ bedId }) => call.table<Bed>('ehr:beds').get(bedId) ?? []);
 
-const isInIntensiveCare = (call: Call, stay: Encounter & Row) => isIntensive(call, caringWard(call, stay));
+/** Also between its bed and the next one: until she lies there, a mother's newborn stays where it is. */
+const isInIntensiveCare = (call: Call, stay: Encounter & Row): boolean =>
+  isIntensive(call, (stay.bedId ? undefined : formerBedsOf(call, stay).at(-1)?.wardId) ?? stay.wardId);
 
 /**
  * A healthy newborn has no stay of its own: it lies beside its mother, and whoever looks after her looks after it. To intensive
@@ -101,11 +102,11 @@ export function stayOfMother(
 ): (Encounter & Row) | undefined {
   const stay = herStay(call, patientId, facilityId);
   if (!stay || !isInIntensiveCare(call, stay)) return stay;
-  const former = ((stay.formerBeds ?? []) as { bedId: string }[])
-    .flatMap(({ bedId }) => call.table<Bed>('ehr:beds').get(bedId) ?? [])
-    .findLast(({ wardId }) => !isIntensive(call, wardId));
+  const former = formerBedsOf(call, stay).findLast(({ wardId }) => !isIntensive(call, wardId));
   const { wardId, wardName: ward } = former ?? {};
-  return former ? { ...stay, wardId, ward, bedId: undefined, bedNumber: undefined } : stay;
+  // The next bed that is asked for is hers alone.
+  const left = { patientId: String(patientId), wardId, ward, bedId: undefined, bedNumber: undefined };
+  return former ? { ...stay, ...left } : stay;
 }
 
 /**
@@ -225,7 +226,7 @@ export function nurseOf(call: Call, patientId: unknown, facilityId?: unknown): s
  */
 function nursesInstead(call: Call, stay: (Encounter & Row) | undefined): string[] {
   if (stay?.type !== 'IPD' || covering(call, 'bedIds', stay.bedId).length > 0) return [];
-  return covering(call, 'wardId', caringWard(call, stay));
+  return covering(call, 'wardId', stay.bedId ? stay.wardId : wardWithoutBed(call, stay));
 }
 
 const isHere = (call: Call, userId: string) => accountsOf(call.world).get(userId)?.isActive !== false;

@@ -397,6 +397,28 @@ test('whoever waits for a bed is looked after on the ward where they lay, until 
   expect(await places()).toEqual([]);
 });
 
+test('a newborn alarms where its mother left it, whichever ward is asked for her next bed', async () => {
+  const { facilityId } = await world.signIn('nurse');
+  const { data } = await ask('GET', `/nurses/${nurseId}/shift-board?${query}`);
+  const mother = (data.beds as { patient?: { id: string } }[]).find(each => each.patient)!.patient!;
+  const born = { dateOfBirth: new Date().toISOString(), facilityId, linkedMotherId: mother.id };
+  await world.put('ehr', 'patients', [{ ...born, _id: 'baby', fullName: 'Baby Low' }]);
+  const wards = await world.records('ehr', 'wards');
+  const unit = wards.find(({ type }) => type === 'icu')!;
+  const [bed] = (await world.records('ehr', 'beds')).filter(
+    each => each.wardId === unit._id && each.status === 'available',
+  );
+  await ask('POST', '/icu/admissions', { patientId: mother.id, bedId: bed!._id });
+  const toWardId = wards.find(({ type, _id }) => type !== 'icu' && _id !== data.wardId)!._id;
+  await world.put('ehr', 'transfers', [{ _id: 'wish', patientId: mother.id, status: 'pending', toWardId }]);
+  await ask('POST', '/patient-vitals/baby/oxygen-saturation', { saturation: 70 });
+  const alerts = async () => (await ask('GET', `/dashboard/alerts/user/${nurseId}`)).data;
+  expect(await alerts()).toContainEqual(expect.objectContaining({ patientId: 'baby' }));
+  const leaving = { patientId: mother.id, dischargeOutcome: 'ward_transfer' };
+  await ask('PATCH', '/inpatient/admissions/discharge-by-patient', leaving);
+  expect(await alerts()).toContainEqual(expect.objectContaining({ patientId: 'baby' }));
+});
+
 async function setClock(timezone: string): Promise<void> {
   const { facilityId } = await world.signIn('nurse');
   await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
