@@ -46,6 +46,34 @@ test('a long text survives the end of a session, once and only for its author', 
   await expect.element(summary).toHaveValue('');
 });
 
+test('all that was changed is kept, but for files and secrets', async () => {
+  await startWork('doctor');
+  const first = {
+    reason: '',
+    tests: [] as string[],
+    ward: 'W1',
+    staffPin: '',
+    photo: undefined as File | undefined,
+  };
+  function Order() {
+    const draft = useDraft({ first, save: async () => {} });
+    useKeptDraft('order p1', draft);
+    const photo = new File(['x'], 'x.png');
+    return (
+      <button
+        type="button"
+        onClick={() => draft.change({ reason: 'Fever', tests: ['FBC'], staffPin: '1234', photo })}
+      >
+        Fill in
+      </button>
+    );
+  }
+  await render(<Order />);
+  await page.getByRole('button', { name: 'Fill in' }).click();
+  raise('velto:session-expired', { message: 'Session expired' });
+  expect(keptTyping('order p1')).toEqual({ reason: 'Fever', tests: ['FBC'] });
+});
+
 test('what was saved as the session ended is not offered again', async () => {
   await startWork('doctor');
   function Form({ typed }: { typed?: object }) {

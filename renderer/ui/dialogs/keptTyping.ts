@@ -2,8 +2,10 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { listen } from '#core/events/windowEvents';
 import { asNumber, idOf, isRecord } from '#core/kit/answers';
+import { withoutSecrets } from '#core/offline/secretFields';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Toast } from '../feedback/Toast';
+import { sameValue } from './meanwhileRules';
 import { countUnsaved } from './unsaved';
 
 /** Longer than this nobody goes on with it, and the patient is no longer as it says. */
@@ -25,6 +27,16 @@ const placeOf = (userId: string) =>
 
 const here = () => placeOf(idOf(getCurrentUser()));
 
+const keepIn = (place: ReturnType<typeof here>, name: string, typed: object): void =>
+  void place.write({ ...place.read(), [name]: { at: Date.now(), typed: withoutSecrets(typed) } });
+
+/** What people turned away from unfinished, and find again where they left it: by name, the way to keep it. */
+const leftTyped = new Map<string, () => void>();
+listen('velto:session-expired', () => {
+  for (const keep of leftTyped.values()) keep();
+});
+listen('velto:logout', () => leftTyped.clear());
+
 /** The places on this page whose texts would be kept now. */
 const keptPlaces = new Set<string>();
 
@@ -45,9 +57,10 @@ export const keptTyping = <Typed extends object>(name: string): Partial<Typed> |
 /**
  * Long texts outlive the end of a session: `typed` (undefined while there is nothing to lose) is kept for its author,
  * who finds it again in `keptTyping(name)`. The name says what it is for: "discharge" with the stay's identifier. The answer
- * forgets it: call it once it was saved, also where the save waits on this device.
+ * forgets it: call it once it was saved, also where the save waits on this device. With `stays`, it is still there for those who
+ * turn to something else, and is kept for them as well.
  */
-export function useKeptTyping(name: string, typed: object | undefined): () => void {
+export function useKeptTyping(name: string, typed: object | undefined, { stays = false } = {}): () => void {
   // Once the session has ended, nobody can tell whose it was.
   const [place] = useState(here);
   const latest = useRef(typed);
@@ -72,9 +85,17 @@ export function useKeptTyping(name: string, typed: object | undefined): () => vo
       Toast.info('What you had written here when your session ended is back.');
     }
     return listen('velto:session-expired', () => {
-      if (latest.current) place.write({ ...place.read(), [name]: { at: Date.now(), typed: latest.current } });
+      if (latest.current) keepIn(place, name, latest.current);
     });
   }, [name, place]);
+  useEffect(() => {
+    if (!stays) return undefined;
+    leftTyped.delete(name);
+    return () => {
+      const left = latest.current;
+      if (left) leftTyped.set(name, () => keepIn(place, name, left));
+    };
+  }, [name, place, stays]);
   return forget;
 }
 
@@ -85,16 +106,27 @@ interface KeptDraft<Form> {
   whenSaved?: (tell: () => void) => void;
 }
 
-/** The same for what somebody changes in these fields of a `useDraft`: long texts, and what they can't be read without. */
+/** Files are chosen again: the device can't keep them as text. */
+const isPlain = (value: unknown): boolean =>
+  typeof value !== 'object' ||
+  value === null ||
+  ((Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype) &&
+    Object.values(value).every(isPlain));
+
+/**
+ * The same for what somebody changes in a `useDraft`. `fields` names what is kept where the rest may not hold any more, such
+ * as a free bed; the name carries the patient, or the next one would get it.
+ */
 export function useKeptDraft<Form extends object>(
   name: string,
   { values, change, whenSaved }: KeptDraft<Form>,
-  fields: readonly (keyof Form & string)[],
+  fields?: readonly (keyof Form & string)[],
 ): () => void {
   const [{ before, first }] = useState(() => ({ before: keptTyping<Form>(name), first: values }));
-  const typed = Object.fromEntries(fields.map(field => [field, values[field]])) as Partial<Form>;
-  const isChanged = fields.some(field => values[field] !== first[field]);
-  const forget = useKeptTyping(name, isChanged ? typed : undefined);
+  const names = (fields ?? Object.keys(values)) as readonly (keyof Form & string)[];
+  const changed = names.filter(field => !sameValue(values[field], first[field]) && isPlain(values[field]));
+  const typed = Object.fromEntries(changed.map(field => [field, values[field]]));
+  const forget = useKeptTyping(name, changed.length > 0 ? typed : undefined);
   useEffect(() => whenSaved?.(forget));
   const restore = useRef(() => before && change(before));
   useEffect(() => void restore.current(), []);

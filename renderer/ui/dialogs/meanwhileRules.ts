@@ -42,7 +42,7 @@ function textOf(value: unknown): string {
   return MOMENT.test(text) ? formatDateTime(text) : text;
 }
 
-const sameValue = (one: unknown, other: unknown) =>
+export const sameValue = (one: unknown, other: unknown) =>
   (isEmptyValue(one) && isEmptyValue(other)) ||
   JSON.stringify(typeof one === 'string' ? one.trim() : one) ===
     JSON.stringify(typeof other === 'string' ? other.trim() : other);

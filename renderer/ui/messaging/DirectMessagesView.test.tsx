@@ -95,9 +95,12 @@ test('a message written without the server waits here, and says so, until the se
   expect(messageSaying('I am in the lift').elements()).toHaveLength(1);
 });
 
-test('a message that somebody was writing as their session ended is there again', async () => {
+test('messages that somebody had begun as their session ended are there again', async () => {
   const { unmount } = await open();
+  await room('Maria Toua').click();
+  await field().fill('Can you take');
   await room('Anna Wari').click();
+  await expect.element(field()).toHaveValue('');
   await field().fill('Potassium of bed 4 is');
   raise('velto:session-expired', { message: 'Session expired' });
   raise('velto:logout');
@@ -105,6 +108,8 @@ test('a message that somebody was writing as their session ended is there again'
   await open();
   await room('Anna Wari').click();
   await expect.element(field()).toHaveValue('Potassium of bed 4 is');
+  await room('Maria Toua').click();
+  await expect.element(field()).toHaveValue('Can you take');
 });
 
 test('what is written while a message is on its way follows it', async () => {

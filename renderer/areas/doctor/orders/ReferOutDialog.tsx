@@ -5,6 +5,7 @@ import { asText, expectList, firstOf, idOf } from '#core/kit/answers';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { patientName } from '#ui/people/patientFacts';
 import type { OrderRow } from './orderRows';
@@ -50,6 +51,7 @@ export function ReferOutDialog({ order, onReferred, onClose }: ReferOutDialogPro
       onClose();
     },
   });
+  useKeptDraft(`refer out ${order.id}`, draft, ['reason']);
   return (
     <FormDialog
       title={order.targetPharmacyId ? 'Re-route prescription' : 'Refer out prescription'}

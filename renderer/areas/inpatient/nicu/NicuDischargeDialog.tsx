@@ -7,6 +7,7 @@ import type { Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { bedManagementService } from '../services/bedManagementService';
@@ -78,6 +79,7 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
       finish(waits);
     },
   });
+  useKeptDraft(`nicu discharge ${admission._id}`, draft, ['summary']);
   const { field, values, change } = draft;
   const isWard = values.outcome === 'ward';
   const leaving = useLeavingHospital(admission.patientId, name);

@@ -8,6 +8,7 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { patientName } from '#ui/people/patientFacts';
 import { isPending, writeNotes } from '../beds/transferRules';
@@ -108,6 +109,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
       onClose();
     },
   });
+  useKeptDraft(`admission request ${patientId}`, draft, ['complaint', 'notes']);
   const { field, values, change } = draft;
   const chosenWard = wards.data?.find(({ id }) => id === values.wardId);
   const warning = wardGenderWarning(chosenWard, patient, isGenderMeant);

@@ -2,6 +2,7 @@ import { Textarea } from '@mantine/core';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { patientName } from '#ui/people/patientFacts';
 import { writeNotes } from '../beds/transferRules';
@@ -55,6 +56,7 @@ export function TransferRequestModal(props: TransferRequestModalProps) {
       onClose();
     },
   });
+  useKeptDraft(`transfer request ${patientId}`, draft, ['reason', 'notes']);
   const { field, values, change } = draft;
   const chosenWard = useWards().data?.find(({ id }) => id === values.wardId);
   return (

@@ -2,6 +2,7 @@ import { Alert, Autocomplete, Input, Textarea, TextInput } from '@mantine/core';
 import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { ChoiceChips } from '#ui/inputs/ChoiceChips';
 import { useIsServerAvailable } from '#ui/shell/usePresence';
@@ -77,6 +78,7 @@ export function MaintenanceRequestForm(props: MaintenanceRequestFormProps) {
       onClose();
     },
   });
+  useKeptDraft('maintenance request', draft, ['exact', 'description', 'trade']);
   const { priority, photos, trade } = draft.values;
   const offered = [...new Set(departments.filter(Boolean))];
   return (

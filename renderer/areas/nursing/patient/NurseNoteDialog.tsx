@@ -6,7 +6,7 @@ import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { NumberText } from '#ui/inputs/NumberText';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { checkNurseNote, EMPTY_NOTE, type NurseNoteForm, saveNurseNote } from './nurseNote';
+import { checkNurseNote, EMPTY_NOTE, saveNurseNote } from './nurseNote';
 
 interface NurseNoteDialogProps {
   patientId: string;
@@ -14,8 +14,6 @@ interface NurseNoteDialogProps {
   whom: ReactNode;
   onClose: () => void;
 }
-
-const FIELDS = Object.keys(EMPTY_NOTE) as (keyof NurseNoteForm)[];
 
 /** A nursing note: in four parts, or free. */
 export function NurseNoteDialog({ patientId, whom, onClose }: NurseNoteDialogProps) {
@@ -30,7 +28,7 @@ export function NurseNoteDialog({ patientId, whom, onClose }: NurseNoteDialogPro
       onClose();
     },
   });
-  useKeptDraft(`nursing note ${patientId}`, draft, FIELDS);
+  useKeptDraft(`nursing note ${patientId}`, draft);
   const { field, values } = draft;
   return (
     <FormDialog title="Write note" sub={whom} draft={draft} submit="Save note" onClose={onClose}>

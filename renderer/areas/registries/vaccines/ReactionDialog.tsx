@@ -1,5 +1,6 @@
 import { Alert, Radio, Stack, Textarea } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { formatShortDate } from '../services/doseStatus';
 import type { PlannedDose } from '../services/plannedDose';
@@ -41,6 +42,7 @@ export function ReactionDialog({ dose, childName, onClose, onDone }: ReactionDia
       onClose();
     },
   });
+  useKeptDraft(`reaction ${dose._id}`, draft);
   const given = `given ${formatShortDate(dose.administeredAt)}`;
   return (
     <FormDialog

@@ -15,8 +15,6 @@ import { SideQuestion } from '../shared/Operation';
 import { LATERALITY_OPTIONS } from '../vocabulary';
 import { checkNote, hasContent, NO_NOTE, noteBody } from './operativeNotes';
 
-const FIELDS = Object.keys(NO_NOTE) as (keyof typeof NO_NOTE)[];
-
 function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () => void }) {
   const planned = lateralityOf(booking.procedureNameSnapshot);
   const draft = useDraft({
@@ -27,7 +25,7 @@ function NoteForm({ booking, onClose }: { booking: TheatreBooking; onClose: () =
     failed: 'Failed to add operative note',
     onDone: onClose,
   });
-  useKeptDraft(`operative note ${booking._id}`, draft, FIELDS);
+  useKeptDraft(`operative note ${booking._id}`, draft);
   const differs = planned !== '' && draft.values.laterality !== planned;
   return (
     <InlineForm draft={draft} submit="Add note" onClose={onClose}>

@@ -1,6 +1,7 @@
 import { Group, Select, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
@@ -33,6 +34,7 @@ function OrderForm({ booking, onClose }: { booking: TheatreBooking; onClose: () 
     failed: 'Failed to add order',
     onDone: onClose,
   });
+  useKeptDraft(`post-op order ${booking._id}`, draft);
   return (
     <InlineForm draft={draft} submit="Add Order" onClose={onClose}>
       <Text component="h3" size="sm" fw={600} mb="xs">

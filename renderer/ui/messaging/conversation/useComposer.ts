@@ -49,7 +49,7 @@ export function useComposer({ roomId, me, line, messages, draft: prepared, onSen
   });
   // Whoever looks into another room finds their sentence as they left it, and whoever has to sign in again, too.
   useEffect(() => keep(place, message), [place, message]);
-  useKeptTyping(place, message.text.trim() ? message : undefined);
+  useKeptTyping(place, message.text.trim() ? message : undefined, { stays: true });
   const [correction, setCorrection] = useState(EMPTY);
   const [replyTo, setReplyTo] = useState<ChatMessage>();
   const [editing, setEditing] = useState<ChatMessage>();

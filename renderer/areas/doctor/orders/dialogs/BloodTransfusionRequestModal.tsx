@@ -18,6 +18,7 @@ import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { ChosenPill } from '#ui/inputs/ChosenPill';
 import { SearchBox } from '#ui/page/Toolbar';
@@ -218,6 +219,7 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
       onClose();
     },
   });
+  useKeptDraft(`blood request ${requestPatientId(patient)}`, draft, ['indication']);
   const { field } = draft;
   return (
     <FormDialog

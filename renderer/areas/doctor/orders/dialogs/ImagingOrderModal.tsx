@@ -11,6 +11,7 @@ import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { Steps } from '#ui/page/Steps';
@@ -55,6 +56,7 @@ export function ImagingOrderModal({ patient, visitLink, onSuccess, onClose }: Or
       onClose();
     },
   });
+  useKeptDraft(`imaging order ${patientId}`, draft);
   const { values, field, tick, change } = draft;
   const views = VIEWS[values.modality] ?? [];
   const pickDiagnosis = (text: string, item: DiagnosisOption | null) =>

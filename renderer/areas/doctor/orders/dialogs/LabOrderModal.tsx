@@ -6,6 +6,7 @@ import { idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SearchBox } from '#ui/page/Toolbar';
@@ -60,6 +61,7 @@ export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderD
       onClose();
     },
   });
+  useKeptDraft(`laboratory order ${patientId}`, draft);
   const { tests: chosen } = draft.values;
   const isChosen = ({ id }: LabTest) => chosen.some(each => each.id === id);
   const shown = useMemo(() => {

@@ -9,6 +9,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
@@ -131,6 +132,7 @@ function TreatmentForm({
     done: 'Treatment recorded',
     onDone: onClose,
   });
+  useKeptDraft(`treatment ${patientId}`, draft);
   return (
     <InlineForm draft={draft} submit="Save" onClose={onClose}>
       <Textarea
