@@ -168,9 +168,11 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
             </div>
           )}
           {unclear.hint}
-          <ShiftHint method={draft.values.method} />
-          <CreditToApply invoiceId={row.id} />
-          <OwedElsewhere patientId={invoice.patientId} here={balance} />
+          <div className="pay-notes">
+            <OwedElsewhere patientId={invoice.patientId} here={balance} />
+            <CreditToApply invoiceId={row.id} />
+            <ShiftHint method={draft.values.method} />
+          </div>
         </div>
       </div>
     </FormDialog>

@@ -36,7 +36,7 @@ export function AssetDrawer({ id, onClose, onOpen, onNavigate }: EntryProps) {
     <>
       <SidePanel
         title={asset?.name ?? 'Asset'}
-        sub={asset && [asset.code, asset.location, asset.trade].filter(Boolean).join('. ')}
+        sub={asset ? [asset.code, asset.location, asset.trade].filter(Boolean).join('. ') : '\u00a0'}
         onClose={onClose}
         foot={
           asset && (

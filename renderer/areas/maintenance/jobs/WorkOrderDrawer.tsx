@@ -49,7 +49,7 @@ export function WorkOrderDrawer({ id, onClose, onOpen }: EntryProps) {
     <>
       <SidePanel
         title={order ? `${order.number}, ${firstSentence(order.title).toLowerCase()}` : 'Work order'}
-        sub={order && `${order.location}. ${belongsTo}.`}
+        sub={order ? `${order.location}. ${belongsTo}.` : '\u00a0'}
         onClose={onClose}
         foot={
           order && (
