@@ -61,17 +61,19 @@ function decide(call: Call<'id'>) {
   const comment = String(call.body.comment ?? '').trim();
   const decided = { decidedByName: accountName(call.user), decidedAt: new Date().toISOString(), comment };
   const form = formsTable(call).need(approval.formId);
-  const tell = (title: string, message: string) =>
+  const tell = (title: string, message: string, how?: { asks: true }) =>
     notify(call, approval.requestedById, {
       title,
       message,
       type: 'administrative',
+      ...how,
       data: { subtype: 'form', approvalId: approval._id, departmentId: form.departmentId },
     });
   if (call.body.decision !== 'approve') {
     if (comment.length < 3) refuse(400, 'Say why, so that the author can mend it');
     approvalsTable(call).update(approval._id, { ...decided, status: 'rejected' });
-    tell(`“${form.name}” was not approved`, comment);
+    // Nobody else mends it.
+    tell(`“${form.name}” was not approved`, comment, { asks: true });
     return { status: 'rejected' };
   }
   if (isOutdated(call, approval))

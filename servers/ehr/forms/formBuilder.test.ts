@@ -130,8 +130,17 @@ test('a form with faults is not published, and a department builds for itself al
     { title: 'Outpatients asks for a form', data: { requestId: wanted.data._id } },
     { title: '“Feet” waits for your approval', data: { approvalId: asked.data.approvalId } },
   ]);
-  const decision = `/custom-forms/approvals/${String(asked.data.approvalId)}/department-decision`;
-  expect((await as('admin', 'POST', decision, { decision: 'approve' })).data).toMatchObject({ version: 1 });
+  const decide = (id: unknown, body: object) =>
+    as('admin', 'POST', `/custom-forms/approvals/${String(id)}/department-decision`, body);
+  // Whoever wants no administrative news hears all the same that there is something to mend.
+  const categories = { administrative: { inApp: false } };
+  await as('department', 'PATCH', '/settings/notification-matrix', { categories });
+  await decide(asked.data.approvalId, { decision: 'reject', comment: 'Which foot?' });
+  expect((await as('department', 'GET', '/notifications?limit=1')).data).toMatchObject([
+    { title: '“Feet” was not approved', message: 'Which foot?' },
+  ]);
+  const again = await as('department', 'POST', `${path}/publish`, { draftRevision: 2 });
+  expect((await decide(again.data.approvalId, { decision: 'approve' })).data).toMatchObject({ version: 1 });
   expect((await as('nurse', 'GET', `${builder}/meta`)).status).toBe(403);
   await world.close();
 });

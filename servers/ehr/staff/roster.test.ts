@@ -383,6 +383,18 @@ describe('the day of a nurse', () => {
     expect((await get('nurse', '/notifications?limit=100')).filter(isOnCall)).toHaveLength(1);
   });
 
+  test('whoever wants no news of rosters hears all the same that no extra nurse comes', async () => {
+    const shift = await shiftOf('nurse@velto.example', { shiftDate: localDay(Date.now()) });
+    const { unitId, shiftDate, shiftDefinitionId } = shift;
+    await ask('headnurse', 'PATCH', '/settings/notification-matrix', [], {
+      categories: { administrative: { inApp: false } },
+    });
+    const asked = { unitId, shiftDate, shiftDefinitionId, extraCount: 1, reason: 'Two on ventilators' };
+    const { data } = await post('headnurse', at('askUplift'), [], asked);
+    await post('admin', at('decideUplift'), [data._id], { approve: false });
+    expect((await get('headnurse', '/notifications?limit=1'))[0].message).toMatch(/not granted/);
+  });
+
   test('whoever is ill is rung by nobody and in no theatre, and a receptionist takes no shift of a nurse', async () => {
     const tomorrow = addDays(localDay(Date.now()), 1);
     const hours = { shiftDate: tomorrow, ...momentsOf(tomorrow, { startTime: '06:00', endTime: '14:00' }) };

@@ -335,10 +335,14 @@ export default routes('everybody', ehr => {
           explanation: { reason: 'AWAITING_ASSIGNMENT', detail: `Asked for: ${asked.reason}` },
         });
     }
-    const said = `${shortDay(asked.shiftDate)}: ${call.body.approve === true ? 'granted.' : 'not granted.'}`;
-    tell(call, asked.requestedBy, 'Extra nurse', [said, call.body.notes].filter(Boolean).join(' '));
+    const isGranted = call.body.approve === true;
+    const said = `${shortDay(asked.shiftDate)}: ${isGranted ? 'granted.' : 'not granted.'}`;
+    // The ward stays short, and whoever has asked reckons with one more.
+    tell(call, asked.requestedBy, 'Extra nurse', [said, call.body.notes].filter(Boolean).join(' '), {
+      asks: !isGranted,
+    });
     announce(call);
-    return uplifts(call).update(asked._id, { status: call.body.approve === true ? 'approved' : 'rejected' });
+    return uplifts(call).update(asked._id, { status: isGranted ? 'approved' : 'rejected' });
   });
 
   on('exceptions', call =>
