@@ -26,6 +26,10 @@ function placeAfter(text: string, digits: number): number {
   return place;
 }
 
+/** Where nothing fits what is typed would be dropped without a word, and the former time or day be saved. */
+const hasNoRoom = ({ value, maxLength, selectionStart }: HTMLInputElement): boolean =>
+  selectionStart === value.length || value.length >= maxLength;
+
 /** What somebody types into a box, until it is a whole, valid value: nothing else is reported. */
 export function useTypedEntry({ name, value, onChange, asks, rules: given }: TypedEntryRequest) {
   const rules = withWords(given);
@@ -85,10 +89,11 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
       setEntry(rules.typed(value));
       setMessage('');
       if (!value) return;
-      // Behind a whole value there is no room: what somebody types would be dropped without a word, and the former
-      // time be saved. The click puts the cursor somewhere first.
       isUntouched.current = true;
-      setTimeout(() => isUntouched.current && input.current?.select());
+      // The click puts the cursor somewhere first.
+      setTimeout(() => {
+        if (isUntouched.current && input.current && hasNoRoom(input.current)) input.current.select();
+      });
     },
     leave: () => {
       isUntouched.current = false;
