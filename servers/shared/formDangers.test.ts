@@ -3,6 +3,7 @@ import { patientService } from '#areas/patients/services/patientService';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { readAllergies } from '#areas/pharmacy/services/readAllergies';
+import { allergiesInWords, everyAllergy } from '#core/clinical/allergyState';
 import { apiClient } from '#core/http/apiClient';
 import { addDays, toIsoDay } from '#core/kit/dates';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -404,6 +405,10 @@ test('an allergy that a form alone knows of is told until somebody has put it on
   expect(knownAllergyTo({ drug: 'Co-trimoxazole' }, await readAllergies(_id))).toBe('Septrin allergy');
   await world.put('ehr', 'custom-forms', [{ _id: 'form', placements: [], restrictedToDepartment: 'clinic' }]);
   expect(await texts()).toEqual(['Allergy in a restricted form only']);
+  // Nobody who reads the allergies takes the list for all of them.
+  expect(allergiesInWords(everyAllergy(await readAllergies(_id)))).toBe(
+    'Latex · Allergy in a restricted form: ask',
+  );
   // A medicine is compared with it all the same, and nobody reads what else the clinic may have written.
   const order = { patientId: _id, medicationName: 'Co-trimoxazole' };
   expect(await medicationOrdersService.checkWarnings(order)).toEqual([

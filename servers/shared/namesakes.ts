@@ -4,7 +4,7 @@ import {
   normalizeGovernmentId,
 } from '#areas/patients/services/patientRecord';
 import { gravestAllergy, isEndedAllergy, isSameAllergen, namesNoAllergy } from '#core/clinical/allergyState';
-import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
+import { HIDDEN_ALLERGY, UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import type { Call } from '../kit/routes';
 import { isSameName, searchForm } from '../kit/searchText';
 import { compareKeys, type Fields, type Row } from '../kit/table';
@@ -148,7 +148,7 @@ export function notEndedHere(call: Call, patient: Patient, others: readonly Know
 
 /**
  * Allergies that are not on the patient's own list: whoever came without a name may have an older record in which they stand,
- * and many are written into a form alone. Those of forms that this person may not read come only `withHidden`.
+ * and many are written into a form alone. Only `withHidden` names those of forms that this person may not read.
  */
 export function allergiesBesideList(call: Call, patient: Patient, withHidden = false): KnownAllergy[] {
   const { named, hidden } = allergiesInForms(call, patient);
@@ -159,7 +159,7 @@ export function allergiesBesideList(call: Call, patient: Patient, withHidden = f
       recordsOfSameNumber(call, patient).flatMap(each => allergyEntriesOf(call, each)),
     ),
     ...named,
-    ...(withHidden ? hidden : []),
+    ...(withHidden ? hidden : hidden.slice(0, 1).map(() => ({ allergen: HIDDEN_ALLERGY }))),
     ...(isAllergyUnnamed(call, patient) ? [{ allergen: UNNAMED_ALLERGY }] : []),
   ];
 }

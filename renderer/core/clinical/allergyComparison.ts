@@ -1,7 +1,7 @@
 import { capital, inSentence } from '#core/kit/words';
 import { ALLERGY_FAMILIES, COMBINATIONS, EVERYDAY, NO_MEDICINE, STAND_ALONE } from './allergyFamilies';
 import type { KnownAllergy } from './allergyState';
-import { apartFromReaction, namesSomething, UNNAMED_ALLERGY } from './allergyWords';
+import { apartFromReaction, HIDDEN_ALLERGY, namesSomething, UNNAMED_ALLERGY } from './allergyWords';
 import { medicineKey, namesWithin, writtenWords } from './medicineWords';
 
 interface Related {
@@ -251,6 +251,7 @@ function partsOf(substance: string): string[] {
 export function allergyFindings(medicine: ComparedMedicine, allergies: readonly Allergy[]): AllergyFinding[] {
   if (medicine.drug.trim() === '') return [];
   return allergies
+    .filter(({ substance }) => substance !== HIDDEN_ALLERGY)
     .map(inParts)
     .flatMap(allergy => {
       const { substance, reaction = '', isIntolerance = false } = allergy;

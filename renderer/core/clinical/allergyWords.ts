@@ -1,5 +1,9 @@
 /** Stands among the allergies of whoever has one that nobody has named. */
 export const UNNAMED_ALLERGY = 'Allergy not named: ask';
+/** The same of one whose name stands in a form that the reader may not read: only the server compares medicines with it. */
+export const HIDDEN_ALLERGY = 'Allergy in a restricted form: ask';
+export const isNameless = (substance: string): boolean =>
+  substance === UNNAMED_ALLERGY || substance === HIDDEN_ALLERGY;
 
 /** What an allergy does to somebody. */
 const REACTION =

@@ -827,7 +827,9 @@ function suggestions(call: Call): Fields {
     patient: patient && {
       ageYears,
       weightKg,
-      allergies: allergiesOf(call, patient).flatMap(each => (each.isHidden ? [] : each.allergen)),
+      allergies: everyAllergyOf(call, patient).flatMap(({ allergen }) =>
+        namesNoAllergy(allergen) ? [] : allergen,
+      ),
       currentMedicines: currentMedicinesOf(call, patientId).length,
       cancerMedicines: [
         ...new Set(courseMedicinesOf(call, patientId).map(each => plain(each.medicationName))),

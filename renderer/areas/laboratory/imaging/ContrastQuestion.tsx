@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { allergiesInWords, everyAllergy } from '#core/clinical/allergyState';
-import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
+import { isNameless } from '#core/clinical/allergyWords';
 import type { Fields } from '#core/kit/answers';
 import { magnetDoubtOf, raysDoubtOf, type WorklistRow } from './worklistRules';
 
@@ -40,7 +40,7 @@ export function ContrastQuestion({ patient }: { patient: Fields }) {
   const words = allergiesInWords(allergies);
   return (
     <Alert color={isClear ? 'neutral' : 'critical'} title="With contrast medium" role="alert">
-      {allergies.kind === 'named' && words !== UNNAMED_ALLERGY && 'Allergic to '}
+      {allergies.kind === 'named' && !isNameless(words) && 'Allergic to '}
       <b>{words}</b>. {!isClear && 'Ask the patient, and the doctor where anything speaks against it.'}
     </Alert>
   );

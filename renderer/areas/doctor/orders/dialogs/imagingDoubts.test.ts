@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
-import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
+import { HIDDEN_ALLERGY, UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import { imagingDoubts, outsideImagingDoubts } from './imagingDoubts';
 
 const allergicTo = (allergen: string): AllergyState =>
@@ -17,6 +17,7 @@ test.each([
   ['contrast after penicillin', ct, allergicTo('Penicillin'), ''],
   ['contrast for somebody nobody asked', ct, { kind: 'notAsked' }, 'not known'],
   ['contrast after an allergy that nobody has named', ct, besideList(UNNAMED_ALLERGY), 'not known'],
+  ['contrast after one whose name is kept elsewhere', ct, besideList(HIDDEN_ALLERGY), 'not known'],
   [
     'contrast while the list cannot be read, and a form names something else',
     ct,

@@ -5,7 +5,7 @@ import { radiationDoubt, reachesWomb } from '#areas/laboratory/services/radiatio
 import type { Patient } from '#areas/patients/services/patient';
 import { allergyFindings } from '#core/clinical/allergyComparison';
 import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
-import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
+import { isNameless } from '#core/clinical/allergyWords';
 import { asText, type Fields } from '#core/kit/answers';
 import { formatDateTime, parseMoment, timeNow } from '#core/kit/dates';
 import { plainText } from '#core/kit/words';
@@ -35,7 +35,7 @@ function contrastDoubts({ modality, requiresContrast }: Wanted, allergies: Aller
       ({ substance, reaction }) =>
         `Contrast medium, and the record says: ${substance}${reaction ? ` (${reaction})` : ''}.`,
     ),
-    ...(every.rest || known.some(({ substance }) => substance === UNNAMED_ALLERGY) ? [unknown] : []),
+    ...(every.rest || known.some(({ substance }) => isNameless(substance)) ? [unknown] : []),
   ];
 }
 

@@ -94,6 +94,9 @@ test('suggestions say where they come from and what their dose rests on', () => 
   expect(describeCheckedPatient({ allergies: ['penicillin', 'Allergy not named: ask'] })).toContain(
     '· allergic to penicillin · an allergy that nobody has named ·',
   );
+  expect(describeCheckedPatient({ allergies: ['Allergy in a restricted form: ask'] })).toContain(
+    '· an allergy in a restricted form ·',
+  );
   expect(describeCheckedPatient({ ageYears: 0, weightKg: 3 })).toMatch(/^Checked for: under 1 y · 3 kg/);
   expect(describeCheckedPatient({ ageYears: 61, weightKg: 70, cancerMedicines: ['cisplatin'] })).toMatch(
     /no current medicines · cancer treatment with cisplatin$/,

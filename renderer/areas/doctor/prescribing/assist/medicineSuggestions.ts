@@ -6,7 +6,7 @@ import type {
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
+import { HIDDEN_ALLERGY, isNameless, UNNAMED_ALLERGY } from '#core/clinical/allergyWords';
 import { counted } from '#core/display/counts';
 import { asNumber, asText } from '#core/kit/answers';
 import { plainText } from '#core/kit/words';
@@ -106,7 +106,7 @@ export function describeCheckedPatient(
   if (!patient) return null;
   const { ageYears, weightKg, allergies, currentMedicines, cancerMedicines = [] } = patient;
   const count = currentMedicines ?? 0;
-  const named = (allergies ?? []).filter(each => each !== UNNAMED_ALLERGY);
+  const named = (allergies ?? []).filter(each => !isNameless(each));
   const parts = [
     ageYears === undefined || ageYears === null
       ? 'age unknown'
@@ -118,7 +118,8 @@ export function describeCheckedPatient(
     allergies?.length
       ? [
           named.length > 0 && `allergic to ${named.join(', ')}`,
-          named.length < allergies.length && 'an allergy that nobody has named',
+          allergies.includes(UNNAMED_ALLERGY) && 'an allergy that nobody has named',
+          allergies.includes(HIDDEN_ALLERGY) && 'an allergy in a restricted form',
         ]
           .filter(Boolean)
           .join(' · ')
