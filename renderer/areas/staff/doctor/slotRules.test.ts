@@ -29,3 +29,11 @@ test('hours that are there already are not added twice, and a day off becomes a 
   expect(once.sunday).toMatchObject({ enabled: true, shift: 'night' });
   expect(weekWithSlot(once, slot).sunday.blocks).toHaveLength(1);
 });
+
+test('a slot within the usual hours of its day makes that day no longer', () => {
+  const week = weekWithSlot({}, { dayOfWeek: 1, startTime: '08:00', endTime: '16:30' });
+  const add = (startTime: string, endTime: string) =>
+    times(weekWithSlot(week, { dayOfWeek: 1, startTime, endTime }).monday.blocks);
+  expect(add('09:00', '12:00')).toEqual(['08:00']);
+  expect(add('17:00', '19:00')).toEqual(['08:00', '17:00']);
+});

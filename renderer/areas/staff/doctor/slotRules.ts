@@ -3,10 +3,12 @@ import {
   type AvailabilityBlock,
   classifyShiftBlock,
   dayOfBlocks,
+  minutesOf,
   normalizeAvailability,
   type Weekday,
   type WeeklyAvailability,
 } from '../services/weeklyHours';
+import { hoursBetween } from '../services/workSchedule';
 
 /** A time at which a doctor can be booked each week. */
 export const weeklySlotOf = recordReader('slot', {
@@ -42,9 +44,21 @@ const hour = (time: string) => time.slice(0, 5);
 const hasTimes = (block: AvailabilityBlock, { startTime, endTime }: Times) =>
   hour(block.startTime) === hour(startTime) && hour(block.endTime) === hour(endTime);
 
+/** In minutes after the midnight before it begins. */
+function spanOf({ startTime, endTime }: Pick<Times, 'startTime' | 'endTime'>): [from: number, to: number] {
+  const from = minutesOf(startTime) ?? Number.NaN;
+  return [from, from + (hoursBetween(startTime, endTime) ?? Number.NaN) * 60];
+}
+
+/** Patients are mostly booked within the hours that the doctor works anyway: counted twice, the day would be too long. */
+function holds(block: AvailabilityBlock, slot: Times): boolean {
+  const [[from, to], [begins, ends]] = [spanOf(block), spanOf(slot)];
+  return from <= begins && ends <= to;
+}
+
 /**
  * The usual week of a doctor with the hours of a bookable time: what it was before leaves its own day, what it is now
- * joins its new one, each once.
+ * joins its new one, unless that has them already.
  */
 export function weekWithSlot(
   week: WeeklyAvailability | undefined,
@@ -63,7 +77,7 @@ export function weekWithSlot(
   const { startTime, endTime } = slot;
   const block = { shift: classifyShiftBlock({ startTime, endTime }), startTime, endTime };
   change(slot.dayOfWeek, blocks =>
-    blocks.some(each => hasTimes(each, slot))
+    blocks.some(each => holds(each, slot))
       ? blocks
       : [...blocks, block].sort((a, b) => a.startTime.localeCompare(b.startTime)),
   );
