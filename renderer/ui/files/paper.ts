@@ -41,6 +41,12 @@ export const paperSize = ({ landscape = false }: PaperOptions) => ({
   height: landscape ? A4.short : A4.long,
 });
 
+/** What a paper still waits for, such as the address in its head, belongs on it. */
+async function whenRead(element: HTMLElement): Promise<void> {
+  while (element.isConnected && element.querySelector('[aria-busy="true"]'))
+    await new Promise(done => setTimeout(done, 50));
+}
+
 /**
  * Draws a laid-out element as pages of paper. Nothing is cut between them; where a table goes on, its column
  * headings stand again, and a frame around everything (`data-sheet-frame`) closes on each page.
@@ -49,7 +55,7 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
   const { margin = 12 } = options;
   const paper = paperSize(options);
   const { default: html2canvas } = await import('html2canvas-pro');
-  await document.fonts.ready;
+  await Promise.all([document.fonts.ready, whenRead(element)]);
 
   const width = element.scrollWidth;
   const height = Math.ceil(element.getBoundingClientRect().height);

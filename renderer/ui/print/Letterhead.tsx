@@ -27,10 +27,13 @@ async function loadFacility(facilityId: string): Promise<Fields> {
     : (recordOf(await apiClient.get(path`/facilities/${facilityId}`), 'facility') ?? {});
 }
 
+/** The room that an address takes: the paper stays where it is when that comes. */
+const usualLines = () => (getSessionScope() === 'laboratory' ? 3 : 2);
+
 /** The head of every printed paper that has no form of its own: who it comes from, and what it is. */
 export function Letterhead({ title, detail }: LetterheadProps) {
   const facilityId = getFacilityId();
-  const { data = {} } = useLoaded({
+  const { data = {}, loading } = useLoaded({
     choice: [facilityId],
     load: () => loadFacility(facilityId!),
     when: Boolean(facilityId),
@@ -40,10 +43,10 @@ export function Letterhead({ title, detail }: LetterheadProps) {
   const accreditation = [data.accreditationType, data.accreditationNumber].map(asText).filter(Boolean);
   const reached = [data.phone, data.email, data.website].map(asText).filter(Boolean).join(' · ');
   return (
-    <header className="letterhead">
+    <header className="letterhead" aria-busy={loading || undefined}>
       <div className="letterhead-facility">
         <strong>{firstOf(getFacilityName(), asText(data.name)) ?? 'Health facility'}</strong>
-        <span>
+        <span style={loading ? { minHeight: `${usualLines()}lh` } : undefined}>
           {addressOf(data) && <span>{addressOf(data)}</span>}
           {reached && <span>{reached}</span>}
           {license && <span>License {license}</span>}
