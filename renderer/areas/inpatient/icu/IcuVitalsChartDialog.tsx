@@ -21,7 +21,7 @@ import {
   type IcuVitalsReading,
   icuAdmissionsService,
 } from '../services/icuAdmissionsService';
-import { type Correction, changedFields, checkCorrection, correctionOf } from './correctionRules';
+import { type Correction, changedFields, checkCorrection, correctionOf, misfits } from './correctionRules';
 import { formatVitalNumber, icuVitalFields } from './icuVitals';
 import { bedOfStay, contextOfStay, icuPerson } from './stayFacts';
 import { hasSettings, useVentilatorSettings, VentilatorTable } from './VentilatorSettings';
@@ -253,6 +253,7 @@ function CorrectReading({ admission, reading, onBack, onSaved }: CorrectReadingP
             : each,
         )}
         texts={values.texts}
+        problems={misfits(fields, reading, values.texts)}
         disabled={draft.busy}
         onChange={(key, text) => change({ texts: { ...values.texts, [key]: text } })}
       />

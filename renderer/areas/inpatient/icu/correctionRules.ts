@@ -2,6 +2,7 @@ import { type MeasureTexts, typedMeasure } from '#core/clinical/measureRules';
 import { asNumber, type Fields } from '#core/kit/answers';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { IcuVitalsReading } from '../services/icuAdmissionsService';
+import { checkEntry } from './entryRules';
 import { classifyVitalValue, type IcuVitalField } from './icuVitals';
 
 export interface Correction {
@@ -22,12 +23,24 @@ export const changedFields = (
     })
     .map(({ key }) => key);
 
+const PRESSURES = ['systolicBP', 'diastolicBP'];
+
+/** What does not fit each other, by its fields. Whoever corrects another value need not mend what stood there before. */
+export const misfits = (
+  fields: readonly IcuVitalField[],
+  reading: IcuVitalsReading,
+  texts: MeasureTexts,
+): Record<string, string> =>
+  changedFields(fields, reading, texts).some(key => PRESSURES.includes(key)) ? checkEntry(texts) : {};
+
 export function checkCorrection(
   fields: readonly IcuVitalField[],
   reading: IcuVitalsReading,
   { texts, reason }: Correction,
 ): Problems<Correction> {
-  const refused = fields.some(field => classifyVitalValue(field, texts[field.key]) === 'error');
+  const refused =
+    fields.some(field => classifyVitalValue(field, texts[field.key]) === 'error') ||
+    Object.keys(misfits(fields, reading, texts)).length > 0;
   return {
     ...(refused && { texts: 'Correct the highlighted values first' }),
     ...(!refused &&

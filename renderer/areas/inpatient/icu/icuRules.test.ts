@@ -95,6 +95,12 @@ test('a correction carries what changed and why; an emptied field is no change',
     ['reason'],
     ['texts'],
   ]);
+  const [swapped, heart] = [{ systolicBP: '60', diastolicBP: '90' }, { heartRate: '81' }];
+  expect(wrong({ texts: swapped })).toEqual(['texts']);
+  // A colleague's slip on record does not hold up the correction of another value.
+  const slip = { ...reading, systolicBP: 60, diastolicBP: 90 };
+  const other = { texts: { ...swapped, ...heart }, reason: 'slip' };
+  expect(checkCorrection(ICU_VITAL_FIELDS, slip, other)).toEqual({});
 });
 
 test('the day has 24 hours; one without a reading stays empty, and each value shows its newest', () => {
