@@ -98,20 +98,21 @@ export function PharmacyInvoiceDetail({ order, onBack }: PharmacyInvoiceDetailPr
         >
           Print
         </Button>
-        {isRead &&
-          steps
-            .actionsOf(row)
-            .toReversed()
-            .map(({ label, onClick, danger }) => (
-              <Button
-                key={label}
-                variant={label === 'Pay' || label === 'Finalise' ? 'filled' : 'default'}
-                c={danger ? 'red.7' : undefined}
-                onClick={onClick}
-              >
-                {label === 'Pay' ? 'Record Payment' : label}
-              </Button>
-            ))}
+        {/* Known from the list: none comes later, to where "Print" stood. */}
+        {steps
+          .actionsOf(row)
+          .toReversed()
+          .map(({ label, onClick, danger }) => (
+            <Button
+              key={label}
+              variant={label === 'Pay' || label === 'Finalise' ? 'filled' : 'default'}
+              c={danger && isRead ? 'red.7' : undefined}
+              disabled={!isRead}
+              onClick={onClick}
+            >
+              {label === 'Pay' ? 'Record Payment' : label}
+            </Button>
+          ))}
       </PageHeader>
       <ActionError of={save} />
       <ActionError of={print} />

@@ -73,7 +73,9 @@ export function DispatchDialog({ row, reload, onClose }: DispatchDialogProps) {
         error={draft.field('channel').error as string | undefined}
       />
       {asks && <TextInput label={asks} withAsterisk mt="md" {...draft.field('recipient')} />}
-      <ReportSheet study={study} sheet={sheet} />
+      <div className="im-sheet-room">
+        <ReportSheet study={study} sheet={sheet} />
+      </div>
     </FormDialog>
   );
 }
