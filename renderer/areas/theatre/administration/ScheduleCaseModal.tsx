@@ -1,6 +1,8 @@
 import { Alert, Checkbox, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { useState } from 'react';
 import { useRosterZone } from '#areas/staff/services/useRosterClock';
-import { facilityNow } from '#core/display/facilityTime';
+import { facilityNow, wallTimeOf } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -16,14 +18,22 @@ import { useActiveTheatres } from '../shared/useActiveTheatres';
 import { BOOKING_URGENCIES } from '../vocabulary';
 import { caseBody, checkCase, emptyCase } from './scheduleRules';
 
+/** It stands at today until somebody has typed another day. */
+type Typed = Omit<ReturnType<typeof emptyCase>, 'date'> & { date?: string };
+
 /** Books an operation into a theatre, with a bed for afterwards where one is needed. */
 export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
   const theatres = useActiveTheatres();
   const zone = useRosterZone();
+  const [openedAt] = useState(serverNow);
+  // The hospital's clock may be known only after the dialog has opened.
+  const today = wallTimeOf(openedAt, zone)?.day ?? '';
+  const whole = ({ date = today, ...form }: Typed) => ({ ...form, date });
+  const first: Typed = { ...emptyCase(today), date: undefined };
   const draft = useDraft({
-    first: emptyCase(facilityNow(zone).day),
-    check: form => checkCase(form, facilityNow(zone).day),
-    save: form => operatingTheatresService.createBooking(caseBody(form, zone)),
+    first,
+    check: form => checkCase(whole(form), facilityNow(zone).day),
+    save: form => operatingTheatresService.createBooking(caseBody(whole(form), zone)),
     done: 'Theatre booking created.',
     failed: 'Failed to create booking.',
     onDone: onClose,
@@ -72,7 +82,13 @@ export function ScheduleCaseModal({ onClose }: { onClose: () => void }) {
         />
       </SimpleGrid>
       <SimpleGrid cols={3} spacing="sm" mb="md">
-        <DateInput label="Date" withAsterisk max="" {...draft.field('date')} />
+        <DateInput
+          label="Date"
+          withAsterisk
+          max=""
+          {...draft.field('date')}
+          value={whole(draft.values).date}
+        />
         <TimeInput label="Time" withAsterisk {...draft.field('time')} />
         <NumberField label="Duration (min)" min={1} decimals={0} {...draft.field('duration')} />
       </SimpleGrid>
