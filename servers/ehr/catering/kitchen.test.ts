@@ -556,3 +556,11 @@ test('a receipt on paper of after midnight belongs to the night in which the tro
   // The clock of the ward is slow.
   expect(await signed('2024-03-04', '18:08')).toBe('2024-03-04T18:08:00.000Z');
 });
+
+test('meals of a kitchen that has chosen no time zone go by the hospital’s clock, not by that of whoever asks', async () => {
+  const kitchen = await as('catering');
+  const [settings] = await world.records('ehr', 'catering-settings');
+  const _id = String(settings!.facilityId ?? settings!._id);
+  await world.put('ehr', 'roster-settings', [{ _id, timezone: 'Pacific/Marquesas' }]);
+  expect((await kitchen('bootstrap')).data).toMatchObject({ settings: { timeZone: 'Pacific/Marquesas' } });
+});

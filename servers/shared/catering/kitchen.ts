@@ -7,6 +7,7 @@ import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { facilities } from '#servers/sample/facilities';
 import type { Ward } from '#servers/sample/places';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { hourOf, zoneOf } from '../../kit/wallClock';
 import { notify } from '../notifications';
 
@@ -82,8 +83,8 @@ export function settingsOf(call: Call): Settings {
     cycleAutoFill: false,
     cycleAutoPublish: false,
     ...stored,
-    // Wards go by the clock on their wall, which is that of whoever asks.
-    timeZone: stored?.timeZone || zoneOf(call),
+    // Wards go by the clock on their wall.
+    timeZone: stored?.timeZone || zoneOf(hospitalClock(call)),
   };
 }
 

@@ -3,6 +3,7 @@ import { refuse } from '#servers/kit/answers';
 import { wallTime } from '#servers/kit/query';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import { hospitalClock } from '#servers/shared/roster/hospitalClock';
 import { zoneOf } from '../../kit/wallClock';
 import { administratorsOf, notify } from '../notifications';
 
@@ -73,7 +74,7 @@ export function settingsOf(call: Call): Settings {
     prefixes: {},
     stepsDone: [],
     ...stored,
-    timeZone: stored?.timeZone || zoneOf(call),
+    timeZone: stored?.timeZone || zoneOf(hospitalClock(call)),
   };
 }
 
