@@ -3,6 +3,7 @@ import { Tag } from '#ui/badges/Tag';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { EVENT_LOG_PROGRAMME_COLOURS } from '../audit/events/eventLogRules';
 import type { SurveillanceAlert } from '../services/surveillanceAlert';
 import { surveillanceApiClient } from '../services/surveillanceApiClient';
 import { maySurveillance } from '../services/surveillanceRights';
@@ -10,18 +11,6 @@ import { capitals } from '../shared/counts';
 import { alertStatus, severityTone } from '../vocabulary';
 import { ALERT_STATUS_ACTIONS, type AlertStep, alertTime, STATUS_AFTER } from './alertRules';
 import './alerts.css';
-
-/** None is that of a severity, which stands in the same row. */
-const PROGRAMME_COLORS: Readonly<Record<string, string>> = {
-  DENGUE: 'violet',
-  COMMUNICABLE: 'lime',
-  TB: 'grape',
-  NCD: 'blue',
-  MCH: 'pink',
-  IMMUNIZATION: 'teal',
-  PHARMACY: 'cyan',
-  REFERRALS: 'indigo',
-};
 
 const step = statusActionOf<SurveillanceAlert>();
 const SEND: Record<AlertStep, (id: string, about: string) => Promise<unknown>> = {
@@ -70,7 +59,7 @@ export function AlertRow({ alert, programme, place, onStepped, reload }: AlertRo
         {summary && <small>{summary}</small>}
       </span>
       <span className="sal-place">
-        <Tag dot color={PROGRAMME_COLORS[alert.programCode.toUpperCase()] ?? 'gray'}>
+        <Tag dot color={EVENT_LOG_PROGRAMME_COLOURS[alert.programCode.toUpperCase()] ?? 'gray'}>
           {programme || '—'}
         </Tag>
         <small>{place || '—'}</small>

@@ -26,18 +26,22 @@ export const EVENT_LOG_SOURCES: Readonly<Record<string, SourceLook>> = {
 export const sourceLook = (source: string): SourceLook =>
   EVENT_LOG_SOURCES[source] ?? { ...EVENT_LOG_SOURCES.ehr!, label: source };
 
+/** One for all screens, and none that of a severity, which stands in the same row. */
 export const EVENT_LOG_PROGRAMME_COLOURS: Readonly<Record<string, string>> = {
-  DENGUE: '#EF4444',
-  COMMUNICABLE: '#F97316',
-  TB: '#A855F7',
-  NCD: '#3B82F6',
-  MCH: '#EC4899',
-  IMMUNIZATION: '#10B981',
-  REFERRALS: '#0EA5E9',
-  SCREENING: '#8B5CF6',
-  PHARMACY: '#14B8A6',
+  DENGUE: 'violet',
+  COMMUNICABLE: 'lime',
+  TB: 'grape',
+  NCD: 'blue',
+  MCH: 'pink',
+  IMMUNIZATION: 'teal',
+  REFERRALS: 'indigo',
+  SCREENING: 'dark',
+  PHARMACY: 'cyan',
 };
-export const programmeColour = (code: string): string => EVENT_LOG_PROGRAMME_COLOURS[code] ?? '#64748B';
+export const programmeColour = (code: string): string =>
+  Object.hasOwn(EVENT_LOG_PROGRAMME_COLOURS, code)
+    ? `var(--mantine-color-${EVENT_LOG_PROGRAMME_COLOURS[code]}-5)`
+    : '#64748B';
 
 export const formatEventDate = (value: string): string => formatDay(value);
 
