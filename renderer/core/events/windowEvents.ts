@@ -60,6 +60,8 @@ export interface WindowEvents {
   'velto:sync-end': SyncEndDetail;
   'velto:sync-timestamp-updated': { lastSyncedAt: number };
   'velto:sync-refused': SyncRefusedDetail;
+  /** Its server spoke against what was done while it waited. It goes on record all the same, and its author hears why. */
+  'velto:done-against': { person?: string; action?: string; message: string };
   /** The same as an attempt of `savedAt` that was not answered: the server counts both as one. */
   'velto:write-repeated': { savedAt: number };
   /** A file that waited for the connection is on its server now. */

@@ -1,3 +1,4 @@
+import { raise } from '#core/events/windowEvents';
 import { CHANGED_MEANWHILE, isRefusal } from '#core/http/ApiError';
 import { type RefusedPart, refusedPart } from '#core/http/answerRefusal';
 import { isRecord } from '#core/kit/answers';
@@ -401,7 +402,9 @@ export class SyncPass {
       return this.#sendAnew(row, { idempotencyKey: createUuid(), isRepeated: undefined });
     }
     if (verdict === 'refused' && row.doneAlready && isRecord(row.data)) {
-      // Nobody can hold it back any more: the server has to hear of it as something that was done.
+      // Nobody can hold it back any more: the server has to hear of it as something that was done. Its author has not
+      // heard what speaks against it, and may just be in time.
+      raise('velto:done-against', { ...row.about, message: messageOf(failure) });
       const data = { ...row.data, ...row.doneAlready };
       return this.#sendAnew(row, {
         data,

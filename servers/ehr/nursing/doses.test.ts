@@ -4,6 +4,7 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { shiftAround } from '#servers/shared/doseTimes';
 
 let world: TestWorld;
+let nurseId: string;
 let ask: (path: string, body?: object) => Promise<{ status: number; code?: string; data: unknown }>;
 
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
@@ -20,7 +21,8 @@ const inShift = async () => {
 
 beforeEach(async () => {
   world = await openWorld();
-  const { token, facilityId } = await world.signIn('nurse');
+  const { token, facilityId, user } = await world.signIn('nurse');
+  nurseId = String(user.id);
   const put = (fields: object) =>
     world.put('ehr', 'orders', [{ ...order, facilityId, status: 'dispensed', isDispensed: true, ...fields }]);
   await world.put('ehr', 'patients', [{ ...patient, facilityId }]);
@@ -45,10 +47,12 @@ test('a stopped medicine is not given, and what a patient has had of it is recor
   expect(await give(0)).toMatchObject({ status: 409, code: 'ORDER_ENDED' });
   expect((await give(20)).status).toBe(201);
   expect(await told()).toEqual([]);
-  // While the device was away, and by a nurse who learns of the stop too late.
+  // While the device was away: nobody could ask its nurse, who hears of it too.
   expect((await give(5)).status).toBe(201);
+  expect(await told()).toEqual([user.id, nurseId]);
+  // By a nurse who learns of the stop too late.
   expect((await give(0, { notes: 'Given already: the form was open' })).status).toBe(201);
-  expect(await told()).toEqual([user.id, user.id]);
+  expect(await told()).toEqual([user.id, nurseId, user.id]);
 });
 
 test('a dose too soon is taken from whoever has confirmed it', async () => {
@@ -186,10 +190,13 @@ test('a dose that two nurses gave names both, for everybody, and the doctor hear
   expect((await inShift())[0]).not.toHaveProperty('secondEntry');
   expect((await give(20, { slotId: 'o1.1' })).status).toBe(201);
   expect(await inShift()).toMatchObject([{ secondEntry: { byName: expect.any(String) } }]);
-  expect(await world.records('ehr', 'notifications')).toMatchObject([{ title: 'Given twice?' }]);
+  expect(await world.records('ehr', 'notifications')).toMatchObject([
+    { recipientUserId: user.id, title: 'Given twice?' },
+    { recipientUserId: nurseId, title: 'Given twice?' },
+  ]);
 });
 
-test('what a patient has had is recorded whatever speaks against it, and the doctor hears of it', async () => {
+test('what a patient has had is recorded whatever speaks against it, and the doctor and its nurse hear of it', async () => {
   const { user, facilityId } = await world.signIn('doctor');
   const [row] = await world.records('ehr', 'orders');
   const asNeeded = { frequency: 'prn', minIntervalMinutes: 240, medicationName: 'amoxicillin' };
@@ -198,8 +205,12 @@ test('what a patient has had is recorded whatever speaks against it, and the doc
   expect(await give(0)).toMatchObject({ status: 422, code: 'ALLERGY_WARNING' });
   expect((await give(60)).status).toBe(201);
   expect((await give(30, { allergyOverrideReason: 'tolerated before' })).status).toBe(201);
-  const told = (await world.records<{ title: string }>('ehr', 'notifications')).map(({ title }) => title);
-  expect(told).toEqual(['Given against an allergy', 'Given too soon']);
+  const told = await world.records('ehr', 'notifications');
+  for (const id of [user.id, nurseId])
+    expect(told.filter(each => each.recipientUserId === id).map(({ title }) => title)).toEqual([
+      'Given against an allergy',
+      'Given too soon',
+    ]);
 });
 
 test('why a nurse gave a medicine against an allergy is read by its doctor once, and stays with the dose', async () => {
@@ -385,9 +396,13 @@ test('of two nurses who give the same weekly tablet one is stopped, or its docto
   expect(await world.records('ehr', 'notifications')).toEqual([]);
   expect((await give(0, { ...agreed, notes: 'Given already: without a connection' })).status).toBe(201);
   const message = expect.stringMatching(/given at \d\d:\d\d on \d+ \w+ and at /);
-  const told = [{ recipientUserId: user.id, title: 'Given too soon', message }];
+  const told = [user.id, nurseId].map(recipientUserId => ({
+    recipientUserId,
+    title: 'Given too soon',
+    message,
+  }));
   expect(await world.records('ehr', 'notifications')).toMatchObject(told);
   // Whoever has read when the last one was given may have a reason.
   expect((await give(0, agreed)).status).toBe(201);
-  expect(await world.records('ehr', 'notifications')).toHaveLength(1);
+  expect(await world.records('ehr', 'notifications')).toHaveLength(2);
 });

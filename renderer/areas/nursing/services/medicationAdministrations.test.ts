@@ -176,13 +176,22 @@ test('a dose given as needed in a short break of the line is on record at once, 
   const entry = { ...EMPTY_ENTRY, notes: 'pain 7' };
   await page.in(() => recordDose(dose!, administrationOf(dose!, entry, new Date())));
   await world.heal();
+  const heard: object[] = [];
+  const { listen } = await import('#core/events/windowEvents');
+  const stop = listen('velto:done-against', detail => heard.push(detail));
   await page.in(() => page.processSyncQueue({ force: true }));
+  stop();
   await page.readRefusedWrites();
   expect(page.getRefusedWrites()).toEqual([]);
   const given = await world.records('ehr', 'medication-administrations');
   expect(given.map(({ notes }) => notes)).toEqual([undefined, 'Given already: without a connection. pain 7']);
   expect(await world.records('ehr', 'notifications')).toMatchObject([
     { recipientUserId: doctor.id, title: 'Given too soon' },
+    { recipientUserId: nurse.user.id, title: 'Given too soon' },
+  ]);
+  // Who pressed may still hold it in her hand.
+  expect(heard).toMatchObject([
+    { action: expect.stringMatching(/^ibuprofen/), message: expect.stringMatching(/^Too early/) },
   ]);
   page.close();
   await device.clear();
