@@ -5,6 +5,7 @@ import { careTeamService } from '#areas/patients/services/careTeamService';
 import { inOtherWords } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { inWords } from '#core/kit/words';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { choiceOf } from '#ui/dialogs/choiceOf';
@@ -213,7 +214,7 @@ function PatientVisits({ patientId, draft }: PatientVisitsProps) {
   });
   const options = (appointments.data ?? []).map(({ _id, scheduledDate, type }) => ({
     value: _id,
-    label: `${formatDateTime(scheduledDate)} ${type}`,
+    label: `${formatDateTime(scheduledDate)} · ${inWords(type)}`,
   }));
   const admissions = (stays.data ?? []).flatMap(stay => {
     const id = asText(stay.admissionId);

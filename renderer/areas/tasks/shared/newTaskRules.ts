@@ -55,6 +55,13 @@ export const EMPTY_TASK: NewTaskForm = {
   joinsCareTeam: false,
 };
 
+/** Somebody who is to be turned every two hours would be turned once. */
+function neverRepeats({ repeats, dueDate, intervalMinutes, repeatsUntil }: NewTaskForm): boolean {
+  const [due, until] = [parseMoment(dueDate), parseMoment(repeatsUntil)];
+  if (!repeats || !due || !until) return false;
+  return due.getTime() + Number(intervalMinutes) * 60_000 > until.getTime();
+}
+
 export function checkNewTask(form: NewTaskForm): Partial<Record<keyof NewTaskForm, string>> {
   const nobody = !form.staff && !form.wardId;
   return {
@@ -63,6 +70,7 @@ export function checkNewTask(form: NewTaskForm): Partial<Record<keyof NewTaskFor
       staff: 'Assign the task to a staff member, or pick a ward so the nurses on that ward get it.',
     }),
     ...(!form.dueDate && { dueDate: 'Please set a due date & time — a task needs a deadline.' }),
+    ...(neverRepeats(form) && { repeatsUntil: 'The task would not come back before this time.' }),
   };
 }
 

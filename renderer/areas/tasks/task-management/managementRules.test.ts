@@ -29,6 +29,11 @@ test('a new task needs a title, a time and somebody: a person, or a ward for its
   expect(Object.keys(checkNewTask(task))).toEqual(['title', 'staff', 'dueDate']);
   const complete = { ...task, title: 'Dressing', wardId: 'w1', dueDate: '2026-03-05T10:00' };
   expect(checkNewTask(complete)).toEqual({});
+  const turned = { ...complete, repeats: true, intervalMinutes: '120' };
+  const wrong = ['', '2026-03-05T12:00', '2026-03-05T11:00'].filter(
+    repeatsUntil => checkNewTask({ ...turned, repeatsUntil }).repeatsUntil,
+  );
+  expect(wrong).toEqual(['2026-03-05T11:00']);
   const body = newTaskBody(complete, { ward: 'Surgical Ward' });
   expect(JSON.parse(JSON.stringify(body))).toMatchObject({
     wardId: 'w1',
