@@ -4,5 +4,8 @@ import { listen } from '#core/events/windowEvents';
 listen('velto:done-against', async ({ person, action, message }) => {
   const { Toast } = await import('#ui/feedback/Toast');
   const what = [person, action].filter(Boolean).join(', ');
-  Toast.warning(`${what}. ${message.replace(/\.$/, '')}. If it has not been given yet, hold it and call the doctor.`, 0);
+  Toast.warning(
+    `${what}. ${message.replace(/\.$/, '')}. If it has not been given yet, hold it and call the doctor.`,
+    0,
+  );
 });
