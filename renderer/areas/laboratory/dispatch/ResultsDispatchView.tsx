@@ -7,6 +7,7 @@ import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -19,7 +20,6 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import type { LabReport } from '../services/labReport';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
 import { EdpBadge } from '../shared/requests/LabPatientCell';
@@ -142,7 +142,7 @@ async function send({ id, patientLabel, rxId }: DispatchRow): Promise<boolean> {
 
 /** Finished results go back to whoever ordered them; what is critical is told at once. */
 export function ResultsDispatchView({ onNavigate }: ScreenProps) {
-  const [report, setReport] = useState<LabReport>();
+  const [opened, setOpened] = useState('');
   const [sent, setSent] = useState<ReadonlyMap<string, Sent>>(new Map());
   const register = useRegister({
     name: 'results dispatch',
@@ -186,9 +186,10 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
       done: count => ['', 'Result dispatched'][count] ?? `${count} results dispatched`,
     },
   );
-  const open = useAction(async (id: string) => setReport(await labRequestsService.getReport(id)), {
-    done: false,
-    failed: 'Could not load the report. Please try again.',
+  const report = useLoaded({
+    choice: [opened],
+    when: opened !== '',
+    load: signal => labRequestsService.getReport(opened, {}, signal),
   });
   // Once the list is newer than what was done here, it knows better: the server may have refused.
   const rows = register.rows.map(row => {
@@ -242,7 +243,6 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
         />
       </div>
       <ActionError of={dispatch} />
-      <ActionError of={open} />
       <div className="lab-dispatch">
         <div>
           <Register
@@ -252,7 +252,7 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
             people
             critical={isDangerous}
             first={isDangerous}
-            onOpen={row => open.run(row.id)}
+            onOpen={row => setOpened(row.id)}
             openLabel=""
             next={row =>
               isDispatched(row)
@@ -266,7 +266,7 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
                   }
             }
             actions={row => [
-              { label: 'View Report', onClick: () => open.run(row.id) },
+              { label: 'View Report', onClick: () => setOpened(row.id) },
               Boolean(row.patientId) && {
                 label: 'Open patient',
                 onClick: () => onNavigate('labPatientDetails', { request: row }),
@@ -296,7 +296,17 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
           <CriticalResults />
         </div>
       </div>
-      {report && <LabReportView report={report} onClose={() => setReport(undefined)} />}
+      {opened && (
+        <LabReportView
+          report={report.data}
+          instead={
+            <Loaded from={report} failed="Could not load the report. Please try again.">
+              {() => null}
+            </Loaded>
+          }
+          onClose={() => setOpened('')}
+        />
+      )}
     </>
   );
 }

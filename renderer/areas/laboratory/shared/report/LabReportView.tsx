@@ -1,6 +1,6 @@
-import { Button } from '@mantine/core';
+import { Box, Button } from '@mantine/core';
 import { IconDownload, IconPrinter } from '@tabler/icons-react';
-import { useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -34,18 +34,20 @@ function reportFoot({ order, laboratory }: LabReport): string {
 }
 
 interface LabReportViewProps {
-  report: LabReport;
+  /** Undefined while it is on its way; `instead` stands in its place then. */
+  report: LabReport | undefined;
+  instead?: ReactNode;
   /** What somebody asked for: it is done once the report stands. */
   atOnce?: 'print' | 'save';
   onClose: () => void;
 }
 
 /** One request's report, to read, to print and to keep as a file that shows what the screen shows. */
-export function LabReportView({ report, atOnce, onClose }: LabReportViewProps) {
+export function LabReportView({ report, instead, atOnce, onClose }: LabReportViewProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const output = useAction(
     async (kind: 'print' | 'save') => {
-      if (!sheet.current) return;
+      if (!sheet.current || !report) return;
       const title = `Laboratory report ${report.order.requestNumber}`.trim();
       const foot = reportFoot(report);
       if (kind === 'print') await printElement(sheet.current, { title, foot });
@@ -67,13 +69,14 @@ export function LabReportView({ report, atOnce, onClose }: LabReportViewProps) {
           <Button
             variant="default"
             leftSection={<IconPrinter size={16} />}
-            disabled={output.busy}
+            disabled={!report || output.busy}
             onClick={() => output.run('print')}
           >
             Print
           </Button>
           <Button
             leftSection={<IconDownload size={16} />}
+            disabled={!report}
             loading={output.busy}
             onClick={() => output.run('save')}
           >
@@ -83,7 +86,8 @@ export function LabReportView({ report, atOnce, onClose }: LabReportViewProps) {
       }
     >
       <ActionError of={output} />
-      <LabReportSheet report={report} sheet={sheet} />
+      {/* A usual report: the buttons below it stay where they are when it comes. */}
+      <Box mih={410}>{report ? <LabReportSheet report={report} sheet={sheet} /> : instead}</Box>
     </Dialog>
   );
 }
