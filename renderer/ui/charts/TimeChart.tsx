@@ -175,7 +175,8 @@ function Drawing(props: TimeChartProps & { height: number }) {
   };
 
   return (
-    <div ref={ref}>
+    // Its width is measured first: the legend below stays where it is.
+    <div ref={ref} style={{ minHeight: height }}>
       {chart && (
         <svg
           className="tc-svg"

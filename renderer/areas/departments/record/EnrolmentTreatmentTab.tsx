@@ -2,6 +2,7 @@ import { Button, Group, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -100,7 +101,9 @@ export function EnrolmentTreatmentTab({ departmentId, enrolment, canEdit, onChan
           )}
         </Loaded>
       </Part>
-      <DepartmentPatientHistory departmentId={departmentId} enrolmentId={enrolment._id} />
+      <Below of={[plans]}>
+        <DepartmentPatientHistory departmentId={departmentId} enrolmentId={enrolment._id} />
+      </Below>
     </>
   );
 }

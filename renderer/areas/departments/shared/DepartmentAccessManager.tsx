@@ -86,8 +86,10 @@ export function DepartmentAccessManager(props: DepartmentAccessManagerProps) {
     });
   };
 
-  // Somebody who waits for an answer stands before what nobody has to do anything about.
-  const isAsked = (requests.data?.length ?? 0) > 0;
+  // Somebody who waits for an answer stands before what nobody has to do anything about. Decided once, and awaited there:
+  // a card that comes or goes above the members would push them away under somebody's pointer.
+  const [isAsked, setAsked] = useState<boolean>();
+  if (isAsked === undefined && requests.data) setAsked(requests.data.length > 0);
   const asked = (
     <PageCard title="Access requests" count={requests.data?.length} flush>
       <Text size="sm" c="dimmed" px="md" py="xs">
@@ -127,7 +129,7 @@ export function DepartmentAccessManager(props: DepartmentAccessManagerProps) {
   return (
     <Stack gap="md">
       <ActionError of={change} />
-      {isAsked && asked}
+      {isAsked !== false && asked}
       <PageCard
         title="Department Admins"
         count={admins.length || undefined}
@@ -202,7 +204,7 @@ export function DepartmentAccessManager(props: DepartmentAccessManagerProps) {
         </Loaded>
       </PageCard>
 
-      {!isAsked && asked}
+      {isAsked === false && asked}
 
       {asking === 'admin' && (
         <AppointDepartmentAdminDialog

@@ -36,6 +36,8 @@ interface EnrolmentPanelProps {
   onOpenPatient?: (patient: EnrolledPatient) => void;
   /** The part of the record that is open: its forms are offered. */
   tab?: RecordTab;
+  /** Chooses that part: above its forms, which come later, or it would be pushed away by each choice. */
+  tabs?: ReactNode;
   /** Another facility's patient: whatever asks this facility of them, or writes to it, stays away. */
   support?: boolean;
   /** What is done with the patient here; `reload` brings the enrolment up to date after a change. */
@@ -58,6 +60,7 @@ export function EnrolmentPanel(props: EnrolmentPanelProps) {
       <Loaded from={enrolment} failed="This patient could not be loaded.">
         {found => (
           <BelowHead patientId={support ? '' : found.patientId}>
+            {props.tabs}
             {found.patientId && !support && (
               <PatientFormsBar
                 title="Department forms"

@@ -120,7 +120,7 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
     <>
       {/* What stands below waits a moment for it. */}
       {isLive && <InTurn ready={!offered.loading}>{() => null}</InTurn>}
-      <NoticeRoom name={`forms of ${touchpoint}`} awaited={isLive && offered.loading}>
+      <NoticeRoom name={`forms of ${touchpoint} ${workspaceTab ?? ''}`} awaited={isLive && offered.loading}>
         {isUnknown && (
           <section className="fb-bar" aria-label={title} role="status">
             <h3>{title}</h3>

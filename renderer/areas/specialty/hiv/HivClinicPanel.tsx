@@ -70,7 +70,6 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
     setOpen(visit);
   };
   const name = [enrolment.firstName, enrolment.lastName].filter(Boolean).join(' ') || 'Client';
-  const counted = (rows: readonly unknown[] | undefined) => rows && { count: rows.length };
   const patient = loaded.data?.patient;
   return (
     <div className="hv-panel">
@@ -81,10 +80,10 @@ function Client({ departmentId, enrolment, canEdit, onChanged }: SpecialtyPanelP
           onChange={next => void show(next)}
           options={[
             { value: 'summary', label: 'Summary' },
-            { value: 'visits', label: 'Visits', ...counted(patient?.visits) },
-            { value: 'laboratory', label: 'Laboratory', ...counted(patient?.labs) },
-            { value: 'infants', label: 'Infants', ...counted(patient?.infants) },
-            { value: 'contacts', label: 'Contacts', ...counted(patient?.contacts) },
+            { value: 'visits', label: 'Visits', count: patient?.visits.length },
+            { value: 'laboratory', label: 'Laboratory', count: patient?.labs.length },
+            { value: 'infants', label: 'Infants', count: patient?.infants.length },
+            { value: 'contacts', label: 'Contacts', count: patient?.contacts.length },
           ]}
         />
         {canEdit && (

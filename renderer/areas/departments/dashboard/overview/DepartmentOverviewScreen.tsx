@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { Below } from '#ui/data/Below';
+import { useAllAwaited } from '#ui/data/useAllThere';
 import { NOW_AND_THEN, useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -11,6 +12,7 @@ import { departmentWorkspaceService } from '../../services/departmentWorkspaceSe
 import { useDepartmentQueue } from '../../shared/DepartmentQueueBoard';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { EnrolPatientPanel } from '../../shared/EnrolPatientPanel';
+import { useAccessRequests, useOpenConsultations, useOpenReferrals } from '../../shared/useWaitingWork';
 import { mayDecideReferrals, mayEnrol } from '../../shared/workspaceRules';
 import { ActivityCard, AttentionCard } from './AttentionCards';
 import { DecisionsCard } from './DecisionsCard';
@@ -31,6 +33,12 @@ export function DepartmentOverviewScreen({ department, screens, onOpenScreen, us
     ? (enrolmentId: string) => onOpenScreen('patients', { enrolmentId })
     : undefined;
   const rights = { ...access, state };
+  const decides = mayDecideReferrals(rights);
+  const areDecisionsThere = useAllAwaited(
+    useOpenReferrals(_id, decides),
+    useOpenConsultations(_id, decides),
+    useAccessRequests(_id, access.canManageMembers),
+  );
   const { isOpenDay, isOpenNow } = queue.data ?? {};
   // Not every server says whether it is open.
   const now = isOpenNow === undefined ? '' : isOpenNow ? 'open now' : 'closed now';
@@ -62,13 +70,16 @@ export function DepartmentOverviewScreen({ department, screens, onOpenScreen, us
           {/* Both open with what they remember, before the queue has come. */}
           <Below of={[queue]}>
             <div className="dov-side">
-              {(mayDecideReferrals(rights) || access.canManageMembers) && (
+              {(decides || access.canManageMembers) && (
                 <DecisionsCard department={department} user={user} onOpenScreen={onOpenScreen} />
               )}
-              <ActivityCard
-                departmentId={_id}
-                onOpen={offers('patients') ? () => onOpenScreen('patients') : undefined}
-              />
+              {/* Much may wait for an answer, or nothing, and would push it away. */}
+              {areDecisionsThere && (
+                <ActivityCard
+                  departmentId={_id}
+                  onOpen={offers('patients') ? () => onOpenScreen('patients') : undefined}
+                />
+              )}
             </div>
           </Below>
         </div>

@@ -32,8 +32,7 @@ export function ClinicalRecord({ departmentId, enrolment }: ClinicalRecordProps)
     changes: ['patients'],
   });
   return (
-    <>
-      <DepartmentPatientHistory departmentId={departmentId} enrolmentId={enrolment._id} />
+    <DepartmentPatientHistory departmentId={departmentId} enrolmentId={enrolment._id}>
       <Part title="Clinical record">
         <div className="de-box">
           <ViewTabs
@@ -72,6 +71,6 @@ export function ClinicalRecord({ departmentId, enrolment }: ClinicalRecordProps)
           )}
         </Loaded>
       </Part>
-    </>
+    </DepartmentPatientHistory>
   );
 }

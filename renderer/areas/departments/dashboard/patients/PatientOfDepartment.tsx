@@ -36,35 +36,35 @@ export function PatientOfDepartment(props: PatientOfDepartmentProps) {
       tab={tab === 'record' ? undefined : tab}
       onClose={onClose}
       onOpenPatient={onOpenPatient}
+      tabs={
+        <Tabs value={tab} onChange={next => void choose(next)} className="dpa-tabs">
+          <Tabs.List>
+            {parts.map(part => (
+              <Tabs.Tab key={part} value={part}>
+                {tabLabel(part, specialtyModule)}
+              </Tabs.Tab>
+            ))}
+            <Tabs.Tab value="record">Clinical record</Tabs.Tab>
+          </Tabs.List>
+        </Tabs>
+      }
     >
-      {(enrolment, reload) => (
-        <>
-          <Tabs value={tab} onChange={next => void choose(next)} className="dpa-tabs">
-            <Tabs.List>
-              {parts.map(part => (
-                <Tabs.Tab key={part} value={part}>
-                  {tabLabel(part, specialtyModule)}
-                </Tabs.Tab>
-              ))}
-              <Tabs.Tab value="record">Clinical record</Tabs.Tab>
-            </Tabs.List>
-          </Tabs>
-          {tab === 'record' ? (
-            <ClinicalRecord departmentId={departmentId} enrolment={enrolment} />
-          ) : (
-            <EnrolmentRecord
-              key={tab}
-              tab={tab}
-              departmentId={departmentId}
-              enrolment={enrolment}
-              canEdit={mayEdit({ ...access, state }, tab)}
-              user={user}
-              specialtyModule={specialtyModule}
-              onChanged={reload}
-            />
-          )}
-        </>
-      )}
+      {(enrolment, reload) =>
+        tab === 'record' ? (
+          <ClinicalRecord departmentId={departmentId} enrolment={enrolment} />
+        ) : (
+          <EnrolmentRecord
+            key={tab}
+            tab={tab}
+            departmentId={departmentId}
+            enrolment={enrolment}
+            canEdit={mayEdit({ ...access, state }, tab)}
+            user={user}
+            specialtyModule={specialtyModule}
+            onChanged={reload}
+          />
+        )
+      }
     </EnrolmentPanel>
   );
 }
