@@ -48,4 +48,8 @@ test('a fast that was ended without a connection still holds in the kitchen, and
   await cateringService.setDiet(_id, { ...ended, theatreBookingId: null }, 'Diet and fasting');
   const told = 'No fast is recorded. Phone the kitchen: it does not know yet.';
   await expect.element(page.getByText(told)).toBeVisible();
+  // Nor does the form promise what the kitchen does about a new one.
+  await page.getByRole('button', { name: 'Record the fast' }).click();
+  await expect.element(page.getByText(/phone the kitchen about this change/)).toBeVisible();
+  expect(page.getByText('NO MEAL').elements()).toEqual([]);
 });

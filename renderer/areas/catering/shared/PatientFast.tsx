@@ -14,6 +14,7 @@ import { cateringService } from '../services/cateringService';
 import { CATERING_COLLECTIONS } from '../services/cateringWords';
 import { fastForTheatre, fastInWords, fastsOn, holdsUntil, pausesFast } from '../services/fasting';
 import { dietKnownHere } from '../services/unsentDiets';
+import { KitchenHears } from './KitchenHears';
 import { isKitchenClosed, useKitchenStart } from './kitchen';
 import { pausedFast, UNHEARD } from './pausedFast';
 import '../meals.css';
@@ -134,10 +135,12 @@ function RecordFastDialog(props: RecordFastDialogProps) {
         description={otherClockNote(zone) || undefined}
         {...draft.field('from')}
       />
-      <p className="ml-quiet">
-        Until a nurse restarts the diet after the operation. The kitchen sends no meals, and the tray label
-        says <b>NO MEAL</b>.
-      </p>
+      <KitchenHears>
+        <p className="ml-quiet">
+          Until a nurse restarts the diet after the operation. The kitchen sends no meals, and the tray label
+          says <b>NO MEAL</b>.
+        </p>
+      </KitchenHears>
     </FormDialog>
   );
 }

@@ -14,6 +14,7 @@ import { PatientTitle } from '#ui/people/PatientBar';
 import type { WardBedLine, WardMealsView } from '../services/cateringRecords';
 import { cateringService } from '../services/cateringService';
 import { pausesFast } from '../services/fasting';
+import { KitchenHears } from '../shared/KitchenHears';
 import { pausedFast, UNHEARD } from '../shared/pausedFast';
 import { FASTING_REASONS, mealLabel, mealWord } from '../vocabulary';
 import { checkDiet, dietBody, dietForm } from './dietForm';
@@ -160,29 +161,33 @@ export function WardDietDialog({ line, action, view, zone, reload, onClose }: Wa
                 {...draft.field('untilTime')}
               />
             )}
+          </>
+        )}
+        <KitchenHears>
+          {fasting && (
             <Alert color="info">
               From {begins}, {bedLabel ? `bed ${bedLabel}` : 'this patient'} is left out of meal counts.
               Catering sees <b>NO MEAL</b> for this bed, and so does the tray label.
               {isPaused && ' Meals come again until then.'}
             </Alert>
-          </>
-        )}
-        {late && (
-          <Alert color="warning">
-            <b>
-              {mealLabel(late.meal)} orders closed at {late.cutoffAt}.
-            </b>{' '}
-            This goes to catering as an amendment for {mealWord(late.meal)}. The Catering Supervisor sees it
-            straight away and confirms whether a tray can still be sent.
-            {next && ` ${mealLabel(next.meal)} is not affected.`} You are told when catering confirms.
-          </Alert>
-        )}
-        {statement && !late && (
-          <Alert color="info">
-            Today’s statement is signed, so this change reaches catering as an amendment for the meals still
-            to come.
-          </Alert>
-        )}
+          )}
+          {late && (
+            <Alert color="warning">
+              <b>
+                {mealLabel(late.meal)} orders closed at {late.cutoffAt}.
+              </b>{' '}
+              This goes to catering as an amendment for {mealWord(late.meal)}. The Catering Supervisor sees it
+              straight away and confirms whether a tray can still be sent.
+              {next && ` ${mealLabel(next.meal)} is not affected.`} You are told when catering confirms.
+            </Alert>
+          )}
+          {statement && !late && (
+            <Alert color="info">
+              Today’s statement is signed, so this change reaches catering as an amendment for the meals still
+              to come.
+            </Alert>
+          )}
+        </KitchenHears>
       </div>
     </FormDialog>
   );
