@@ -4,6 +4,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
 import { emitDataChanged } from '#core/events/dataChanged';
+import { raise } from '#core/events/windowEvents';
 import type { Fields } from '#core/kit/answers';
 import { sessionStore } from '#core/session/sessionStore';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -249,6 +250,19 @@ test('a typed note survives other sections, the way back and a failed save, and 
   await expect.element(page.getByLabelText('Clinical notes').getByText('home tomorrow')).toBeVisible();
   const notes = await ofPatient('patient-notes', patient);
   expect(notes.filter(note => String(note.note).includes('home tomorrow'))).toHaveLength(1);
+});
+
+test('a note that was cut short by the end of the session stands there again', async () => {
+  const before = await render(chartOf(inpatients[0]!));
+  await open('Notes');
+  await button('Add note').click();
+  const note = page.getByRole('textbox', { name: 'New note' });
+  await note.fill('Walks again');
+  raise('velto:session-expired', { message: 'Session expired' });
+  await before.unmount();
+  await render(chartOf(inpatients[0]!));
+  await open('Notes');
+  await expect.element(note).toHaveValue('Walks again');
 });
 
 test('a vaccination needs its fields, and a blood request can be cancelled with a reason', async () => {

@@ -1,11 +1,12 @@
 import { Button, Group, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { PageCard } from '#ui/page/PageCard';
 import { patientService } from '../../services/patientService';
 import { ChartTrouble } from '../../shared/record/ChartTrouble';
@@ -20,10 +21,12 @@ interface NotesTabProps {
   onUnsaved: (isUnsaved: boolean) => void;
 }
 
+const keptFor = (patientId: string) => `chart note ${patientId}`;
+
 /** What was written about the patient, and the place to write more. */
 export function NotesTab({ chart, readOnly, onUnsaved }: NotesTabProps) {
   const { notes, patientId } = chart;
-  const [isWriting, setIsWriting] = useState(false);
+  const [isWriting, setIsWriting] = useState(() => !readOnly && keptTyping(keptFor(patientId)) !== undefined);
   const [written, setWritten] = useState<ChartNote[]>([]);
   const shown = withWritten(notes.data?.rows ?? [], written);
   const close = () => {
@@ -90,22 +93,28 @@ interface NoteComposerProps {
 }
 
 function NoteComposer({ patientId, onClose, onSaved, onUnsaved }: NoteComposerProps) {
-  const [text, setText] = useState('');
-  const write = (typed: string) => {
-    setText(typed);
-    onUnsaved(typed.trim() !== '');
-  };
+  const place = keptFor(patientId);
+  const [text, setText] = useState(() => keptTyping<{ text: string }>(place)?.text ?? '');
+  const isWritten = text.trim() !== '';
+  const forget = useKeptTyping(place, isWritten ? { text } : undefined);
+  useEffect(() => onUnsaved(isWritten), [onUnsaved, isWritten]);
   const save = useAction(
     async () =>
       writtenNote(await patientService.createMedicalNote(patientId, { note: text.trim() }), text.trim()),
-    { failed: 'Failed to save note. Please try again.', onDone: onSaved },
+    {
+      failed: 'Failed to save note. Please try again.',
+      onDone: note => {
+        forget();
+        onSaved(note);
+      },
+    },
   );
   return (
     <form
       className="pd-form"
       onSubmit={event => {
         event.preventDefault();
-        if (text.trim()) void save.run();
+        if (isWritten) void save.run();
       }}
     >
       <ActionError of={save} />
@@ -116,13 +125,14 @@ function NoteComposer({ patientId, onClose, onSaved, onUnsaved }: NoteComposerPr
         minRows={4}
         autoFocus
         value={text}
-        onChange={event => write(event.currentTarget.value)}
+        readOnly={save.busy}
+        onChange={event => setText(event.currentTarget.value)}
       />
       <Group justify="flex-end" gap="xs" mt="sm">
         <Button variant="default" onClick={onClose} disabled={save.busy}>
           Cancel
         </Button>
-        <Button type="submit" loading={save.busy} disabled={!text.trim()}>
+        <Button type="submit" loading={save.busy} disabled={!isWritten}>
           Save note
         </Button>
       </Group>
