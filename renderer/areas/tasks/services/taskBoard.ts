@@ -3,13 +3,13 @@ import { type ClinicalTask, taskStatusOf } from './clinicalTask';
 
 /** The board's columns with the statuses that they take, and the names that servers have for them. */
 export const BOARD_COLUMNS = [
-  { id: 'toDo', label: 'To do', dot: 'blue', statuses: ['pending', 'acknowledged'], keys: ['todo', 'to_do'] },
-  { id: 'inProgress', label: 'In progress', dot: 'teal', statuses: ['in_progress'], keys: ['inprogress'] },
-  { id: 'onHold', label: 'On hold', dot: 'orange', statuses: ['on_hold'], keys: ['onhold', 'blocked'] },
+  { id: 'toDo', label: 'To do', dot: 'gray', statuses: ['pending', 'acknowledged'], keys: ['todo', 'to_do'] },
+  { id: 'inProgress', label: 'In progress', dot: 'blue', statuses: ['in_progress'], keys: ['inprogress'] },
+  { id: 'onHold', label: 'On hold', dot: 'yellow', statuses: ['on_hold'], keys: ['onhold', 'blocked'] },
   {
     id: 'returned',
     label: 'Missed or returned',
-    dot: 'red',
+    dot: 'orange',
     statuses: ['missed', 'declined', 'noted'],
     keys: ['returned'],
   },
