@@ -16,13 +16,15 @@ interface RecordSectionProps<Row> {
   edit?: string;
   /** Fills it in or changes it: an `InlineForm`. Without it the section only shows. */
   form?: (record: Row | null, close: () => void) => ReactNode;
+  /** With the form, in which somebody was cut short. */
+  startsOpen?: boolean;
   children: (record: Row) => ReactNode;
 }
 
 /** The one record that belongs to a case: missing, shown or being filled in. */
 export function RecordSection<Row>(props: RecordSectionProps<Row>) {
   const { title, from, failed, empty, add = 'Add', edit = 'Edit', form, children } = props;
-  const [editing, setEditing] = useState(false);
+  const [editing, setEditing] = useState(props.startsOpen ?? false);
   const change = form && !editing && from.data && (
     <Button size="xs" variant="default" onClick={() => setEditing(true)}>
       {edit}

@@ -5,9 +5,11 @@ import { useRosterZone } from '#areas/staff/services/useRosterClock';
 import { isKnownAllergen } from '#core/clinical/allergyComparison';
 import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { facilityNow } from '#core/display/facilityTime';
+import { withOwnChanges } from '#core/offline/mergedLists';
 import { DoseStrip } from '#ui/clinical/DoseStrip';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { useMinute } from '#ui/data/useMinute';
+import { keptTyping, useKeptDraft } from '#ui/dialogs/keptTyping';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -112,6 +114,8 @@ const textsOf = ({ technique, asaGrade, preOpAssessment, notes }: FormValues) =>
   notes,
 });
 
+const keptFor = (bookingId: string) => `anaesthesia ${bookingId}`;
+
 function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
   const [open, setOpen] = useState<number>();
   const name = useRef<HTMLInputElement>(null);
@@ -156,7 +160,18 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
       onClose();
     },
   });
-  const { technique, asaGrade, agents, line } = draft.values;
+  const { agents, ...others } = draft.values;
+  const { technique, asaGrade, line } = others;
+  useKeptDraft(keptFor(bookingId), {
+    // What colleagues have given since then stays.
+    values: { ...others, doses: { before: first.agents, after: agents } },
+    change: ({ doses, ...typed }) =>
+      draft.change({
+        ...typed,
+        ...(doses && { agents: withOwnChanges(first.agents, doses) as AnaesthesiaAgent[] }),
+      }),
+    whenSaved: draft.whenSaved,
+  });
   const enter = (changes: Partial<AnaesthesiaAgent>) => draft.change({ line: { ...line, ...changes } });
   const keepLine = () => {
     if (!line.drug.trim()) return;
@@ -271,9 +286,11 @@ function AnaesthesiaForm({ record, booking, onClose, onDone }: FormProps) {
 export function AnaesthesiaRecordSection({ bookingId, booking, canManage }: AnaesthesiaRecordSectionProps) {
   const record = useOnePart(bookingId, operatingTheatresService.getAnaesthesiaByBooking, PARTS.anaesthesia);
   const { allergies } = useBookingPatient(booking);
+  const [isCutShort] = useState(() => canManage && keptTyping(keptFor(bookingId)) !== undefined);
   return (
     <RecordSection
       title="Anaesthesia"
+      startsOpen={isCutShort}
       from={record}
       failed="The anaesthesia record could not be loaded."
       empty="No anaesthesia record yet."
