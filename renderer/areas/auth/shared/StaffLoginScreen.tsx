@@ -67,15 +67,15 @@ export function StaffLoginScreen(props: StaffLoginScreenProps) {
         </Group>
       </SignInFields>
       {children}
-      {onBack && form.error && (
-        <Text size="sm" c="gray.7" ta="center" mt="md">
-          If you don’t work on this page, use the main sign-in.
-        </Text>
-      )}
       {onBack && (
-        <Button variant="subtle" color="gray" size="md" fullWidth mt="sm" onClick={onBack}>
-          Back to the main sign-in
-        </Button>
+        <>
+          <Text size="sm" c="gray.7" ta="center" mt="md">
+            If you don’t work on this page, use the main sign-in.
+          </Text>
+          <Button variant="subtle" color="gray" size="md" fullWidth mt="sm" onClick={onBack}>
+            Back to the main sign-in
+          </Button>
+        </>
       )}
     </AuthFrame>
   );
