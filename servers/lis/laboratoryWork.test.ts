@@ -135,6 +135,19 @@ test.each([
   expect(copied.status < 300).toBe(status === 200);
 });
 
+test('an allergy that comes with the results of a walk-in is told to whoever prescribed a medicine against it', async () => {
+  const { user, facilityId } = await world.signIn('doctor');
+  await world.put('ehr', 'patients', [{ ...SIONE, _id: 'known', veltoId: 'VEL-7', facilityId }]);
+  const order = { kind: 'medication', patientId: 'known', facilityId, doctorId: user.id, status: 'active' };
+  await world.put('ehr', 'orders', [{ ...order, _id: 'o', medicationName: 'Amoxicillin' }]);
+  const { _id } = (await ask('POST', '/laboratory/patients', { ...SIONE, allergies: ['Penicillin'] })).data;
+  await ask('PATCH', `/laboratory/patients/${_id}`, { veltoId: 'VEL-7' });
+  const told = (await world.records<Held>('ehr', 'notifications')).filter(each => each.patientId === 'known');
+  expect(told).toContainEqual(
+    expect.objectContaining({ recipientUserId: user.id, title: 'Allergy to a running medicine' }),
+  );
+});
+
 test('a request that is referred belongs to the other laboratory, with its own catalogue', async () => {
   const { _id } = await find(each => each.status === 'pending' && !each.isExternal);
   const [target] = (await ask('GET', '/laboratory/referral-targets')).data as unknown as Held[];

@@ -1,5 +1,7 @@
 import { isSameAllergen, listedAllergies, namesNoAllergy } from '#core/clinical/allergyState';
 import { keepAllergies } from '#servers/shared/allergyList';
+import { followAllergies } from '#servers/shared/allergyNews';
+import { hospitalOf } from '#servers/shared/laboratoryCriticals';
 import { answering } from '#servers/shared/laboratoryRoutes';
 import { birthDayOf, cardNumber, peopleLike } from '#servers/shared/namesakes';
 import { answer, listed, refuse } from '../kit/answers';
@@ -122,31 +124,53 @@ function create(call: Call) {
   return answer({ success: true, data: patient }, 201);
 }
 
-/** The counter may be the only place that was told of them: they stay with the results. */
-function bringAllergies(call: Call, { allergies }: LabPatient, record: Patient & Row): void {
-  const known = allergiesOf(call, record);
-  const told = listedAllergies(allergies).filter(
+const notAmong = (known: readonly string[], allergies: unknown): string[] =>
+  listedAllergies(allergies).filter(
     name => !namesNoAllergy(name) && !known.some(each => isSameAllergen(each, name)),
   );
+
+/** The counter may be the only place that was told of them: they stay with the results. */
+function bringAllergies(call: Call, allergies: unknown, record: Patient & Row): void {
+  const known = allergiesOf(call, record);
+  const told = notAmong(known, allergies);
   if (told.length === 0) return;
+  const there = atFacility(call, hospitalOf(call, { patientId: record._id }) ?? record.facilityId);
+  const tellNews = followAllergies(there, record._id);
   const all = keepAllergies(call, record._id, [...known, ...told]);
   call.table<Patient>('ehr:patients').update(record._id, { allergies: all });
+  tellNews();
 }
 
 /** Where the laboratory's own identifier of somebody stands. */
 const OF_PATIENTS = ['requests', 'ehr:lab-results', 'ehr:critical-results'];
 
+/** By the identifier that the laboratory or the health records have for them. */
+const needOwn = (call: Call<'id'>): LabPatient & Row =>
+  ownPatients(call).find(({ _id, fhirPatientId }) => [_id, fhirPatientId].includes(call.params.id)) ??
+  refuse(404, 'The laboratory does not know this patient');
+
+/** Told at the counter by somebody who is known already. */
+function addAllergies(call: Call<'id'>) {
+  const own = needOwn(call);
+  const record = call.table<Patient>('ehr:patients').get(own.fhirPatientId);
+  const { allergies: told } = call.body;
+  if (record) bringAllergies(call, told, record);
+  else {
+    const known = own.allergies ?? [];
+    patientsOf(call).update(own._id, { allergies: [...known, ...notAmong(known, told)] });
+  }
+  return needOwn(call);
+}
+
 /** Whom the health records know by now: what was asked and found before is theirs as well. */
 function link(call: Call<'id'>) {
-  const own =
-    ownPatients(call).find(({ _id }) => _id === call.params.id) ??
-    refuse(404, 'The laboratory does not know this patient');
+  const own = needOwn(call);
   const veltoId = String(call.body.veltoId ?? '');
   const record = recordOf(call, veltoId) ?? refuse(422, 'The health records do not know this number');
   if (own.fhirPatientId && own.fhirPatientId !== record._id)
     refuse(409, 'This patient has another record already');
   needSamePerson(call, own, record);
-  bringAllergies(call, own, record);
+  bringAllergies(call, own.allergies, record);
   for (const table of OF_PATIENTS.map(name => call.table<{ patientId?: string }>(name)))
     for (const { _id } of table.by('patientId', own._id)) table.update(_id, { patientId: record._id });
   return patientsOf(call).update(own._id, { veltoId, fhirPatientId: record._id });
@@ -206,11 +230,8 @@ export default routes({ read: 'patient:read', write: 'ours' }, lis => {
   on('searchLabPatients', call => listed(search(call).slice(0, 50)));
   on('createLabPatient', create);
   on('linkLabPatient', link);
-  lis.get('/laboratory/patients/:id', call => {
-    const { id } = call.params;
-    const patient = ownPatients(call).find(each => each._id === id || each.fhirPatientId === id);
-    return patient ?? refuse(404, 'The laboratory does not know this patient');
-  });
+  on('addLabPatientAllergies', addAllergies);
+  lis.get('/laboratory/patients/:id', needOwn);
 
   on('getPatientDetails', call => {
     const { patient, there } = patientOf(call);

@@ -13,6 +13,7 @@ import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { templateOf } from '../sample/recognitionTemplates';
+import { followAllergies } from './allergyNews';
 import { followIllnesses } from './illnesses';
 import { detailsOnPaper, detailsOnRecord, differencesOf } from './paperPatient';
 import { nextPatientNumbers } from './patientNumbers';
@@ -92,9 +93,12 @@ function writeLine(call: Call, patientId: string, instance: TemplateInstance, do
     case 'vitals':
       addVitals(call, common, values);
       return 'saved';
-    case 'allergies':
+    case 'allergies': {
+      const tellNews = followAllergies(call, patientId);
       call.table('allergies').add({ ...common, status: 'active', name: values.allergen, ...values });
+      tellNews();
       return 'saved';
+    }
     case 'conditions':
       call
         .table('conditions')

@@ -13,6 +13,7 @@ import { allergies, conditions, type Patient, patients } from '#servers/sample/p
 import type { StaffMember } from '#servers/sample/staff';
 import { noteRemoval } from '#servers/shared/activity';
 import { keepAllergies } from '#servers/shared/allergyList';
+import { type AgainstMedicine, followAllergies, tellPrescribers } from '#servers/shared/allergyNews';
 import { withHiddenIllnesses } from '#servers/shared/asRead';
 import { tellBloodBank } from '#servers/shared/bloodUnits';
 import { isCarer, readsSexualHealth } from '#servers/shared/carers';
@@ -23,7 +24,6 @@ import { newbornWeight, tellIfCritical } from '#servers/shared/criticalVitals';
 import { isRegistered } from '#servers/shared/deaths';
 import { followIllnesses, listIllnesses } from '#servers/shared/illnesses';
 import { implantsOf } from '#servers/shared/implants';
-import { hearersOf } from '#servers/shared/laboratoryCriticals';
 import { currentMedicinesOf } from '#servers/shared/medicines';
 import {
   allergiesBesideList,
@@ -54,7 +54,7 @@ import { register } from '#servers/shared/referrals/steps';
 import { needRight } from '#servers/shared/rights';
 import { presentStay, recordDeath, takeBackDeath } from '#servers/shared/stays';
 import { awayNow } from '#servers/shared/whereNow';
-import { doseWarningsOf, warningsOf, warningsOfNamesakes } from '../pharmacy/prescribing';
+import { doseWarningsOf } from '../pharmacy/prescribing';
 
 /** Some digits of a passport find nobody who is registered elsewhere: whoever holds it up knows the whole number. */
 const SEARCHED_ANYWHERE = ['fullName', 'phoneNumber', ...OWN_NUMBERS];
@@ -68,25 +68,6 @@ const needPatient = (call: Call<'id'>) => patientHere(call, call.params.id);
 
 const TELLS_OF_ALLERGIES = ['allergies', 'firstName', 'lastName', 'dateOfBirth', ...GOVERNMENT_ID_FIELDS];
 
-interface AgainstMedicine {
-  kind?: unknown;
-  message: string;
-  doctorId: unknown;
-}
-
-/** What the known allergies say against the medicines that the patient takes, and what a record says that may be theirs. */
-const warningsOfRecords = (call: Call, patient: Patient): AgainstMedicine[] =>
-  currentMedicinesOf(call, patient._id).flatMap(order =>
-    [
-      ...warningsOf(call, { ...order, patientId: patient._id }).filter(({ kind }) => kind === 'allergy'),
-      ...warningsOfNamesakes(call, order, patient),
-    ].map(({ kind, message }) => ({
-      kind,
-      message: `${order.medicationName}: ${message}`,
-      doctorId: order.doctorId,
-    })),
-  );
-
 /** As long as nobody knew the age, doses were compared with those of adults. */
 const doseWarnings = (call: Call, patientId: string): AgainstMedicine[] =>
   currentMedicinesOf(call, patientId).flatMap(order =>
@@ -95,25 +76,6 @@ const doseWarnings = (call: Call, patientId: string): AgainstMedicine[] =>
       .slice(0, 1)
       .map(({ message }) => ({ message: `${order.medicationName}: ${message}`, doctorId: order.doctorId })),
   );
-
-/** An allergy or the age may be found after the prescription: whoever can stop it hears at once. */
-function tellOfMedicines(
-  call: Call,
-  patient: Patient,
-  title: string,
-  found: readonly AgainstMedicine[],
-): void {
-  for (const { message, doctorId } of found)
-    for (const userId of hearersOf(call, { _id: patient._id, doctorId, patientId: patient._id }))
-      notify(call, userId, {
-        title,
-        message: `${patient.fullName}: ${message}`,
-        patientId: patient._id,
-        patientName: patient.fullName,
-        type: 'critical',
-        priority: 'urgent',
-      });
-}
 
 /** Blood is kept, or hangs already, by the group that stood in the record before. */
 function tellOfBloodGroup(call: Call, { _id: patientId, fullName: patientName, bloodGroup }: Patient): void {
@@ -568,7 +530,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     if (isDeceased !== undefined) changeDeath(call, _id, isDeceased === true, deceasedDate);
     // Whoever is known by a name or a number from now on may have allergies in the record of before.
     const isAsked = TELLS_OF_ALLERGIES.some(name => name in changes);
-    const known = isAsked ? warningsOfRecords(call, before) : undefined;
+    const tellNews = isAsked ? followAllergies(call, _id) : undefined;
     if ('condition' in changes && changes.condition !== before.condition) {
       const judged = judgedAs(changes.condition, conditionAt);
       if (isJudgedSince(before, judged.conditionAt)) delete changes.condition;
@@ -582,17 +544,9 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
     // A newborn is called after its mother until it has a first name.
     const keepsName = Boolean(changed.fullName) && (!isNamed || isCalledAfter(changed));
     const updated = keepsName ? changed : patientsOf(call).update(_id, { fullName, name: fullName });
-    if (known) {
-      const fresh = warningsOfRecords(call, updated).filter(
-        ({ message }) => !known.some(each => each.message === message),
-      );
-      const isAllergy = ({ kind }: AgainstMedicine) => kind === 'allergy';
-      tellOfMedicines(call, updated, 'Allergy to a running medicine', fresh.filter(isAllergy));
-      const others = fresh.filter(each => !isAllergy(each));
-      tellOfMedicines(call, updated, 'Running medicine against one of an older record', others);
-    }
+    tellNews?.();
     if (dayOf(before.dateOfBirth) !== dayOf(updated.dateOfBirth)) {
-      tellOfMedicines(call, updated, 'Dose to be checked: the age has changed', doseWarnings(call, _id));
+      tellPrescribers(call, updated, 'Dose to be checked: the age has changed', doseWarnings(call, _id));
       tellIfCritical(call, _id);
     }
     if ((before.bloodGroup || '') !== (updated.bloodGroup || '')) tellOfBloodGroup(call, updated);

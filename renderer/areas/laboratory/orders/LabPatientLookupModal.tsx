@@ -119,7 +119,7 @@ export function LabPatientLookupModal({ onPatient, onClose }: LabPatientLookupMo
                 label="Possible duplicates"
                 matches={duplicates}
                 busy={take.busy}
-                onTake={take.run}
+                onTake={match => take.run(match, draft.values.allergies)}
               />
               <ActionError of={take} />
               <Group justify="flex-end" my="sm">

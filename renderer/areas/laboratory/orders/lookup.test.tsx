@@ -121,6 +121,23 @@ test('a walk-in whom the health records refuse is named at the counter until the
   expect(await labPatientsService.getById(_id)).toMatchObject({ fhirPatientId: expect.stringMatching(/./) });
 });
 
+test.each([
+  ['the health records', 'Add to lab', 'ehr'],
+  ['the laboratory', 'Select', 'lis'],
+] as const)(
+  'what somebody was asked about allergies stays with them who %s knew already',
+  async (_, button, server) => {
+    const { world } = await startLabWork('laboratory');
+    const known = { ...WALK_IN, _id: 'known', fullName: 'Zelda Quanimo', allergies: ['Aspirin'] };
+    await world.put(server, 'patients', [{ ...known, ...(server === 'ehr' && { mrn: 'VEL-7' }) }]);
+    const onPatient = await registerZelda();
+    await page.getByRole('button', { name: button }).click();
+    await expect.poll(() => onPatient.mock.calls.length).toBe(1);
+    const record = (await world.records(server, 'patients')).find(({ _id }) => _id === 'known');
+    expect(record?.allergies).toEqual(['Aspirin', 'Latex']);
+  },
+);
+
 test('who is none of the people like them gets a record of their own at once', async () => {
   const { world } = await startLabWork('laboratory');
   await world.put('ehr', 'patients', [{ ...WALK_IN, _id: 'known', fullName: 'Zelda Quanimo', mrn: 'VEL-7' }]);

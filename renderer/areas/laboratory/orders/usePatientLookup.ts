@@ -98,8 +98,14 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
   );
 
   const take = useAction(
-    async (match: PatientMatch) =>
-      match._source === 'ehr' ? labPatientsService.createLabPatient(copyOfMatch(match)) : match,
+    // Whoever is registered already may have been asked about allergies before somebody saw that.
+    async (match: PatientMatch, told: readonly string[] = []) => {
+      const patient: LabPatient =
+        match._source === 'ehr' ? await labPatientsService.createLabPatient(copyOfMatch(match)) : match;
+      const allergies = told.filter(name => !namesNoAllergy(name));
+      if (allergies.length > 0) await labPatientsService.addAllergies(patient._id, allergies);
+      return patient;
+    },
     {
       done: false,
       failed: 'Could not add this patient to the lab. Please try again.',

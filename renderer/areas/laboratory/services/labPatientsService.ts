@@ -72,6 +72,14 @@ export const labPatientsService = {
   /** From then on the laboratory's patient is that of the health records. */
   linkLabPatient: (id: string, veltoId: string): Promise<unknown> =>
     laboratory.write('linkLabPatient', [id], { veltoId }, { collection: 'lab-patients', noOffline: true }),
+  /** Told at the counter by somebody who is known already: they come to those on record. */
+  addAllergies: (id: string, allergies: readonly string[]): Promise<unknown> =>
+    laboratory.write(
+      'addLabPatientAllergies',
+      [id],
+      { allergies },
+      { collection: 'lab-patients', operation: 'update', itemId: id },
+    ),
 
   // By one of the patient's requests
   getPatientDetails: async (requestId: string, signal?: AbortSignal): Promise<LabPatientDetails> =>

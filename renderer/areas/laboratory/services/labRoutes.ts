@@ -18,6 +18,7 @@ export const LAB_ROUTES = {
   searchLabPatients: ['get', '/laboratory/patients'],
   createLabPatient: ['post', '/laboratory/patients'],
   linkLabPatient: ['patch', '/laboratory/patients/:id'],
+  addLabPatientAllergies: ['post', '/laboratory/patients/:id/allergies'],
   searchLabPatientsByDemographics: ['get', '/laboratory/patients/by-demographics'],
   // The patient behind a request
   getPatientDetails: ['get', '/laboratory/requests/:id/patient'],
