@@ -14,6 +14,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { SearchBox } from '#ui/page/Toolbar';
 import { PatientTitle } from '#ui/people/PatientBar';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
@@ -64,6 +65,7 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
   const [isWriting, setWriting] = useState(false);
   const [form, setForm] = useState(EMPTY);
   const change = (changes: Partial<ConsultationForm>) => setForm(before => ({ ...before, ...changes }));
+  const forget = useKeptDraft(`consultation request ${idOf(patient)}`, { values: form, change });
 
   const send = useAction(
     async () => {
@@ -93,7 +95,10 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
           ? 'Consultation request submitted'
           : `Consultation request submitted. It waits until somebody opens it: phone ${asText(chosen?.name) || 'the department'} as well.`,
       failed: 'Failed to submit consultation request',
-      onDone: onSuccess,
+      onDone: request => {
+        forget();
+        onSuccess(request);
+      },
     },
   );
 

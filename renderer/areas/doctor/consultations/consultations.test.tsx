@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -103,4 +104,37 @@ test('a department is asked, is asked no more, and its last signed form ends a r
   await button('Complete').last().click();
   await expect.element(page.getByText('Consultation completed', { exact: true })).toBeVisible();
   expect((await ofPatient()).find(({ _id }) => _id === 'c2')?.status).toBe('completed');
+});
+
+test('a request that was cut short by the end of the session is gone on with, until it was sent', async () => {
+  const { world } = await startWork('doctor');
+  const [found] = await world.records('ehr', 'patients');
+  const patient = { _id: String(found?._id), name: String(found?.fullName) };
+  const asking = (
+    <VeltoProvider>
+      <DepartmentConsultationRequestModal patient={patient} onClose={() => {}} onSuccess={() => {}} />
+    </VeltoProvider>
+  );
+  const notes = page.getByLabelText(/Clinical Notes/);
+  const write = async () => {
+    await button('Surgery').click();
+    await button('Next').click();
+  };
+  const before = await render(asking);
+  await write();
+  await page.getByLabelText(/Provisional Diagnosis/).fill('Acute abdomen');
+  await page.getByLabelText('Opinion and provisional diagnosis').click();
+  await notes.fill('Guarding since this morning');
+  raise('velto:session-expired', { message: 'Session expired' });
+  await before.unmount();
+
+  const after = await render(asking);
+  await write();
+  await expect.element(notes).toHaveValue('Guarding since this morning');
+  await button('Submit Request').click();
+  await expect.element(page.getByText('Consultation request submitted')).toBeVisible();
+  await after.unmount();
+  await render(asking);
+  await write();
+  await expect.element(notes).toHaveValue('');
 });

@@ -7,6 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -153,6 +154,7 @@ function NewExamination({ departmentId, enrolment, data, options, onClose, onSav
       onClose();
     },
   });
+  useKeptDraft(`ENT examination ${enrolment._id}`, draft);
   const { values, change } = draft;
   /** Whoever changes something in a system has looked at it. */
   const set = (system: System, changes: Partial<ExamForm>) =>

@@ -18,6 +18,7 @@ import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { FactList } from '#ui/page/FactList';
@@ -101,6 +102,7 @@ export function ConsultationReviewDialog({
       onClose();
     },
   });
+  useKeptDraft(`consultation answer ${id}`, draft, ['decision', 'notes', 'reason']);
   const { decision } = draft.values;
   const forms = formsIn(draft.values);
   const setForm = (formCode: string, changes: Partial<FormRow>) =>
