@@ -1,4 +1,4 @@
-import { ActionIcon, Button, Group, Select, Text, Textarea, TextInput } from '@mantine/core';
+import { ActionIcon, Button, Group, Input, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
@@ -116,9 +116,9 @@ export function RaiseCreditNoteModal({ onClose, onSuccess }: RaiseCreditNoteModa
         />
       </Group>
       <Group justify="space-between" mb={4}>
-        <Text size="sm" fw={600}>
-          Line Items to Credit *
-        </Text>
+        <Input.Label labelElement="div" required>
+          Line Items to Credit
+        </Input.Label>
         <Button
           variant="subtle"
           size="compact-sm"

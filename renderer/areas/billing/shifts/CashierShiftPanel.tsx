@@ -4,6 +4,7 @@ import { formatMoney } from '#core/display/money';
 import { toCents } from '#core/kit/cents';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -65,8 +66,11 @@ export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClos
               )
             }
           </Loaded>
-          {rights.mayDecide && <OthersShifts userId={userId} />}
-          {rights.mayDecide && <ClosedShifts />}
+          {rights.mayDecide && (
+            <Below of={[current]}>
+              <OthersShifts userId={userId} />
+            </Below>
+          )}
         </>
       )}
     </Dialog>
@@ -256,7 +260,7 @@ function ClosedShifts() {
   );
 }
 
-/** Drawers that colleagues have left open. */
+/** Drawers that colleagues have left open, and below them the closed ones. */
 function OthersShifts({ userId }: { userId?: string }) {
   const [open, setOpen] = useState<CashierShift>();
   const shifts = useLoaded({
@@ -264,36 +268,42 @@ function OthersShifts({ userId }: { userId?: string }) {
       (await cashierShiftsService.listOpenShifts(signal)).filter(shift => shift.cashierId !== userId),
     changes: ['cashier-shifts'],
   });
-  if (shifts.data?.length === 0) return null;
   return (
-    <section className="sf-others">
-      <Text fw={600} size="sm">
-        Open shifts of colleagues
-      </Text>
-      <Loaded from={shifts} failed="The other shifts could not be loaded.">
-        {rows => (
-          <Rows label="Open shifts of colleagues" rows={rows}>
-            {shift => (
-              <Row
-                key={shift.id}
-                title={shift.cashierName || shift.shiftNumber}
-                detail={`${shift.shiftNumber} · open since ${shiftTime(shift.openedAt)}`}
-              >
-                <Button variant="default" size="xs" onClick={() => setOpen(shift)}>
-                  Force-close
-                </Button>
-              </Row>
+    <>
+      {shifts.data?.length !== 0 && (
+        <section className="sf-others">
+          <Text fw={600} size="sm">
+            Open shifts of colleagues
+          </Text>
+          <Loaded from={shifts} failed="The other shifts could not be loaded.">
+            {rows => (
+              <Rows label="Open shifts of colleagues" rows={rows}>
+                {shift => (
+                  <Row
+                    key={shift.id}
+                    title={shift.cashierName || shift.shiftNumber}
+                    detail={`${shift.shiftNumber} · open since ${shiftTime(shift.openedAt)}`}
+                  >
+                    <Button variant="default" size="xs" onClick={() => setOpen(shift)}>
+                      Force-close
+                    </Button>
+                  </Row>
+                )}
+              </Rows>
             )}
-          </Rows>
-        )}
-      </Loaded>
-      {open && (
-        <ForceCloseShiftDialog
-          shift={open}
-          onClose={() => setOpen(undefined)}
-          onDone={() => void shifts.reload()}
-        />
+          </Loaded>
+          {open && (
+            <ForceCloseShiftDialog
+              shift={open}
+              onClose={() => setOpen(undefined)}
+              onDone={() => void shifts.reload()}
+            />
+          )}
+        </section>
       )}
-    </section>
+      <Below of={[shifts]}>
+        <ClosedShifts />
+      </Below>
+    </>
   );
 }

@@ -43,7 +43,7 @@ test('an operation is planned and shown by the hospital’s clock, whatever the 
   const scheduledStart = '2026-03-05T18:30:00.000Z';
   expect(caseBody({ ...emptyCase(planned.date), ...planned }, zone)).toMatchObject({ scheduledStart });
   expect(bookingBody({ ...emptyBooking(), ...planned }, {}, zone)).toMatchObject({ scheduledStart });
-  expect(startText(scheduledStart, zone)).toBe('Thu, 05/03/2026 · 09:00 AM');
+  expect(startText(scheduledStart, zone)).toBe('Thu, 05/03/2026 · 09:00\u00a0AM');
   const again = { ...planned, duration: 60 };
   expect(checkNewTime(again, zone, Date.parse(scheduledStart))).toEqual({});
   expect(checkNewTime(again, zone, Date.parse(scheduledStart) + 120_000)).toHaveProperty('time');

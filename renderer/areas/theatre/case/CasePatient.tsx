@@ -50,8 +50,8 @@ export function CasePatient({ booking }: { booking: TheatreBooking }) {
   });
   const safety = useMedicineSafety(patientId, allergies, medicines.data);
   return (
-    <PageCard title="The patient now">
-      <CriticalResultTags from={criticals} />
+    // Beside the title they move nothing when they come.
+    <PageCard title="The patient now" tools={<CriticalResultTags from={criticals} />}>
       <FactList
         facts={[
           ['Blood group', told(record, patient => patient?.bloodGroup || 'Not recorded')],
@@ -71,8 +71,11 @@ export function CasePatient({ booking }: { booking: TheatreBooking }) {
           ['Responsible doctor', visit?.doctor],
           [
             'Chronic conditions',
-            told(conditions, records =>
-              conditionNames(records, record.data?.chronicConditions ?? '').join(', '),
+            told(
+              conditions,
+              records =>
+                conditionNames(records, record.data?.chronicConditions ?? '').join(', ') ||
+                told(record, () => 'None recorded'),
             ),
             true,
           ],

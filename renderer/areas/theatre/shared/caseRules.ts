@@ -191,5 +191,7 @@ export function startText(value: string, zone?: string): string {
   const start = wallTimeOf(parseMoment(value), zone);
   if (!start) return '--';
   const day = start.day.split('-').reverse().join('/');
-  return `${formatOpsDateShort(start.day).slice(0, 3)}, ${day} · ${formatClock(start.time)}`;
+  // No line ends between "09:00" and "AM".
+  const time = formatClock(start.time).replace(' ', '\u00a0');
+  return `${formatOpsDateShort(start.day).slice(0, 3)}, ${day} · ${time}`;
 }
