@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { allergyState } from '#core/clinical/allergyState';
 import { Row, Rows } from '../page/Rows';
+import { PatientBar } from '../people/PatientBar';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { keepRowsStill } from './keepRowsStill';
 
@@ -57,6 +59,34 @@ test('what becomes overdue, or is done by others, above a list moves none of its
   await expect.poll(() => document.querySelector('main')?.scrollTop).toBeGreaterThan(0);
   await page.getByRole('button', { name: 'Help' }).hover();
   // What came above is in sight.
+  await expect.poll(() => document.querySelector('main')?.scrollTop).toBe(0);
+  end();
+});
+
+test('allergies that come late push nothing below the patient’s bar away from under the pointer', async () => {
+  const end = keepRowsStill();
+  const named = ['Penicillin', 'Latex', 'Aspirin', 'Iodine', 'Peanuts', 'Codeine'].map(name => ({ name }));
+  const view = (allergies: Parameters<typeof PatientBar>[0]['allergies']) => (
+    <VeltoProvider>
+      <main data-shell-main style={{ width: 400, height: 300, overflow: 'auto' }}>
+        <PatientBar patient={{ name: 'Mary Kila' }} allergies={allergies} />
+        <div style={{ height: 400 }}>
+          <button type="button">Heart rate</button>
+        </div>
+      </main>
+      <button type="button">Help</button>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(view({ kind: 'loading' }));
+  const below = page.getByRole('button', { name: 'Heart rate' });
+  const top = () => Math.round(below.element().getBoundingClientRect().top);
+  await below.hover();
+  const before = top();
+  await rerender(view(allergyState({ entries: named })));
+  await expect.element(page.getByText('Peanuts')).toBeVisible();
+  await expect.poll(() => document.querySelector('main')?.scrollTop).toBeGreaterThan(0);
+  expect(top()).toBe(before);
+  await page.getByRole('button', { name: 'Help' }).hover();
   await expect.poll(() => document.querySelector('main')?.scrollTop).toBe(0);
   end();
 });

@@ -1,8 +1,8 @@
 /** Nobody who has not moved the pointer for so long is about to press. */
 export const STILL_MS = 10_000;
 
-/** Tells in the rows of which list somebody is at work, where nothing may move; ends with what it returns. */
-export function followRows(tell: (rows: Element | undefined) => void): () => void {
+/** Tells in the rows of which list somebody is at work, where nothing may move, or in what else; ends with what it returns. */
+export function followRows(tell: (rows: Element | undefined) => void, where = '[data-rows]'): () => void {
   let known: Element | undefined;
   let timer = 0;
   const say = (rows?: Element) => {
@@ -12,7 +12,7 @@ export function followRows(tell: (rows: Element | undefined) => void): () => voi
   };
   const onMove = ({ target }: Event) => {
     clearTimeout(timer);
-    const rows = target instanceof Element ? (target.closest('[data-rows]') ?? undefined) : undefined;
+    const rows = target instanceof Element ? (target.closest(where) ?? undefined) : undefined;
     if (rows) timer = window.setTimeout(say, STILL_MS);
     say(rows);
   };

@@ -168,6 +168,14 @@ test('a late answer never lands in the chart of the next patient', async () => {
   await expect.element(page.getByText(/Haemophilia/)).not.toBeInTheDocument();
 });
 
+test('allergies do not wait until the rest of the record has come', async () => {
+  await render(chartOf(await calmPatient()));
+  await expect.element(button(/^Heart Rate \d+ bpm/)).toBeVisible();
+  const asked = (await world.requests('ehr')).map(({ path }) => path.split('/').pop());
+  expect(asked).toContain('allergies');
+  expect(asked.indexOf('allergies')).toBeLessThan(asked.indexOf('lab-results'));
+});
+
 test('a critical result that is found late moves nothing below it', async () => {
   // There is no room for it beside the allergies, nor beside the buttons.
   await page.viewport(1060, 900);

@@ -2,7 +2,9 @@ import { Button, Tabs } from '@mantine/core';
 import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
 import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
 import { dangersIn } from '#core/clinical/patientWarnings';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { awaited } from '../services/usePatientAllergies';
 import { PatientView } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
 import { visitLink } from '../shared/presentVisit';
@@ -108,10 +110,12 @@ function Chart(props: DoctorPatientChartProps) {
   });
   const groups = [[...(overview ? [overview] : []), ...(props.more ?? []), ...record], ...others];
   const body = useBarHeight();
+  // They make the bar higher, and would push away its buttons and what stands below it.
+  const isBarWhole = useAllThere(awaited(chart.allergyState), chart.criticals);
 
   return (
     <>
-      <ChartHeader chart={chart} onBack={onBack && leave}>
+      <ChartHeader chart={chart} onBack={onBack && leave} later={!isBarWhole}>
         {/* First in the line, which ends at the right: as its words grow, no button moves. */}
         {!isDead && (
           <ConditionPicker
@@ -161,6 +165,7 @@ function Chart(props: DoctorPatientChartProps) {
       <Tabs
         ref={body}
         className="pd-body"
+        data-later={!isBarWhole || undefined}
         classNames={{ list: 'pd-nav', tab: 'pd-tab', panel: 'pd-panel' }}
         orientation="vertical"
         variant="pills"

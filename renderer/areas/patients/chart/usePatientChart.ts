@@ -6,6 +6,7 @@ import { patientName } from '#ui/people/patientFacts';
 import { useAppEvent } from '#ui/shell/useAppEvent';
 import { namedVisitOf } from '../services/patient';
 import { patientService } from '../services/patientService';
+import { useAllergyRecords } from '../services/usePatientAllergies';
 import type { VitalsReading } from '../services/vitalTypes';
 import { usePiece, useRecordPieces } from '../shared/record/useRecordPieces';
 import { useWholePatient } from '../shared/useWholePatient';
@@ -29,6 +30,7 @@ export function usePatientChart(row: ChartPatient) {
   const name = patientName(patient);
   const [local, setLocal] = useState<LocalVitalReading[]>([]);
 
+  const allergies = useAllergyRecords(patientId);
   const timeline = usePiece(patientId, patientService.getMedicalTimeline, ['encounters', 'visits']);
   const notes = usePiece(patientId, loadNotes, ['patient-notes', ...FORM_ENTRY_CHANGES]);
   const summary = usePiece(
@@ -40,6 +42,7 @@ export function usePatientChart(row: ChartPatient) {
   const named = useMemo(() => namedVisitOf(row as Fields), [row]);
   const pieces = useRecordPieces({
     patientId,
+    allergies,
     patient,
     named,
     summary: summary.data,

@@ -4,6 +4,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import type { OpenRecord } from '../services/patientParts';
 import { patientService } from '../services/patientService';
 import { useLatestWeight } from '../services/useLatestWeight';
+import { useAllergyRecords } from '../services/usePatientAllergies';
 import { Observations } from '../shared/patientParts';
 import { isPatientDeceased } from '../shared/patientState';
 import { loadMedicalVisits } from '../shared/record/recordReads';
@@ -24,6 +25,7 @@ export function useProfile(row: Fields) {
   const patientId = identity.data?.patientId ?? (identity.loading ? (candidates[0] ?? '') : '');
   const isSettled = identity.waiting || identity.data !== undefined || !identity.loading;
 
+  const allergies = useAllergyRecords(patientId);
   const record = usePiece(patientId, patientService.getByIdWithDiagnoses, [
     'patients',
     'encounters',
@@ -45,11 +47,12 @@ export function useProfile(row: Fields) {
   );
   const pieces = useRecordPieces({
     patientId,
+    allergies,
     patient: naming,
     named: told.visit,
     loadVisits: loadMedicalVisits,
   });
-  const { latest, history, visits, allergies, conditions, medicines, admissions, emergencies } = pieces;
+  const { latest, history, visits, conditions, medicines, admissions, emergencies } = pieces;
 
   const vitals = useMemo(
     () => latestVitals(latest.data, history.data, readings.data),

@@ -13,12 +13,14 @@ const visitType = vocabulary({ inpatient: ['IPD'], outpatient: ['OPD'], emergenc
 interface ChartHeaderProps {
   chart: PatientChartData;
   onBack?: () => void;
+  /** The actions are not seen yet: what is still to come would push them away. */
+  later: boolean;
   /** What can be done for the patient. */
   children: ReactNode;
 }
 
 /** Whose chart this is and what nobody may overlook; it stays in sight while the chart scrolls. */
-export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
+export function ChartHeader({ chart, onBack, later, children }: ChartHeaderProps) {
   const { patient, visit, allergyState, retryAllergies } = chart;
   const isDead = isPatientDeceased(patient);
   const photo = patient.profilePhoto;
@@ -35,7 +37,11 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
       badge={!isDead && visit && <visitType.Badge of={visit.type} />}
       known={<KnownConditions chart={chart} />}
       alerts={<AlertChips chart={chart} />}
-      actions={children}
+      actions={
+        <div className="pd-actions" data-later={later || undefined}>
+          {children}
+        </div>
+      }
     />
   );
 }

@@ -6,7 +6,7 @@ import type { NamedVisit } from '../../services/patient';
 import type { MergedList } from '../../services/patientChart';
 import { patientService } from '../../services/patientService';
 import type { PatientVisit } from '../../services/patientVisit';
-import { useAllergyRecords, useAllergyState } from '../../services/usePatientAllergies';
+import { useAllergyState } from '../../services/usePatientAllergies';
 import { useMedicineSafety } from '../medicines/useMedicineSafety';
 import { type PresentEncounter, presentEncounter, presentVisit } from '../presentVisit';
 import { useCriticalResults } from '../results/useCriticalResults';
@@ -28,6 +28,11 @@ export const usePiece = <T>(
 
 interface RecordSources {
   patientId: string;
+  /**
+   * A view asks for them first of all: a browser asks a server only a few things at a time, and behind a dozen others they
+   * would come seconds later.
+   */
+  allergies: LoadedState<Fields[]>;
   /** What is known of the patient so far: it may name allergies that have no record of their own. */
   patient: { allergies?: unknown; clinical?: Fields };
   /** The visit as the record, or the row that was opened, names it. */
@@ -38,7 +43,14 @@ interface RecordSources {
 }
 
 /** What is read of a patient alike, whether a doctor opens the chart or the desk the profile. */
-export function useRecordPieces({ patientId, patient, named, summary, loadVisits }: RecordSources) {
+export function useRecordPieces({
+  patientId,
+  allergies,
+  patient,
+  named,
+  summary,
+  loadVisits,
+}: RecordSources) {
   const latest = usePiece(patientId, patientService.getLatestVitals, ['patient-vitals']);
   const history = usePiece(patientId, patientService.getVitalsHistory, ['patient-vitals']);
   const visits = usePiece(patientId, loadVisits, ['visits', 'encounters', 'emergency', 'admissions']);
@@ -49,7 +61,6 @@ export function useRecordPieces({ patientId, patient, named, summary, loadVisits
   const emergencies = useEmergencyVisits(patientId);
   const criticals = useCriticalResults(patientId);
 
-  const allergies = useAllergyRecords(patientId);
   const listed = useMemo(
     () => allergiesNamedBy(patient, summary, latest.data),
     [patient, summary, latest.data],
