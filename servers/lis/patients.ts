@@ -228,6 +228,7 @@ export default routes({ read: 'patient:read', write: 'ours' }, lis => {
   });
   on('searchLabPatientsByDemographics', call => listed(byDemographics(call).slice(0, 50)));
   on('searchLabPatients', call => listed(search(call).slice(0, 50)));
+  on('listUnregisteredPatients', call => listed(ownPatients(call).filter(({ veltoId }) => !veltoId)));
   on('createLabPatient', create);
   on('linkLabPatient', link);
   on('addLabPatientAllergies', addAllergies);

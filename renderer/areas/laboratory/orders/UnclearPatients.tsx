@@ -64,7 +64,8 @@ function WhoIsIt({ patient, list, onClose }: WhoIsItProps) {
     reload: list,
     done: `${name} is in the health records`,
     onDone: onClose,
-    onFailed: () => void alike.reload(),
+    // Of a lost answer the list tells whether it was done.
+    onFailed: () => void Promise.all([alike.reload(), list.reload()]),
   };
   const join = useAction((veltoId: string) => joinRecord(patient._id, veltoId), options);
   const register = useAction(

@@ -100,6 +100,20 @@ test.each([
   },
 );
 
+test('a walk-in of another counter is named at this one, and nobody is asked about whom it is about to register', async () => {
+  await startLabWork('laboratory');
+  await labPatientsService.createLabPatient({ ...WALK_IN, phoneNumber: '70009911' });
+  const own = await labPatientsService.createLabPatient({ ...WALK_IN, firstName: 'Kora', phoneNumber: '1' });
+  registerLater(own._id);
+  await render(
+    <VeltoProvider>
+      <UnclearPatients />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('Zelda Quanimo')).toBeVisible();
+  expect(page.getByText('Kora Quanimo').elements()).toEqual([]);
+});
+
 test('a walk-in whom the health records refuse is named at the counter until they take them', async () => {
   const { world } = await startLabWork('laboratory');
   const { _id } = await labPatientsService.createLabPatient({ ...WALK_IN, phoneNumber: '70009911' });

@@ -52,6 +52,9 @@ export const labPatientsService = {
     labPatientOf.list(await laboratory.readNow('searchLabPatientsByDemographics', [], fields, signal)),
   searchLabPatients: async (fields: Fields, signal?: AbortSignal): Promise<LabPatient[]> =>
     labPatientOf.list(await laboratory.readNow('searchLabPatients', [], fields, signal)),
+  /** Those who have no number of the health records yet. */
+  listUnregistered: async (signal?: AbortSignal): Promise<LabPatient[]> =>
+    labPatientOf.list(await laboratory.read('listUnregisteredPatients', [], { _noMerge: true }, signal)),
   /** By the identifier that the laboratory or the health records have for somebody. */
   getById: async (id: string, signal?: AbortSignal): Promise<LabPatient> =>
     labPatientOf.one(await lisClient.get(path`/laboratory/patients/${id}`, undefined, { signal })),

@@ -19,6 +19,7 @@ export const LAB_ROUTES = {
   createLabPatient: ['post', '/laboratory/patients'],
   linkLabPatient: ['patch', '/laboratory/patients/:id'],
   addLabPatientAllergies: ['post', '/laboratory/patients/:id/allergies'],
+  listUnregisteredPatients: ['get', '/laboratory/patients/unregistered'],
   searchLabPatientsByDemographics: ['get', '/laboratory/patients/by-demographics'],
   // The patient behind a request
   getPatientDetails: ['get', '/laboratory/requests/:id/patient'],

@@ -9,22 +9,13 @@ import { createEhrPatient, type EhrPatientMatch, findEhrPatients, recordBody } f
 import { type LabPatient, labPatientsService } from './labPatientsService';
 
 /** Only the laboratory's own identifiers stay on this device, also when somebody else signs in. */
-const keptIds = (name: string) =>
-  keptItem(`velto_lab_patients_${name}_${getFacilityId()}`, stored => entriesIn(stored).map(asText));
+const toRegister = () =>
+  keptItem(`velto_lab_patients_to_register_${getFacilityId()}`, stored => entriesIn(stored).map(asText));
 const LOCK = 'velto-lab-patients-to-register';
 const EVERY = 60_000;
 
-const waiting = () => keptIds('to_register').read();
-const keep = (ids: readonly string[]) => keptIds('to_register').write([...new Set(ids)]);
-
-/** Of these somebody has to say who they are: the health records know people like them, or have refused them. */
-const unclear = () => keptIds('unclear').read();
-function keepUnclear(ids: readonly string[]): boolean {
-  const isKept = keptIds('unclear').write([...new Set(ids)]);
-  emitDataChanged('lab-patients');
-  return isKept;
-}
-const settle = (id: string) => keepUnclear(unclear().filter(each => each !== id));
+const waiting = () => toRegister().read();
+const keep = (ids: readonly string[]) => toRegister().write([...new Set(ids)]);
 
 /** Whom the health records could not take is registered there once they answer: hospitals look for them there. */
 export const registerLater = (patientId: string): boolean => keep([...waiting(), patientId]);
@@ -75,12 +66,11 @@ async function registerAll(): Promise<void> {
     // Whom the laboratory's server doesn't know yet waits for that.
     const known = id.startsWith('local_') ? await getServerIdForLocalId(id) : id;
     if (!known) continue;
-    const end = await register(known).then(
-      isThere => (isThere ? 'registered' : 'unclear'),
-      failure => (isFinal(failure) ? 'unclear' : 'waits'),
-    );
-    const isOver = end === 'registered' || (end === 'unclear' && keepUnclear([...unclear(), known]));
-    if (isOver) keep(waiting().filter(each => each !== id));
+    // Of whom it is not clear who they are, or whom they refuse, somebody at the counter has to say it.
+    const isOver = await register(known).then(() => true, isFinal);
+    if (!isOver) continue;
+    keep(waiting().filter(each => each !== id));
+    emitDataChanged('lab-patients');
   }
 }
 
@@ -98,33 +88,24 @@ export function watchPatientsToRegister(): () => void {
   return () => clearInterval(timer);
 }
 
-export const countUnclearPatients = async (): Promise<number> => unclear().length;
-
-/** Those who are in no hospital's records until somebody says who they are. */
+/**
+ * Those who are in no hospital's records until somebody says who they are, at whichever computer they were registered. Whom this one
+ * is about to register needs nobody.
+ */
 export async function listUnclearPatients(signal?: AbortSignal): Promise<LabPatient[]> {
-  const found = await Promise.all(
-    unclear().map(id =>
-      labPatientsService.getById(id, signal).catch(failure => {
-        if (statusOf(failure) === 404) return undefined;
-        throw failure;
-      }),
-    ),
-  );
-  return found.filter(patient => patient !== undefined);
+  const here = await Promise.all(waiting().map(async id => (await getServerIdForLocalId(id)) ?? id));
+  return (await labPatientsService.listUnregistered(signal)).filter(({ _id }) => !here.includes(_id));
 }
 
 export const whoMayBe = async (patientId: string): Promise<EhrPatientMatch[]> =>
   alikeInRecords(await labPatientsService.getRecord(patientId));
 
 /** Somebody has recognised the patient in the health records. */
-export async function joinRecord(patientId: string, veltoId: string): Promise<void> {
-  await labPatientsService.linkLabPatient(patientId, veltoId);
-  settle(patientId);
-}
+export const joinRecord = (patientId: string, veltoId: string): Promise<unknown> =>
+  labPatientsService.linkLabPatient(patientId, veltoId);
 
 /** Somebody has seen the `others` who are like the patient: it is none of them. */
 export async function registerAsNew(patientId: string, others: readonly string[]): Promise<void> {
   if (!(await register(patientId, others)))
     throw new Error('Somebody like this was registered meanwhile. Is it the same person?');
-  settle(patientId);
 }
