@@ -53,15 +53,15 @@ export function useAlerts(wanted: Fields) {
     choice: [countryCode, fromDate, toDate],
     changes: ALERT_CHANGES,
     load: async signal => {
-      const answer = await surveillanceApiClient.getAlertCards({ fromDate, toDate }, { signal });
-      return alertCounts(expectKnown(answer)) ?? null;
+      const ask = async (which: Fields) =>
+        alertCounts(expectKnown(await surveillanceApiClient.getAlertCards(which, { signal })));
+      // Of one moment: else an alert that somebody takes up counts for a while among the older ones.
+      const [shown, ever] = await Promise.all([
+        ask({ fromDate, toDate }),
+        ask({ limit: 1 }).catch(() => undefined),
+      ]);
+      return shown ? { shown, ever } : null;
     },
-  });
-  const ever = useLoaded({
-    choice: [countryCode],
-    changes: ALERT_CHANGES,
-    load: async signal =>
-      alertCounts(expectKnown(await surveillanceApiClient.getAlertCards({ limit: 1 }, { signal }))) ?? null,
   });
   const [checkedAt, setCheckedAt] = useState<Date>();
   const askedAt = useRef<Date>(undefined);
@@ -85,10 +85,10 @@ export function useAlerts(wanted: Fields) {
     if (loadedAt > 0 && !fromCache) setCheckedAt(askedAt.current);
   }, [loadedAt, fromCache]);
 
-  const [reloadCounts, reloadEver, reloadList] = [counts.reload, ever.reload, list.loaded.reload];
+  const [reloadCounts, reloadList] = [counts.reload, list.loaded.reload];
   const reload = useCallback(async () => {
-    await Promise.all([reloadCounts(), reloadEver(), reloadList()]);
-  }, [reloadCounts, reloadEver, reloadList]);
+    await Promise.all([reloadCounts(), reloadList()]);
+  }, [reloadCounts, reloadList]);
 
   const rows = list.loaded.data?.rows;
   const latest = useRef({ checkedAt, narrowed, rows });
@@ -136,11 +136,11 @@ export function useAlerts(wanted: Fields) {
       data:
         figures &&
         countsAfter(
-          figures,
+          figures.shown,
           steps.filter(({ at }) => at > counts.loadedAt),
         ),
     },
-    olderOpen: ever.data && figures ? olderOpen(ever.data, figures) : 0,
+    olderOpen: figures?.ever ? olderOpen(figures.ever, figures.shown) : 0,
     list,
     rows: rows?.map(alert => {
       const step = steps.findLast(({ id }) => id === alert._id);
