@@ -48,7 +48,13 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
       title={labPatientName(request)}
       sub={identityFacts(labPatient(request)).join(' · ')}
       onClose={onClose}
-      foot={foot[offers]}
+      foot={
+        foot[offers] && (
+          <Below key={request.id} of={[known.details]}>
+            {foot[offers]}
+          </Below>
+        )
+      }
     >
       <Group gap="xs">
         <StatusPillBadge of={request} />

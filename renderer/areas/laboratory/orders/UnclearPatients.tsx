@@ -22,7 +22,8 @@ const factsOf = (patient: LabPatient) =>
 export function UnclearPatients() {
   const [asked, ask] = useState<LabPatient>();
   const patients = useLoaded({ load: listUnclearPatients, changes: ['lab-patients'] });
-  if (!patients.error && !patients.data?.length) return null;
+  // An open question stays with its error, also where a colleague has answered it.
+  if (!asked && !patients.error && !patients.data?.length) return null;
   return (
     <Box mb="md">
       <PageCard

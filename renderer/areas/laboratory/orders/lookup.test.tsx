@@ -114,6 +114,22 @@ test('a walk-in of another counter is named at this one, and nobody is asked abo
   expect(page.getByText('Kora Quanimo').elements()).toEqual([]);
 });
 
+test('whoever says "none of them" reads that a colleague has just recognised one of them', async () => {
+  const { world } = await startLabWork('laboratory');
+  await world.put('ehr', 'patients', [{ ...WALK_IN, _id: 'known', fullName: 'Zelda Quanimo', mrn: 'VEL-7' }]);
+  const { _id } = await labPatientsService.createLabPatient({ ...WALK_IN, phoneNumber: '70009911' });
+  await render(
+    <VeltoProvider>
+      <UnclearPatients />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Say who it is' }).click();
+  await expect.element(page.getByRole('button', { name: 'Same person' })).toBeVisible();
+  await world.put('lis', 'patients', [{ _id, veltoId: 'VEL-7', fhirPatientId: 'known' }]);
+  await page.getByRole('button', { name: 'None of them: register' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('the person with ID VEL-7');
+});
+
 test('a walk-in whom the health records refuse is named at the counter until they take them', async () => {
   const { world } = await startLabWork('laboratory');
   const { _id } = await labPatientsService.createLabPatient({ ...WALK_IN, phoneNumber: '70009911' });

@@ -13,6 +13,7 @@ import {
 } from 'react';
 import { readableUnits } from '#core/display/measures';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { tellDone } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
@@ -411,23 +412,25 @@ export function ResultForm(props: ResultFormProps) {
           </Alert>
         )}
         <FailedControls controls={controls} equipmentId={equipmentId} instruments={instruments} />
-        <div className="lab-below">
-          <Select
-            label="Instrument"
-            withAsterisk={Boolean(controls?.length)}
-            placeholder="None"
-            clearable
-            data={instruments}
-            value={equipmentId || null}
-            onChange={value => onDraft({ ...draft, equipmentId: value ?? '' })}
-          />
-          <TextInput
-            label="Notes"
-            placeholder="Optional"
-            value={notes}
-            onChange={event => onDraft({ ...draft, notes: event.currentTarget.value })}
-          />
-        </div>
+        <Below of={[results]}>
+          <div className="lab-below">
+            <Select
+              label="Instrument"
+              withAsterisk={Boolean(controls?.length)}
+              placeholder="None"
+              clearable
+              data={instruments}
+              value={equipmentId || null}
+              onChange={value => onDraft({ ...draft, equipmentId: value ?? '' })}
+            />
+            <TextInput
+              label="Notes"
+              placeholder="Optional"
+              value={notes}
+              onChange={event => onDraft({ ...draft, notes: event.currentTarget.value })}
+            />
+          </div>
+        </Below>
       </div>
     </Dialog>
   );

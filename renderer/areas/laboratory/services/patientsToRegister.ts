@@ -106,6 +106,11 @@ export const joinRecord = (patientId: string, veltoId: string): Promise<unknown>
 
 /** Somebody has seen the `others` who are like the patient: it is none of them. */
 export async function registerAsNew(patientId: string, others: readonly string[]): Promise<void> {
+  const { veltoId } = await labPatientsService.getRecord(patientId);
+  if (others.includes(asText(veltoId)))
+    throw new Error(
+      `A colleague has just said that this is the person with ID ${asText(veltoId)}, and the results are in that record. Clear it up with them.`,
+    );
   if (!(await register(patientId, others)))
     throw new Error('Somebody like this was registered meanwhile. Is it the same person?');
 }
