@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { raise } from '#core/events/windowEvents';
+import { localMoment } from '#core/kit/dates';
 import { startWork } from '#ui/testing/startWork';
 import { keptTyping, useKeptDraft, useKeptTyping } from './keptTyping';
 import { useDraft } from './useDraft';
@@ -72,6 +73,35 @@ test('all that was changed is kept, but for files and secrets', async () => {
   await page.getByRole('button', { name: 'Fill in' }).click();
   raise('velto:session-expired', { message: 'Session expired' });
   expect(keptTyping('order p1')).toEqual({ reason: 'Fever', tests: ['FBC'] });
+});
+
+test('what was typed hours ago does not pass for now', async () => {
+  await startWork('doctor');
+  const opened = Date.now();
+  const ago = (hours: number) => localMoment(new Date(opened - hours * 3_600_000));
+  const first = { text: '', givenAt: '', plannedAt: '', seenAt: '' };
+  function Treatment() {
+    const draft = useDraft({ first, save: async () => {} });
+    useKeptDraft('treatment p1', draft, undefined, 'givenAt');
+    const typed = { text: 'Nebuliser', plannedAt: ago(2), seenAt: ago(9) };
+    return (
+      <>
+        <button type="button" onClick={() => draft.change(typed)}>
+          Fill in
+        </button>
+        <output aria-label="Form">{JSON.stringify(draft.values)}</output>
+      </>
+    );
+  }
+  const before = await render(<Treatment />);
+  await page.getByRole('button', { name: 'Fill in' }).click();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(opened - 8 * 3_600_000);
+  raise('velto:session-expired', { message: 'Session expired' });
+  now.mockRestore();
+  await before.unmount();
+  await render(<Treatment />);
+  const restored = { text: 'Nebuliser', givenAt: ago(8), plannedAt: '', seenAt: ago(9) };
+  await expect.element(page.getByLabelText('Form')).toHaveTextContent(JSON.stringify(restored));
 });
 
 test('what was saved as the session ended is not offered again', async () => {

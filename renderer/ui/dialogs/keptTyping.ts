@@ -1,7 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { keptItem } from '#core/cache/keptItem';
 import { listen } from '#core/events/windowEvents';
+import { byServers } from '#core/http/serverTime';
 import { asNumber, idOf, isRecord } from '#core/kit/answers';
+import { localMoment, momentText } from '#core/kit/dates';
 import { withoutSecrets } from '#core/offline/secretFields';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Toast } from '../feedback/Toast';
@@ -54,13 +56,23 @@ export const fateOfTyping = (): 'kept' | 'lost' | undefined =>
 export const keptTyping = <Typed extends object>(name: string): Partial<Typed> | undefined =>
   here().read()[name]?.typed;
 
+interface KeptTyping {
+  /** It is still there for those who turn to something else, and is kept for them as well. */
+  stays?: boolean;
+  /** That of a `useDraft`. Whoever has none calls the answer after saving. */
+  whenSaved?: (tell: () => void) => void;
+}
+
 /**
  * Long texts outlive the end of a session: `typed` (undefined while there is nothing to lose) is kept for its author,
  * who finds it again in `keptTyping(name)`. The name says what it is for: "discharge" with the stay's identifier. The answer
- * forgets it: call it once it was saved, also where the save waits on this device. With `stays`, it is still there for those who
- * turn to something else, and is kept for them as well.
+ * forgets it: call it once it was saved, also where the save waits on this device, or it is offered again and sent twice.
  */
-export function useKeptTyping(name: string, typed: object | undefined, { stays = false } = {}): () => void {
+export function useKeptTyping(
+  name: string,
+  typed: object | undefined,
+  { stays = false, whenSaved }: KeptTyping = {},
+): () => void {
   // Once the session has ended, nobody can tell whose it was.
   const [place] = useState(here);
   const latest = useRef(typed);
@@ -70,6 +82,7 @@ export function useKeptTyping(name: string, typed: object | undefined, { stays =
     if (found) place.write(others);
   }, [name, place]);
   useEffect(() => void forgetters.set(name, forget), [name, forget]);
+  useEffect(() => whenSaved?.(forget));
   useEffect(() => {
     // It was saved, or taken back, after the session had ended.
     if (latest.current && !typed) forget();
@@ -82,7 +95,8 @@ export function useKeptTyping(name: string, typed: object | undefined, { stays =
     const { [name]: found, ...others } = place.read();
     if (found) {
       place.write(others);
-      Toast.info('What you had written here when your session ended is back.');
+      const endedAt = momentText(new Date(byServers(found.at)));
+      Toast.info(`What you had written here when your session ended (${endedAt}) is back.`);
     }
     return listen('velto:session-expired', () => {
       if (latest.current) keepIn(place, name, latest.current);
@@ -99,11 +113,9 @@ export function useKeptTyping(name: string, typed: object | undefined, { stays =
   return forget;
 }
 
-interface KeptDraft<Form> {
+interface KeptDraft<Form> extends Pick<KeptTyping, 'whenSaved'> {
   values: Form;
   change: (changes: Partial<Form>) => void;
-  /** Whoever has no `useDraft` calls the answer after saving. */
-  whenSaved?: (tell: () => void) => void;
 }
 
 /** Files are chosen again: the device can't keep them as text. */
@@ -113,22 +125,37 @@ const isPlain = (value: unknown): boolean =>
   ((Array.isArray(value) || Object.getPrototypeOf(value) === Object.prototype) &&
     Object.values(value).every(isPlain));
 
+/** A time that was still to come when the session ended, and is over by now: nobody would look at it once more. */
+const isOverBy = (now: number, since: number) => (value: unknown) => {
+  const at = /^\d{4}-\d\d-\d\dT\d\d:\d\d$/.test(String(value)) ? Date.parse(String(value)) : Number.NaN;
+  return at > since && at <= now;
+};
+
+function asOfNow<Form extends object>({ at, typed }: Kept, doneAt?: keyof Form & string): Partial<Form> {
+  const isOver = isOverBy(Date.now(), at);
+  return Object.fromEntries([
+    ...(doneAt ? [[doneAt, localMoment(new Date(byServers(at)))]] : []),
+    ...Object.entries(typed).filter(([, value]) => !isOver(value)),
+  ]);
+}
+
 /**
  * The same for what somebody changes in a `useDraft`. `fields` names what is kept where the rest may not hold any more, such
- * as a free bed; the name carries the patient, or the next one would get it.
+ * as a free bed; the name carries the patient, or the next one would get it. `doneAt` is the field in which nothing means "just
+ * now": hours later it has to say when that was.
  */
 export function useKeptDraft<Form extends object>(
   name: string,
   { values, change, whenSaved }: KeptDraft<Form>,
   fields?: readonly (keyof Form & string)[],
+  doneAt?: keyof Form & string,
 ): () => void {
-  const [{ before, first }] = useState(() => ({ before: keptTyping<Form>(name), first: values }));
+  const [{ before, first }] = useState(() => ({ before: here().read()[name], first: values }));
   const names = (fields ?? Object.keys(values)) as readonly (keyof Form & string)[];
   const changed = names.filter(field => !sameValue(values[field], first[field]) && isPlain(values[field]));
   const typed = Object.fromEntries(changed.map(field => [field, values[field]]));
-  const forget = useKeptTyping(name, changed.length > 0 ? typed : undefined);
-  useEffect(() => whenSaved?.(forget));
-  const restore = useRef(() => before && change(before));
+  const forget = useKeptTyping(name, changed.length > 0 ? typed : undefined, { whenSaved });
+  const restore = useRef(() => before && change(asOfNow<Form>(before, doneAt)));
   useEffect(() => void restore.current(), []);
   return forget;
 }

@@ -64,7 +64,12 @@ export function SchemeEditor(props: SchemeEditorProps) {
   const isNew = !scheme;
   const readOnly = scheme !== undefined && !scheme.editable;
   const guard = useUnsaved(draft !== first);
-  useKeptTyping(kept, draft !== first ? draft : undefined);
+  const forget = useKeptTyping(kept, draft !== first ? draft : undefined);
+  const finish = () => {
+    guard.saved();
+    forget();
+    onSaved();
+  };
   const change = (changes: Partial<SchemeDraft>) => setDraft(before => ({ ...before, ...changes }));
   const changeLevel = (key: string, changes: Partial<DraftLevel>) =>
     change({ levels: draft.levels.map(level => (level.key === key ? { ...level, ...changes } : level)) });
@@ -82,10 +87,7 @@ export function SchemeEditor(props: SchemeEditorProps) {
     },
     {
       describe: problemsText,
-      onDone: () => {
-        guard.saved();
-        onSaved();
-      },
+      onDone: finish,
     },
   );
   const askRemove = async () => {
@@ -346,10 +348,7 @@ export function SchemeEditor(props: SchemeEditorProps) {
             onTyped={answers => setReason(asText(answers.reason))}
             // Whoever had typed a reason was asked by then.
             onCancel={() => (reason.trim() ? onClose() : guard.leave(onClose))}
-            onDone={() => {
-              guard.saved();
-              onSaved();
-            }}
+            onDone={finish}
           >
             {preview => <SchemeChangePreview preview={preview} />}
           </ChangePreview>

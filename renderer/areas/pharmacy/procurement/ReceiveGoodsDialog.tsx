@@ -102,7 +102,8 @@ function Receipt({ order, reload, onClose }: ReceiptProps) {
     onDone: onClose,
   });
   const { values, field, change } = draft;
-  useKeptTyping(place, isKept || JSON.stringify(values) !== JSON.stringify(first) ? values : undefined);
+  const isTyped = isKept || JSON.stringify(values) !== JSON.stringify(first);
+  useKeptTyping(place, isTyped ? values : undefined, draft);
   const setLine = (key: number, changes: Partial<GoodsReceiptLine>) =>
     change({ lines: values.lines.map(line => (line.key === key ? { ...line, ...changes } : line)) });
   const add = ({ drugCode, medicineName, unitPrice }: StockResult) =>

@@ -125,7 +125,7 @@ export function BreachDeclarationWizard({ onClose, onDeclared }: BreachDeclarati
   const [step, setStep] = useState(0);
   const [errors, setErrors] = useState<BreachErrors>({});
   const isTyped = JSON.stringify(form) !== JSON.stringify(EMPTY_BREACH);
-  useKeptTyping(KEPT, isTyped ? form : undefined);
+  const forget = useKeptTyping(KEPT, isTyped ? form : undefined);
 
   const declare = useAction(
     () => surveillanceApiClient.declareBreach({ ...form, facility: form.facility.trim() }),
@@ -133,6 +133,7 @@ export function BreachDeclarationWizard({ onClose, onDeclared }: BreachDeclarati
       done: 'Data breach declared',
       failed: 'The breach could not be declared.',
       onDone: () => {
+        forget();
         onDeclared();
         onClose();
       },

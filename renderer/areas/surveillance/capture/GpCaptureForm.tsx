@@ -79,8 +79,7 @@ export function GpCaptureForm({ facilities, onBack, onClose, onSent }: GpCapture
   const others = known.data ?? [];
   const total = totalIn(talliesIn(form.counts));
   // People are counted as they come, all day long, and a session may end in between.
-  const forget = useKeptTyping(KEPT, total > 0 || form.note ? form : undefined);
-  useEffect(() => draft.whenSaved(forget));
+  useKeptTyping(KEPT, total > 0 || form.note ? form : undefined, draft);
   const [before] = useState(() => keptTyping<CaptureForm>(KEPT));
   const restore = useRef(() => before && change(before));
   useEffect(() => void restore.current(), []);

@@ -132,7 +132,7 @@ function TreatmentForm({
     done: 'Treatment recorded',
     onDone: onClose,
   });
-  useKeptDraft(`treatment ${patientId}`, draft);
+  useKeptDraft(`treatment ${patientId}`, draft, ['treatmentProvided', 'dateTime'], 'dateTime');
   return (
     <InlineForm draft={draft} submit="Save" onClose={onClose}>
       <Textarea
