@@ -5,7 +5,7 @@ import type { NicuStay } from '#servers/sample/nicu';
 import type { Patient } from '#servers/sample/patients';
 import { leaveUnit, type Stay, takeBed } from './beds';
 import { notify } from './notifications';
-import { nursesOrCarers } from './patientNow';
+import { nursesOfWard, nursesOrCarers } from './patientNow';
 import { admit } from './stays';
 import { newbornWards, presentNicuStay } from './units';
 
@@ -27,15 +27,21 @@ export function admitNewborn(
 }
 
 /** The cot, the warmth and the oxygen have to be ready before the baby is there. */
-function tellUnit(call: Call, { patientId, bedNumber }: Stay, { admissionReason = 'other' }: NicuStay): void {
+function tellUnit(call: Call, stay: Stay, { admissionReason = 'other' }: NicuStay): void {
+  const { patientId, wardId, ward, bedNumber } = stay;
   const name = call.table<Patient>('patients').get(patientId)?.fullName;
   const why = admissionReason !== 'other' && admissionReason.replaceAll('_', ' ');
-  const place = bedNumber ? `cot ${bedNumber}` : 'no cot yet';
-  for (const hearer of nursesOrCarers(call, patientId))
+  const units = newbornWards(call).map(({ _id }) => _id);
+  // Until it has a cot, it may lie in another ward, with nurses of its own.
+  const isElsewhere = Boolean(bedNumber) && !units.includes(String(wardId));
+  const cot = bedNumber && !isElsewhere ? `cot ${bedNumber}` : 'no cot yet';
+  const place = isElsewhere && `now in ${ward}, Bed ${bedNumber}`;
+  const ofUnit = isElsewhere ? units.flatMap(unit => nursesOfWard(call, unit)) : [];
+  for (const hearer of ofUnit.length > 0 ? ofUnit : nursesOrCarers(call, patientId))
     if (hearer !== call.user._id)
       notify(call, hearer, {
         title: 'A baby comes into the newborn unit',
-        message: [name, why, place].filter(Boolean).join(', '),
+        message: [name, why, cot, place].filter(Boolean).join(', '),
         type: 'transfer',
         priority: 'urgent',
         patientId,

@@ -288,3 +288,41 @@ test('the nurses of the newborn unit hear of a baby that comes from the labour w
     })),
   );
 });
+
+test('the newborn unit hears of a baby that still lies in the bed of another ward', async () => {
+  const { getCurrentShift } = await import('#areas/nursing/services/shifts');
+  const { user, facilityId } = await world.signIn('nurse');
+  const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions();
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone }]);
+  await world.put('ehr', 'wards', [
+    { _id: 'w1', type: 'nicu', name: 'Newborn unit', facilityId },
+    { _id: 'w2', type: 'general', name: 'Paediatrics', facilityId },
+  ]);
+  const cover = { ...getCurrentShift(), facilityId };
+  await world.put('ehr', 'nurse-ward-assignments', [
+    { ...cover, nurseId: user.id, wardId: 'w1', bedIds: [] },
+    { ...cover, nurseId: 'of paediatrics', wardId: 'w2', bedIds: ['p'] },
+  ]);
+  const { data: birth } = await post('/registry/births', twin(1));
+  const patientId = birth.childPatientId;
+  const place = { wardId: 'w2', ward: 'Paediatrics', bedId: 'p', bedNumber: 'P-02' };
+  await world.put('ehr', 'beds', [{ _id: 'p', ...place, status: 'occupied', facilityId }]);
+  await world.put('ehr', 'encounters', [
+    {
+      _id: 's',
+      patientId,
+      type: 'IPD',
+      status: 'active',
+      startedAt: birth.dateOfBirth,
+      facilityId,
+      ...place,
+    },
+  ]);
+  await post('/nicu/admissions', { patientId, birthRegistryId: birth._id, admissionReason: 'jaundice' });
+  const told = (await world.records('ehr', 'notifications')).filter(({ title }) =>
+    /newborn unit/.test(String(title)),
+  );
+  expect(told.map(each => [each.recipientUserId, each.message])).toEqual([
+    [user.id, 'Baby of Mere Vuli, jaundice, no cot yet, now in Paediatrics, Bed P-02'],
+  ]);
+});
