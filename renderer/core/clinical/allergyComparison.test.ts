@@ -64,6 +64,9 @@ test.each<[allergen: string, medicine: string, answer: string, more?: object]>([
   ['Zorbamil', 'zorbamil 5 mg', 'stop'],
   ['Zorbamil (rash, fever)', 'zorbamil 5 mg', 'stop'],
   ['Penicillin: angio-oedema, blisters', 'paracetamol', 'none'],
+  ['Hep-B vaccine', 'Pentavalent vaccine', 'stop'],
+  ['Hepatitis B vaccine (rash)', 'DTP-HepB-Hib 2 vaccine', 'stop'],
+  ['Hepatitis B vaccine', 'DTP vaccine', 'notCompared'],
 ])('allergic to %s, given %s: %s', (substance, drug, answer, more = {}) => {
   const [found] = allergyFindings({ drug, ...more }, [{ substance, ...more }]);
   expect(found?.answer ?? 'none').toBe(answer);

@@ -3,6 +3,7 @@ import { ALLERGY_FAMILIES, COMBINATIONS, EVERYDAY, NO_MEDICINE, STAND_ALONE } fr
 import type { KnownAllergy } from './allergyState';
 import { apartFromReaction, HIDDEN_ALLERGY, namesSomething, UNNAMED_ALLERGY } from './allergyWords';
 import { medicineKey, namesWithin, writtenWords } from './medicineWords';
+import { sharesVaccine } from './vaccineFacts';
 
 interface Related {
   /** A family or a medicine. */
@@ -199,6 +200,9 @@ function compareOne(name: string, allergy: Allergy, medicine: ComparedMedicine):
   const bare = name.replace(/([(:]| [-–—] ).*$/, '').trim();
   const isNamed = bare !== '' && written(`${medicine.drug} ${medicine.brand ?? ''}`).includes(written(bare));
   const found = (answer: Found['answer'], because = '', note = ''): Found => ({ answer, because, note });
+  const vaccine = { vaccineName: medicine.drug, seriesName: medicine.brand };
+  if (!isNamed && sharesVaccine({ vaccineName: bare }, vaccine))
+    return found('stop', `${capital(name)} and ${inSentence(drug)} hold the same.`);
   // Food and pollen speak against no medicine, a plaster only against one that is glued on.
   const isNoMedicine = against
     ? against.holds.size + against.families.size === 0

@@ -62,11 +62,13 @@ test('a dose comes from the open vial first, and goes back into it when it was n
 test('whoever has given a vaccine against an allergy that their screen did not know hears of it', async () => {
   const { dose, childId } = await needing('Pentavalent');
   await world.put('ehr', 'allergies', [
-    { _id: 'a', patientId: childId, allergen: 'Pentavalent vaccine', reaction: 'collapse', status: 'active' },
+    { _id: 'a', patientId: childId, allergen: 'Hepatitis B vaccine', reaction: 'collapse', status: 'active' },
   ]);
   const { result } = await give({ scheduleId: dose._id });
   expect(result).toMatchObject({
-    warnings: ['Given against an allergy. Pentavalent vaccine allergy: collapse.'],
+    warnings: [
+      'Given against an allergy. Hepatitis B vaccine allergy: collapse. Hepatitis B vaccine and pentavalent vaccine hold the same.',
+    ],
   });
 });
 

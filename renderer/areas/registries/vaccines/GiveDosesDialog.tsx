@@ -33,7 +33,6 @@ import { GiveOutcome } from './GiveOutcome';
 import {
   AHEAD_MS,
   type AllergyTo,
-  allergyToPart,
   type BatchOutcome,
   batchItems,
   batchOutcome,
@@ -109,7 +108,7 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
     knownAllergyTo(
       { drug: `${dose.vaccineName.replace(/\s*vaccine$/i, '')} vaccine`, brand: dose.seriesName },
       allergies,
-    ) ?? allergyToPart(dose, allergies);
+    );
   const [ticked, setTicked] = useState<ReadonlySet<string>>();
   const [choices, setChoices] = useState<Readonly<Record<string, DoseSource>>>({});
   const [doctors, setDoctors] = useState<Readonly<Record<string, string>>>({});

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { AllergyState } from '#core/clinical/allergyState';
 import type { WaitingChange } from '#core/http/waitingChanges';
 import { severeReactionsOf } from '../services/immunizationReactions';
 import { dueGroupOf, stockItemOf } from '../services/immunizationService';
@@ -7,7 +6,6 @@ import { immunizationRecordOf, plannedDoseOf } from '../services/plannedDose';
 import { withWaitingDoses, withWaitingRecords } from '../services/waitingDoses';
 import { shownBatch, sourceOptions, stockItemMatchesVaccine, usualSource } from './doseSources';
 import {
-  allergyToPart,
   batchItems,
   batchOutcome,
   bornFrom,
@@ -86,7 +84,7 @@ test('a dose after a severe reaction is never ticked beforehand, wherever the re
   expect([...firstTicks([dose('1')], reacted, now)]).toEqual([]);
 });
 
-test('a reaction, an allergy and the gap of one vaccine hold for those that contain it', () => {
+test('a reaction and the gap of one vaccine hold for those that contain it', () => {
   const penta = dose('1');
   const after = (more: object) => historyOf([{ id: 'r', vaccineName: 'Hepatitis B', ...more }]);
   const reacted = after({
@@ -97,14 +95,6 @@ test('a reaction, an allergy and the gap of one vaccine hold for those that cont
   expect(cautionFor(penta, [penta], reacted, now).reaction).toBe('Collapse');
   const lately = after({ administeredDate: new Date(2026, 2, 2, 8).toISOString() });
   expect(cautionFor(penta, [penta], lately, now).doubt).toMatch(/Hepatitis B.*2 Mar/);
-  const allergies: AllergyState = {
-    kind: 'named',
-    allergies: [
-      { substance: 'Hepatitis B vaccine', reaction: 'anaphylaxis', severity: '', isIntolerance: false },
-    ],
-  };
-  expect(allergyToPart(penta, allergies)).toBe('Allergy to Hepatitis B vaccine: anaphylaxis');
-  expect(allergyToPart(dose('2', { vaccineName: 'Oral polio' }), allergies)).toBeUndefined();
 });
 
 test('a dose that comes months too early is not ticked: the child would never get the one that counts', () => {

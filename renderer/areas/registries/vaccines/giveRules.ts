@@ -1,4 +1,3 @@
-import { type AllergyState, everyAllergy } from '#core/clinical/allergyState';
 import { countsFrom, gapBefore, USUAL_GAP_DAYS } from '#core/clinical/vaccineFacts';
 import { withDoctorTitle } from '#core/display/names';
 import { asText, type Fields, inside, isRecord } from '#core/kit/answers';
@@ -40,17 +39,6 @@ export function lately(
 
 /** What the record of allergies says against a vaccine. */
 export type AllergyTo = (dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>) => string | undefined;
-
-/** An allergy to another vaccine that holds the same, such as hepatitis B for pentavalent. */
-export function allergyToPart(
-  dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>,
-  allergies: AllergyState,
-): string | undefined {
-  const every = everyAllergy(allergies);
-  const named = every.kind === 'named' ? every.allergies : [];
-  const found = named.find(({ substance }) => isSameVaccine({ vaccineName: substance }, dose));
-  return found && [`Allergy to ${found.substance}`, found.reaction].filter(Boolean).join(': ');
-}
 
 export interface Caution {
   /** A severe reaction, or an allergy: a doctor has to agree first. */
