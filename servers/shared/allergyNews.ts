@@ -30,6 +30,12 @@ export function tellPrescribers(
       });
 }
 
+/** As somebody reads it to whom no department opens its forms: whoever wrote one there may read more than those who hear of it. */
+const asAnybody = (call: Call): Call => ({
+  ...call,
+  user: { ...call.user, _id: '', departmentId: undefined },
+});
+
 /** What the known allergies say against the medicines that the patient takes, and what a record says that may be theirs. */
 const againstMedicines = (call: Call, patient: Patient): AgainstMedicine[] =>
   currentMedicinesOf(call, patient._id).flatMap(order =>
@@ -46,10 +52,11 @@ const againstMedicines = (call: Call, patient: Patient): AgainstMedicine[] =>
 /** To be asked before somebody's allergies, or who they are, change: the answer is called afterwards, and tells what is new. */
 export function followAllergies(call: Call, patientId: string): () => void {
   const patientNow = () => call.table<Patient>('ehr:patients').need(patientId);
-  const known = new Set(againstMedicines(call, patientNow()).map(({ message }) => message));
+  const read = () => againstMedicines(asAnybody(call), patientNow());
+  const known = new Set(read().map(({ message }) => message));
   return () => {
     const patient = patientNow();
-    const fresh = againstMedicines(call, patient).filter(({ message }) => !known.has(message));
+    const fresh = read().filter(({ message }) => !known.has(message));
     const isAllergy = ({ kind }: AgainstMedicine) => kind === 'allergy';
     tellPrescribers(call, patient, 'Allergy to a running medicine', fresh.filter(isAllergy));
     const others = fresh.filter(each => !isAllergy(each));

@@ -13,6 +13,7 @@ import { hoursAfter } from '#servers/sample/soFar';
 import { needReadable, withUnread } from '#servers/shared/asRead';
 import { tellIfCritical } from '#servers/shared/criticalVitals';
 import { doneAt, noteChanges } from '#servers/shared/formMoments';
+import { tellingOfForm } from '#servers/shared/formNews';
 import { answersOfBuiltIn } from '#servers/shared/formNumbers';
 import { formFacts, printedForm, signatureOf, timeThere } from '#servers/shared/forms';
 import { nameWithDoubt } from '#servers/shared/laboratoryControls';
@@ -21,7 +22,6 @@ import { babiesBeside } from '#servers/shared/patientNow';
 import { OF_NEWBORN, twinsOf } from '#servers/shared/readings';
 import { recordRows } from '#servers/shared/recordRows';
 import { retainedPacks } from '#servers/shared/reports/maternity';
-import { tellingOfSelfHarm } from '#servers/shared/riskNews';
 
 interface FormRecord extends Fields {
   _id: string;
@@ -217,7 +217,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       entryDate: doneAt(call.body.entryDate),
       isSigned: false,
     };
-    const entry = tellingOfSelfHarm(call, patientId, () =>
+    const entry = tellingOfForm(call, patientId, () =>
       records(call).add({ ...call.body, patientId, ...place, ...author(call) }),
     );
     tellOfDanger(call, patientId);
@@ -244,7 +244,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
         return [name, name === 'data' ? told : { ...held, ...told }];
       });
       const amendedAt = doneAt(changes.amendedAt);
-      const changed = tellingOfSelfHarm(call, entry.patientId, () => {
+      const changed = tellingOfForm(call, entry.patientId, () => {
         const after = records(call).update(entry._id, { ...Object.fromEntries(merged), amendedAt });
         noteChanges(call, [entry, after].map(answersOfBuiltIn), entry._id, amendedAt);
         return after;

@@ -21,6 +21,7 @@ import {
 } from '#servers/shared/formFollowUps';
 import { formLimitsOf } from '#servers/shared/formGovernance';
 import { doneAt, versionsOfEntry } from '#servers/shared/formMoments';
+import { tellingOfForm } from '#servers/shared/formNews';
 import {
   checkAnswers,
   formFacts,
@@ -45,7 +46,6 @@ import {
   missingForms,
   versionOf,
 } from '#servers/shared/requiredForms';
-import { tellingOfSelfHarm } from '#servers/shared/riskNews';
 import { readableEntry, withHidden, withoutHiddenDemands } from '#servers/shared/sensitiveAnswers';
 
 const HOUR = 3_600_000;
@@ -269,7 +269,7 @@ function record(call: Call<'code'>) {
       isSigned: false,
       facilityId: call.facilityId,
     });
-  const entry = tellingOfSelfHarm(call, patientId, write);
+  const entry = tellingOfForm(call, patientId, write);
   if (placement) addFollowUps(call, placement, entry);
   tellIfCritical(call, patientId);
   // Whoever filled it without a connection reads it there.
@@ -318,7 +318,7 @@ function amend(call: Call<'id'>) {
       isSigned: false,
     });
   };
-  const entry = tellingOfSelfHarm(call, former.patientId, write);
+  const entry = tellingOfForm(call, former.patientId, write);
   tellIfCritical(call, entry.patientId);
   const place = placeOf(form, former);
   const before = versionsOf(call, former);
@@ -424,7 +424,7 @@ export default routes('everybody', ehr => {
       // A colleague has said why already.
       if (entry.status === 'entered_in_error') return { ...asReadable(call, entry).entry, warnings: [] };
       const mark = { status: 'entered_in_error', reason, withdrawnAt: doneAt(markedAt) };
-      const withdrawn = tellingOfSelfHarm(call, entry.patientId, () => entries(call).update(entry._id, mark));
+      const withdrawn = tellingOfForm(call, entry.patientId, () => entries(call).update(entry._id, mark));
       const warnings = withdrawRequests(call, versionsOf(call, entry), String(reason));
       return { ...asReadable(call, withdrawn).entry, warnings };
     },

@@ -60,6 +60,57 @@ test.each([
   },
 );
 
+test.each([
+  ['a form', undefined, /Penicillin allergy/],
+  // Its name may tell what a clinic keeps to itself.
+  ['a form of a clinic', 'clinic', /An allergy in a restricted form/],
+])(
+  'an allergy that stands in %s alone is told to whoever prescribed a medicine against it',
+  async (_, restrictedToDepartment, words) => {
+    const { facilityId, user, token } = doctor;
+    await world.put('ehr', 'accounts', [{ _id: user.id, departmentId: 'clinic' }]);
+    await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
+    const order = {
+      kind: 'medication',
+      patientId: 'ada',
+      facilityId,
+      doctorId: 'prescriber',
+      status: 'active',
+    };
+    await world.put('ehr', 'orders', [{ ...order, _id: 'o1', medicationName: 'Amoxicillin' }]);
+    const fields = [{ code: 'a', label: 'Allergies', type: 'text', section: 's' }];
+    const version = {
+      version: 1,
+      formCode: 'CF_A',
+      formName: 'Intake',
+      fields,
+      sections: [{ key: 's', title: 'History' }],
+    };
+    const form = {
+      _id: 'f',
+      formCode: 'CF_A',
+      status: 'active',
+      currentVersion: 1,
+      versions: [version],
+      placements: [],
+    };
+    await world.put('ehr', 'custom-forms', [{ ...form, restrictedToDepartment, facilityId }]);
+    const response = await fetch(`${world.settings.apiBaseUrl}/custom-forms/fill/CF_A/entries`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+      body: JSON.stringify({ patientId: 'ada', data: { a: 'Penicillin' } }),
+    });
+    expect(response.status).toBe(201);
+    const told = (await world.records<Held>('ehr', 'notifications')).find(
+      each => each.recipientUserId === 'prescriber',
+    );
+    expect(told).toMatchObject({
+      title: 'Allergy to a running medicine',
+      message: expect.stringMatching(words),
+    });
+  },
+);
+
 test('an allergy to a running medicine reaches whoever is on call while the doctors are at home', async () => {
   const { facilityId } = doctor;
   const onCall = (await world.records<Held>('ehr', 'staff')).find(each => each.userId === doctor.user.id)!;
