@@ -31,7 +31,8 @@ type TextName = 'notes' | 'question' | 'answer' | 'teleconsultLink';
 /** The inputs that one step asks for. */
 export function ActionFields(props: ActionFieldsProps) {
   const { action, form, change, disabled, question } = props;
-  const clockNote = otherClockNote(useRosterZone(action.fields.includes('scheduledAt'))) || undefined;
+  const hasTime = action.fields.includes('scheduledAt') || action.fields.includes('teleconsult');
+  const clockNote = otherClockNote(useRosterZone(hasTime)) || undefined;
   const box = (name: TextName, label: string, rows = 3) => (
     <Textarea
       label={label}
@@ -92,6 +93,7 @@ export function ActionFields(props: ActionFieldsProps) {
         />
         <DateTimeInput
           label="When"
+          description={clockNote}
           max=""
           disabled={disabled}
           value={form.teleconsultAt ?? ''}

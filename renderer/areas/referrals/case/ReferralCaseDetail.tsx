@@ -8,6 +8,7 @@ import { capital } from '#core/kit/words';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
+import { afterPatience } from '#ui/data/patience';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -196,8 +197,10 @@ function Case({ referral, isReceived, events, refreshKey, onChanged }: CaseProps
   const patientId = referral.patientId || idOf(referral.patient);
   const patientName = referredPatientOf(referral).name;
   const isNetwork = !isInternalReferral(referral);
+  const [isPatient, setPatient] = useState(true);
+  useEffect(() => afterPatience(() => setPatient(false)), []);
   return (
-    <div className="rf-case">
+    <div className="rf-case" data-patient={isPatient || undefined}>
       <div>
         <About referral={referral} />
         <NoAnswer referral={referral} />

@@ -117,13 +117,12 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                 {title}
               </th>
             ))}
-            <th aria-label="Actions" />
           </tr>
         </thead>
         <tbody>
           {cycles.length === 0 && (
             <tr>
-              <td colSpan={6} className="ch-none">
+              <td colSpan={5} className="ch-none">
                 No cycles scheduled yet.
               </td>
             </tr>
@@ -159,10 +158,9 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                       </Tag>
                     ))}
                     {cycle.notes && <small className="ch-notes">{cycle.notes}</small>}
-                  </td>
-                  <td>
+                    {/* A cycle that is still to come has no toxicity yet: its steps take that place. */}
                     {canEdit && isOpenCycle(cycle) && !isOpen && (
-                      <>
+                      <div className="ch-steps">
                         <Button
                           size="xs"
                           variant="light"
@@ -190,13 +188,13 @@ export function ChemotherapyCyclesTable(props: ChemotherapyCyclesTableProps) {
                         >
                           Omit
                         </Button>
-                      </>
+                      </div>
                     )}
                   </td>
                 </tr>
                 {isOpen && (
                   <tr>
-                    <td colSpan={6}>
+                    <td colSpan={5}>
                       {open.kind === 'delay' ? (
                         <DelayRow
                           cycle={cycle}
