@@ -38,6 +38,7 @@ test.each([
   ['dr Kila', 'Dr. Kila'],
   ['Dr. Dr Kila', 'Dr. Kila'],
   ['Prof. Mary Kila', 'Prof. Mary Kila'],
+  ['Mr Michael Sere', 'Mr Michael Sere'],
   ['Unknown', 'Unknown'],
   ['kila@velto.example', 'kila@velto.example'],
   [undefined, ''],

@@ -35,8 +35,8 @@ export function getUserDisplayName(user: NamedPerson | null | undefined, fallbac
 }
 
 const DR = /^(?:dr(?:\.\s*|\s+))+/i;
-/** Of these nobody says "Dr. Prof."; and a name that is none has no title. */
-const NO_DR = /^(?:prof|professor|a\/?prof|assoc\w*\.? prof\w*|doctor|unknown)\b/i;
+/** Nobody says "Dr. Prof.", and many surgeons are "Mr"; a name that is none has no title. */
+const NO_DR = /^(?:prof|professor|a\/?prof|assoc\w*\.? prof\w*|doctor|mrs?|ms|miss|sister|unknown)\b/i;
 
 /** Whether a name brings its title. */
 export const hasTitle = (name: string): boolean => DR.test(name) || NO_DR.test(name);
