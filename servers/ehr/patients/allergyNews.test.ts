@@ -111,6 +111,31 @@ test.each([
   },
 );
 
+test('an allergy on a scanned paper is told to whoever prescribed a medicine against it', async () => {
+  const { token, facilityId } = await world.signIn('admin');
+  await world.put('ehr', 'patients', [{ _id: 'ada', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  const order = {
+    kind: 'medication',
+    patientId: 'ada',
+    facilityId,
+    doctorId: 'prescriber',
+    status: 'active',
+  };
+  await world.put('ehr', 'orders', [{ ...order, _id: 'o1', medicationName: 'Amoxicillin' }]);
+  const fields = [{ code: 'allergen', value: 'Penicillin' }];
+  const instances = [{ instanceId: '1', templateCode: 'ALLERGY', included: true, fields }];
+  const review = { revision: 1, extractionStatus: 'ready', draft: { instances } };
+  await world.put('ehr', 'document-ocr', [{ _id: 'paper', patientId: 'ada', facilityId, review }]);
+  const response = await fetch(`${world.settings.apiBaseUrl}/document-ocr/paper/review/assign`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify({ confirmSamePerson: true, revision: 1 }),
+  });
+  expect(await response.json()).toMatchObject({ data: { items: [{ status: 'saved' }] } });
+  const told = await world.records<Held>('ehr', 'notifications');
+  expect(told.map(each => each.recipientUserId)).toContain('prescriber');
+});
+
 test('an allergy to a running medicine reaches whoever is on call while the doctors are at home', async () => {
   const { facilityId } = doctor;
   const onCall = (await world.records<Held>('ehr', 'staff')).find(each => each.userId === doctor.user.id)!;
