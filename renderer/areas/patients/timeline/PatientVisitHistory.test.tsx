@@ -42,10 +42,10 @@ beforeEach(async () => {
   ]);
 });
 
-const view = (patientId: string) => (
+const view = (patientId: string, clinical = {}) => (
   <VeltoProvider>
     <main>
-      <PatientVisitHistory patientId={patientId} patient={{ _id: patientId }} />
+      <PatientVisitHistory patientId={patientId} patient={{ _id: patientId, clinical }} />
     </main>
   </VeltoProvider>
 );
@@ -82,4 +82,12 @@ test('each part speaks for itself: one that failed is no empty one, and a critic
   expect(document.body.textContent).not.toContain('Seen: ana');
   await page.getByRole('button', { name: 'Print notes' }).click();
   await expect.element(page.getByText('There may be more notes: not all could be loaded.')).toBeVisible();
+});
+
+test('vitals that are still to come are not shown as none, though the list in which the patient stood had none', async () => {
+  await world.fail({ mode: 'slow', path: '/patient-vitals/ana' });
+  await render(view('ana', { vitals: '--' }));
+  await show('Notes');
+  await expect.element(page.getByText('Seen: ana')).toBeVisible();
+  expect(page.getByText('Latest vitals').element().parentElement?.textContent).toBe('Latest vitals …');
 });

@@ -46,9 +46,8 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
   const clinical = patient.clinical as Fields | undefined;
   const history = usePatientVisitHistory(patientId, clinical);
   const { notes, latest, snapshot, summary } = history;
-  const isVitalsKnown = [latest, snapshot].some(each => each.data);
   const [isPrinting, setIsPrinting] = useState(false);
-  const vitals = !isVitalsKnown && history.vitalsLine === NOT_KNOWN;
+  const isUnknown = history.vitalsLine === NOT_KNOWN;
   return (
     <PageCard
       flush
@@ -66,7 +65,7 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
       }
     >
       <p className="vh-vitals">
-        <b>Latest vitals</b> {vitals ? vitalsPlaceholder([latest, snapshot, summary]) : history.vitalsLine}
+        <b>Latest vitals</b> {isUnknown ? vitalsPlaceholder([latest, snapshot, summary]) : history.vitalsLine}
       </p>
       <div className="vh-views">
         <ViewTabs label="Part of the history" value={view} onChange={setView} options={VIEWS} />

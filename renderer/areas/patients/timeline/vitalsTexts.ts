@@ -1,6 +1,7 @@
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { cleanText } from '../services/patientVisit';
 import { readVital, readVitalValue, type VitalFound, type VitalKey } from '../shared/vitals/vitalReader';
 
 /** One vital of a summary, a patient or a vitals record. */
@@ -33,7 +34,8 @@ function vitalsLine(read: Read): string {
     .join(' · ');
 }
 
-const spoken = (text: unknown): string => (typeof text === 'string' ? text.trim() : '');
+/** A dash in place of a text is none: it would hide that the vitals are still loading. */
+const spoken = (text: unknown): string => (typeof text === 'string' ? cleanText(text) : '');
 
 export interface VitalsSources {
   /** The latest vitals with the newest snapshot over them. */
