@@ -9,6 +9,7 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { ReferralActionCards } from './case/ReferralActionCards';
 import { ReferralCaseDetail } from './case/ReferralCaseDetail';
 import { CounterReferralFields } from './case/reply/CounterReferralFields';
 import { OverseasSummaryFill } from './case/reply/OverseasSummaryFill';
@@ -116,6 +117,18 @@ test('a reply being written outlives its dialog, but not its author', async () =
   raise('velto:logout');
   await show(detail);
   await expect.element(button('Write now')).toBeVisible();
+});
+
+test.each([
+  ['is there again after the session has ended', false],
+  ['leaves nothing on the device where the clinic is confidential', true],
+])('what was being answered to a referral %s', async (_, confidential) => {
+  const referral = { _id: 'r1', status: 'accepted', availableActions: ['schedule'], confidential };
+  await show(<ReferralActionCards referral={referral} onDone={() => {}} />);
+  await button(/^Give an appointment/).click();
+  await page.getByRole('textbox', { name: 'Note' }).fill('After her tablets');
+  raise('velto:session-expired', { message: 'Session expired' });
+  expect(JSON.stringify(localStorage).includes('After her tablets')).toBe(!confidential);
 });
 
 test('a reply is not saved without a date that was left half typed', async () => {

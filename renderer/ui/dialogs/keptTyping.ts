@@ -67,6 +67,7 @@ interface KeptTyping {
  * Long texts outlive the end of a session: `typed` (undefined while there is nothing to lose) is kept for its author,
  * who finds it again in `keptTyping(name)`. The name says what it is for: "discharge" with the stay's identifier. The answer
  * forgets it: call it once it was saved, also where the save waits on this device, or it is offered again and sent twice.
+ * Whoever uses this computer could read it: what is confidential is never given here.
  */
 export function useKeptTyping(
   name: string,

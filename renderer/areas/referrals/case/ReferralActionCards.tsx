@@ -75,7 +75,7 @@ export function ReferralActionCards({
   const [open, setOpen] = useState(before?.open);
   const [form, setForm] = useState<ReferralActionForm>(before?.form ?? {});
   const [isTouched, setIsTouched] = useState(before !== undefined);
-  const forget = useKeptTyping(place, isTouched ? { open, form } : undefined);
+  const forget = useKeptTyping(place, isTouched && !referral.confidential ? { open, form } : undefined);
   const guard = useUnsaved(isTouched);
   const top = useRef<HTMLDivElement>(null);
   // It is loaded anew while a form is open: what a colleague agreed since must not pass for known.

@@ -77,7 +77,7 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
     const { form, saved } = counterReferralDrafts.get(id) ?? keptTyping<ReplyDraft>(typed) ?? {};
     return form && { form, saved };
   });
-  const forget = useKeptTyping(typed, draft);
+  const forget = useKeptTyping(typed, referral.confidential ? undefined : draft);
   const reply = useLoaded({
     choice: [id],
     // Nothing written yet is an answer too.
