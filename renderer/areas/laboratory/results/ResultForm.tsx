@@ -13,10 +13,10 @@ import {
 } from 'react';
 import { readableUnits } from '#core/display/measures';
 import { ActionError } from '#ui/data/ActionError';
-import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { tellDone } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -211,6 +211,7 @@ export function ResultForm(props: ResultFormProps) {
     when: requestId !== '',
     load: signal => labRequestsService.getResults(requestId, signal),
   });
+  const isInPlace = useAllThere(results);
   const controls = useFailedControls(results.data);
   const catalogue = useLoaded({ load: () => labCatalogService.getAllTestsAcrossDepartments({ limit: 100 }) });
   const instruments = useMemo(
@@ -412,25 +413,24 @@ export function ResultForm(props: ResultFormProps) {
           </Alert>
         )}
         <FailedControls controls={controls} equipmentId={equipmentId} instruments={instruments} />
-        <Below of={[results]}>
-          <div className="lab-below">
-            <Select
-              label="Instrument"
-              withAsterisk={Boolean(controls?.length)}
-              placeholder="None"
-              clearable
-              data={instruments}
-              value={equipmentId || null}
-              onChange={value => onDraft({ ...draft, equipmentId: value ?? '' })}
-            />
-            <TextInput
-              label="Notes"
-              placeholder="Optional"
-              value={notes}
-              onChange={event => onDraft({ ...draft, notes: event.currentTarget.value })}
-            />
-          </div>
-        </Below>
+        {/* The lines above would push them away. */}
+        <div className="lab-below" style={{ visibility: isInPlace ? undefined : 'hidden' }}>
+          <Select
+            label="Instrument"
+            withAsterisk={Boolean(controls?.length)}
+            placeholder="None"
+            clearable
+            data={instruments}
+            value={equipmentId || null}
+            onChange={value => onDraft({ ...draft, equipmentId: value ?? '' })}
+          />
+          <TextInput
+            label="Notes"
+            placeholder="Optional"
+            value={notes}
+            onChange={event => onDraft({ ...draft, notes: event.currentTarget.value })}
+          />
+        </div>
       </div>
     </Dialog>
   );
