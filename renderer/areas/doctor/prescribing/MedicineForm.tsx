@@ -56,7 +56,7 @@ export function MedicineForm({ of, isOnWard }: MedicineFormProps) {
       </div>
       <footer className="rx-foot">
         <div>
-          {draft.drug && (
+          {draft.drug && draft.unitPrice !== undefined && (
             <PrescriptionUnitCost
               priceInfo={draft}
               quantity={draft.quantityToDispense}

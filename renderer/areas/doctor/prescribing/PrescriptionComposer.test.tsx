@@ -105,6 +105,18 @@ test('two medicines are ordered and signed, one of them after its approval was a
   ]);
 });
 
+test('a price that is still being looked up is not told as none', async () => {
+  await field('Medicine').fill('co-tri');
+  const found = page.getByRole('list', { name: 'Medicines found' }).getByRole('button', { name: /BACTRIM/ });
+  await expect.element(found.first()).toBeVisible();
+  await world.fail({ mode: 'slow', path: 'medicines' });
+  await found.first().click();
+  await expect.element(page.getByText('dose missing')).toBeVisible();
+  expect(page.getByText('Price not set at this pharmacy').query()).toBeNull();
+  await world.heal();
+  await expect.element(page.getByText(/ each$/)).toBeVisible();
+});
+
 test('a medicine that the patient is allergic to is only ordered with a reason', async () => {
   await write('amox', /^amoxicillin 500\smg capsule/, '500', 'Three times daily');
   await expect.element(page.getByText(/^Penicillin allergy/).last()).toBeVisible();

@@ -41,7 +41,8 @@ export interface PrescriptionDraft {
   /** Somebody chose the priority; until then it follows the frequency. */
   isPriorityChosen?: boolean;
   numberOfRepeatsAllowed: string;
-  unitPrice: number | null;
+  /** Null where the pharmacy has none, left out while it is looked up. */
+  unitPrice?: number | null;
   rxFormulary: FormularyStanding | null;
   hasFormulary: boolean;
   approvalReason: string;

@@ -173,6 +173,7 @@ export function usePrescriptions(
       ...medicine,
       ...(medicine.frequency === 'stat' && !isPriorityChosen && { fhirPriority: 'stat' }),
       medicineId: realId(medicine.medicineId),
+      unitPrice: medicine.unitPrice ?? undefined,
     });
     if (medicine.rxFormulary === undefined) {
       const { name, strength } = splitDrugStrength(medicine.drug);
