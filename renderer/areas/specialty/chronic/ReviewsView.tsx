@@ -16,8 +16,9 @@ import {
 } from './ncdWords';
 
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ');
+/** No line ends between a value and what it is. */
 const said = (value: number | undefined, before: string, after = '') =>
-  value !== undefined && `${before}${value}${after}`;
+  value !== undefined && `${before}${value}${after}`.replaceAll(' ', '\u00a0');
 
 const readingsText = (review: PastReview): string =>
   joined(
@@ -69,11 +70,12 @@ const columnsOf = (catalogue: NcdCatalogue): Column<PastReview>[] => {
     },
     {
       id: 'control',
-      title: 'Control',
+      title: 'Control, adherence',
       width: 190,
       cell: row => {
         const judged = Object.entries(row.conditionControl);
-        if (!row.asthmaControl && judged.length === 0) return '—';
+        const adherence = ADHERENCE.label(row.adherence);
+        if (!row.asthmaControl && judged.length === 0 && !adherence) return '—';
         return (
           <CellLines>
             {row.asthmaControl && <small>{GINA_LEVELS.label(row.asthmaControl)}</small>}
@@ -82,11 +84,11 @@ const columnsOf = (catalogue: NcdCatalogue): Column<PastReview>[] => {
                 {conditionLabel(condition)}: {ASSESSED.label(status).toLowerCase()}
               </small>
             ))}
+            {adherence && <small>Medicines: {adherence.toLowerCase()}</small>}
           </CellLines>
         );
       },
     },
-    { id: 'adherence', title: 'Adherence', value: row => ADHERENCE.label(row.adherence) || '—', width: 150 },
     {
       id: 'checks',
       title: 'Checks',
@@ -105,7 +107,7 @@ const columnsOf = (catalogue: NcdCatalogue): Column<PastReview>[] => {
         );
       },
     },
-    dayColumn('next', 'Next review', row => row.nextReviewDate, { width: 120 }),
+    dayColumn('next', 'Next review', row => row.nextReviewDate, { width: 115 }),
   ];
 };
 
