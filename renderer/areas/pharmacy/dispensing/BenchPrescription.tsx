@@ -183,7 +183,7 @@ export function BenchPrescription({
         </Button>
         <span className="dq-sum">
           {stock.loading ? (
-            'Looking at the shelf…'
+            'Looking…'
           ) : (
             <>
               <b>

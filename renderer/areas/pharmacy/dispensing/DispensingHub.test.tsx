@@ -114,7 +114,7 @@ test('at the bench nothing is handed out before its batch stands there', async (
   await world.fail({ mode: 'slow', path: 'stock' });
   await open();
   await openOnBench();
-  await expect.element(page.getByText('Looking at the shelf…').first()).toBeVisible();
+  await expect.element(page.getByText('Looking…')).toBeVisible();
   const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
   await expect.element(dispense).toBeDisabled();
   await world.heal();
