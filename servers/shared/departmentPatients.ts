@@ -11,7 +11,9 @@ import type { Department } from '../sample/places';
 import type { StaffMember } from '../sample/staff';
 import { readableIllnesses } from './asRead';
 import { presentTeam } from './careTeam';
+import { bedsideAlarmsOf } from './criticalVitals';
 import { departmentAsked } from './departmentAccess';
+import { dangersOf } from './dischargeReady';
 import { type Enrolment, enrolmentsOf, statusNow } from './enrolments';
 import { nurseOf, presentEncounter } from './patientNow';
 import { visitAsRead } from './recordRows';
@@ -166,6 +168,18 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
         ? { ward: encounter.ward, bed: encounter.bedNumber, since: encounter.startedAt }
         : undefined,
   };
+}
+
+/**
+ * What is dangerous of somebody enrolled, whatever was said of them this morning; nothing is known of who is not here.
+ * Who was measured in a clinic an hour ago, or thinks of suicide at home, is in danger without a visit, too.
+ */
+export function dangersOfEnrolled(call: Call, row: Enrolment, patient: Patient & Row): string[] | undefined {
+  const isConcerned =
+    presentEncounter(call, row.patientId, row.facilityId) !== undefined ||
+    riskLevelOf(call, row._id) === 'critical' ||
+    bedsideAlarmsOf(call, patient).length > 0;
+  return isConcerned ? dangersOf(call, patient) : undefined;
 }
 
 const yearsOf = (born: string) => (Date.now() - Date.parse(born)) / 31_556_952_000;

@@ -77,6 +77,15 @@ function dangersByNearness(call: Call, patient: Patient & Row): string[][] {
 export const dangersOf = (call: Call, patient: Patient & Row): string[] =>
   dangersByNearness(call, patient).flat();
 
+/**
+ * How somebody is: whoever is here and has a danger that nobody has answered is critical, whatever was said of them
+ * earlier. Lists, their tabs and their counts ask here.
+ */
+export const conditionNow = (call: Call, patient: Patient & Row, isHere: boolean): string =>
+  isHere && !patient.isDeceased && dangersOf(call, patient).length > 0
+    ? 'critical'
+    : (patient.condition ?? '');
+
 /** The same for a unit's board, which judges its own readings; blood sugar is none of them. */
 export function dangersBesideReadings(call: Call, patient: Patient & Row): string[] {
   const readings = criticalVitalsOf(call, patient).flatMap(({ kind, text }) =>

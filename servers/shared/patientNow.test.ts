@@ -113,6 +113,40 @@ test('beds of intensive care that a head nurse is given are hers, as any nurseâ€
   expect(await mine()).toEqual(['ICU-01']);
 });
 
+test('with a dangerous reading somebody is critical in every list, not only in that of the wards', async () => {
+  const { user } = await workAs(world, 'admin');
+  const found = { _id: 'ada', fullName: 'Ada Low', condition: 'warning', dateOfBirth: '1960-05-12' };
+  const facilityId = (await stays('IPD'))[0]!.facilityId;
+  const startedAt = new Date(Date.now() - 3_600_000).toISOString();
+  await world.put('ehr', 'patients', [{ ...found, facilityId, currentFacilityIds: [facilityId] }]);
+  const stay = { _id: 'stay', type: 'IPD', status: 'active', patientId: 'ada', startedAt, facilityId };
+  await world.put('ehr', 'encounters', [stay]);
+  const [department] = (await world.records('ehr', 'departments')).filter(
+    each => each.facilityId === facilityId,
+  );
+  const enrolment = { _id: 'enrolled', departmentId: department?._id, patientId: 'ada', facilityId };
+  await world.put('ehr', 'department-enrolments', [
+    { ...enrolment, status: 'active', enrolledAt: startedAt, createdBy: idOf(user) },
+  ]);
+  const listed = async (path: string, query: Fields = {}) => {
+    const { data } = await apiClient.get<{ data: Fields[] }>(path, { limit: 500, ...query });
+    return data.find(each => each._id === 'ada' || each.patientId === 'ada');
+  };
+  const grave = ['/patients/directory', '/patients/census', '/encounters/facility-patients'];
+  for (const path of grave) {
+    expect(await listed(path, { type: 'WARNING' }), path).toBeDefined();
+    expect(await listed(path, { type: 'CRITICAL' }), path).toBeUndefined();
+  }
+  const recordedAt = new Date().toISOString();
+  await apiClient.post('/patient-vitals/ada/oxygen-saturation', { saturation: 80, recordedAt });
+  const inDanger = { criticalFindings: expect.arrayContaining(['SpOâ‚‚ 80 %']) };
+  for (const path of grave) {
+    expect(await listed(path, { type: 'WARNING' }), path).toBeUndefined();
+    expect(await listed(path, { type: 'CRITICAL' }), path).toMatchObject(inDanger);
+  }
+  expect(await listed(`/department-workspace/${department?._id}/enrolments`)).toMatchObject(inDanger);
+});
+
 test('whoever waits in the emergency department is not told to be out of the hospital', async () => {
   const { facilityId } = (await stays('IPD'))[0]!;
   const visit = { _id: 'ed', type: 'ED', status: 'active', department: 'Emergency', patientId: 'ada' };

@@ -5,7 +5,6 @@ import type { Fields, Row } from '#servers/kit/table';
 import { departmentActivity } from '#servers/sample/departmentWork';
 import type { Patient } from '#servers/sample/patients';
 import type { Department } from '#servers/sample/places';
-import { bedsideAlarmsOf } from '#servers/shared/criticalVitals';
 import {
   accessIn,
   departmentAsked,
@@ -17,6 +16,7 @@ import {
 import { isSwitchedOff } from '#servers/shared/departmentFigures';
 import {
   activeIn,
+  dangersOfEnrolled,
   isLate,
   midnightOf,
   noteActivity,
@@ -26,11 +26,10 @@ import {
 } from '#servers/shared/departmentPatients';
 import { isLapsed } from '#servers/shared/departmentRequests';
 import { answering } from '#servers/shared/departmentRoutes';
-import { dangersOf, nearnessOf } from '#servers/shared/dischargeReady';
+import { nearnessOf } from '#servers/shared/dischargeReady';
 import { enrolmentsOf } from '#servers/shared/enrolments';
 import { administratorsOf, notify } from '#servers/shared/notifications';
 import { formsTable } from '#servers/shared/ownForms';
-import { presentEncounter } from '#servers/shared/patientNow';
 import { riskLevelOf } from '#servers/shared/riskFactors';
 
 const DAY = 86_400_000;
@@ -148,13 +147,8 @@ function overview(call: Call) {
   const patients = call.table<Patient>('patients');
   const attention = activeIn(call, department._id).flatMap(row => {
     const patient = patients.get(row.patientId);
-    const isHere = () => presentEncounter(call, row.patientId, row.facilityId) !== undefined;
-    // Who was measured in a clinic an hour ago, or thinks of suicide at home, is in danger without a visit, too.
-    const isInDanger = () =>
-      riskLevelOf(call, row._id) === 'critical' || bedsideAlarmsOf(call, patient!).length > 0;
-    if (!patient || !(isHere() || isInDanger())) return [];
-    // Whoever was called stable this morning may have a critical result since.
-    const criticalFindings = dangersOf(call, patient);
+    const criticalFindings = patient && dangersOfEnrolled(call, row, patient);
+    if (!criticalFindings) return [];
     const isUnwell = ['critical', 'warning'].includes(patient.condition ?? '');
     return isUnwell || criticalFindings.length > 0
       ? [{ row: { ...shownEnrolment(call, row), criticalFindings }, nearness: nearnessOf(call, patient) }]

@@ -5,10 +5,12 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import { contacts, enrolments, followUps, riskFactors, treatmentPlans } from '#servers/sample/departmentWork';
 import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { needTab } from '#servers/shared/departmentAccess';
 import {
   activeIn,
+  dangersOfEnrolled,
   defaulterDaysOf,
   enrolmentAsked,
   type FollowUp,
@@ -318,8 +320,13 @@ export default routes('everybody', ehr => {
 
   on('enrolments', call => {
     const { department } = needTab(call, 'any');
+    const patients = call.table<Patient>('patients');
     return paged(selectEnrolments(call, department._id), call.query, {
-      show: row => shownEnrolment(call, row),
+      show: row => {
+        const patient = patients.get(row.patientId);
+        const criticalFindings = patient && !patient.isDeceased && dangersOfEnrolled(call, row, patient);
+        return { ...shownEnrolment(call, row), criticalFindings: criticalFindings || [] };
+      },
       limit: 25,
     });
   });

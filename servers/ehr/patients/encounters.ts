@@ -10,7 +10,7 @@ import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { changeDoctor } from '#servers/shared/careTeam';
 import { departmentOfVisit } from '#servers/shared/departmentFigures';
-import { dangersOf } from '#servers/shared/dischargeReady';
+import { conditionNow, dangersOf } from '#servers/shared/dischargeReady';
 import { needAlive } from '#servers/shared/patientNow';
 import { recordRows, visitAsRead } from '#servers/shared/recordRows';
 import { recordConsultation } from '../doctor/consultationRecords';
@@ -62,16 +62,10 @@ function facilityPatients(call: Call, doctorId?: string): Encounter[] {
 /** "CRITICAL" and "DECEASED" speak of the person, the others of the stay. */
 function isOfKind(call: Call, kind: string, stay: Encounter, patient: Patient): boolean {
   if (kind === 'DECEASED') return patient.isDeceased;
-  // A result that nobody has answered counts, whatever was said of the patient earlier.
-  if (
-    kind === 'CRITICAL' &&
-    stay.status === 'active' &&
-    !patient.isDeceased &&
-    dangersOf(call, patient).length > 0
-  )
-    return true;
   if (kind === 'WARNING' || kind === 'CRITICAL')
-    return !patient.isDeceased && patient.condition === kind.toLowerCase();
+    return (
+      !patient.isDeceased && conditionNow(call, patient, stay.status === 'active') === kind.toLowerCase()
+    );
   return kind === 'ALL' || stay.type === kind;
 }
 

@@ -5,6 +5,7 @@ import { bedNights } from '#servers/sample/bedNights';
 import type { Patient } from '#servers/sample/patients';
 import { countBeds } from '#servers/shared/beds';
 import { presentStays } from '#servers/shared/census';
+import { conditionNow } from '#servers/shared/dischargeReady';
 import { needsAttention } from '#servers/shared/reports/attention';
 import {
   bedsHere,
@@ -79,9 +80,10 @@ function summary(call: Call, days: ReportDays): Fields {
   const patients = call.table<Patient>('patients');
   return {
     ...census(call),
-    criticalCount: presentStays(call).filter(
-      ({ patientId }) => patients.get(patientId)?.condition === 'critical',
-    ).length,
+    criticalCount: presentStays(call).filter(({ patientId }) => {
+      const patient = patients.get(patientId);
+      return patient && conditionNow(call, patient, true) === 'critical';
+    }).length,
     availableBeds: countBeds(call, bedsHere(call)).availableBeds,
     bedOccupancyPercent: occupancyOf(wardDays(call, days)),
     avgEdWaitMinutes: emergencyWaits(call, days).avgWaitMinutes,

@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import type { DirectoryRow } from '#areas/patients/services/directoryRow';
+import { dangerOf } from '#areas/patients/shared/ConditionTag';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -10,8 +11,6 @@ import { patientColumns } from './patientColumns';
 import { offeredActions, patientRowStatus } from './patientRowRules';
 import type { PatientActions } from './usePatientActions';
 import type { PatientDirectory } from './usePatientDirectory';
-
-const isCritical = (row: DirectoryRow) => patientRowStatus(row) === 'critical';
 
 interface PatientsTableProps {
   state: PatientDirectory;
@@ -57,7 +56,7 @@ export function PatientsTable({ state, open }: PatientsTableProps) {
               rows={rows}
               columns={patientColumns}
               people
-              critical={isCritical}
+              critical={dangerOf}
               onOpen={row => open({ name: 'view', row })}
               actions={actionsOf}
               filtered={state.isFiltered}

@@ -1,5 +1,6 @@
 import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import type { DirectoryRow } from '#areas/patients/services/directoryRow';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import {
   describeIdentityBasis,
@@ -113,6 +114,7 @@ const columns: Column<DirectoryRow>[] = [
     cell: row => {
       const status = patientRowStatus(row);
       if (row.isSketch || !status) return '—';
+      if (row.criticalFindings.length > 0) return <ConditionTag of={row} />;
       return (
         <Tag dot color={row.isDeceased ? 'neutral' : undefined} className={patientStatusBadgeClass(status)}>
           {inCapitals(status)}

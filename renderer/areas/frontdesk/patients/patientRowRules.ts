@@ -8,8 +8,10 @@ import { formatGenderLabel } from '../shared/quick-view/quickViewTexts';
  * What matters most about a patient: how they are where that is worrying, else how far their visit is. Empty while
  * nobody has said how they are.
  */
-export function patientRowStatus({ isDeceased, condition, stage }: DirectoryRow): string {
+export function patientRowStatus({ isDeceased, condition, criticalFindings, stage }: DirectoryRow): string {
   if (isDeceased) return 'deceased';
+  // What nobody has answered goes before the word that somebody chose earlier.
+  if (criticalFindings.length > 0) return 'critical';
   if (condition === 'critical' || condition === 'warning') return condition;
   return stage || condition;
 }

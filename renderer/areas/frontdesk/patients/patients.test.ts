@@ -23,6 +23,12 @@ const encounter = (status: string, more: Fields = {}) => ({ activeEncounter: { s
 describe('a row', () => {
   test.each<[Fields, string, string]>([
     [{ condition: 'Critical', ...encounter('in_consultation') }, 'Critical', 'critical'],
+    // Measured after somebody had chosen the word.
+    [
+      { condition: 'warning', criticalFindings: ['SpO₂ 88 %'], ...encounter('admitted') },
+      'Critical',
+      'critical',
+    ],
     // Nobody has examined them.
     [encounter('none'), '', 'default'],
     [encounter('treatment_in_progress'), 'Treatment In Progress', 'treatment'],

@@ -1,6 +1,6 @@
 import { formatTriageLevel } from '#areas/emergency/services/triageLevels';
 import type { Fields } from '#core/kit/answers';
-import { code, many, type RecordBy, recordReader, reference, text } from '#core/kit/records';
+import { code, many, type RecordBy, recordReader, reference, text, texts } from '#core/kit/records';
 import { patientFields } from './patient';
 
 const NOTHING = ['N/A', '--', '—'];
@@ -61,6 +61,10 @@ export const directoryRowOf = recordReader('patient', {
   bedNumber: bed,
   /** The bed of a ward, else how urgent an emergency is, else the clinic. */
   place: row => formatTriageLevel(place(row) || bedIn(row) || triageOf(row) || clinic(row)),
+  /** How urgent an emergency patient is: "level_1" to "level_5". */
+  triage: row => (/^(ed|emergency)$/i.test(kind(row)) ? urgency(row) : ''),
+  /** Critical results and readings that nobody has answered: "Glucose 2.1 mmol/L". */
+  criticalFindings: texts('criticalFindings'),
   primaryDiagnosis: text('primaryDiagnosis', 'diagnosis'),
   doctors: many(
     doctor => ({

@@ -1,5 +1,6 @@
 import { Button, Select } from '@mantine/core';
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { dangerOf } from '#areas/patients/shared/ConditionTag';
 import { AssignStaffModal, type StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { assignClinician } from '#areas/patients/shared/care-team/careAssignments';
 import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
@@ -40,9 +41,6 @@ function askedFilters(asked: Readonly<Record<string, unknown>>): Partial<Departm
   const given = FILTERS.filter(name => asText(asked[name]) !== '');
   return given.length > 0 ? Object.fromEntries(given.map(name => [name, asText(asked[name])])) : undefined;
 }
-
-/** Whoever may be in danger gets the red edge. */
-const isCritical = ({ condition }: Enrolment) => condition === 'critical';
 
 /** The department's patients: how they are, who looks after them, and what comes next for each. */
 export function DepartmentPatientsScreen({ department, user, asked, onNavigate }: DepartmentScreenProps) {
@@ -168,7 +166,7 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
                   rows={list.rows}
                   columns={columns}
                   people
-                  critical={isCritical}
+                  critical={dangerOf}
                   onOpen={row => show(row)}
                   actions={row => [mayAssign && { label: 'Assign Staff', onClick: () => setAssigned(row) }]}
                   {...list.table}

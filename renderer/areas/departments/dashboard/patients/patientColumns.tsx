@@ -1,4 +1,5 @@
 import { UnstyledButton } from '@mantine/core';
+import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
@@ -16,7 +17,8 @@ import { RISK_LEVELS } from '../../vocabulary';
 const ENCOUNTER_TYPES = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED'] });
 
 /** How somebody is today: their condition counts before how far the visit has come. Without a visit nobody has looked. */
-export function statusOf({ condition, encounterStatus }: Enrolment): string {
+export function statusOf({ condition, criticalFindings, encounterStatus }: Enrolment): string {
+  if (criticalFindings.length > 0) return 'critical';
   if (condition === 'critical' || condition === 'warning') return condition;
   return encounterStatus && encounterStatus !== 'none' ? encounterStatus : 'no visit now';
 }
@@ -95,7 +97,13 @@ export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<
       const status = statusOf(row);
       return (
         <CellLines>
-          <span>{status ? <Tag color={visitColor(status)}>{titled(status)}</Tag> : '--'}</span>
+          <span>
+            {row.criticalFindings.length > 0 ? (
+              <ConditionTag of={row} />
+            ) : (
+              <Tag color={visitColor(status)}>{titled(status)}</Tag>
+            )}
+          </span>
           <small data-risk={row.riskLevel}>
             {row.riskLevel ? `${RISK_LEVELS.label(row.riskLevel)} risk` : 'Risk not set'}
           </small>
