@@ -3,8 +3,10 @@ import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { InTurn } from '../data/InTurn';
 import { useAction } from '../data/useAction';
 import { useDraft } from '../dialogs/useDraft';
+import { Skeleton } from '../feedback/Skeleton';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { SidePanel, useSidePanel, WithSidePanel } from './SidePanel';
 
@@ -179,4 +181,23 @@ test.each([
   await rerender(view('Paul Tau patient'));
   await expect.element(page.getByText('Age 40')).toBeVisible();
   expect(top()).toBe(before);
+});
+
+test('on the first day the buttons at the foot come with the record, and never move while it loads', async () => {
+  const view = (isHere: boolean) => (
+    <VeltoProvider>
+      {/* No panel was open in this view before. */}
+      <i className="sh-entry" aria-current="page" data-view="stock" />
+      <SidePanel title="Stock card" onClose={() => {}} foot={<Button>Receive</Button>}>
+        <InTurn ready={isHere} placeholder={<Skeleton height={20} />}>
+          {() => <p style={{ height: 200 }}>Bread</p>}
+        </InTurn>
+      </SidePanel>
+    </VeltoProvider>
+  );
+  const { rerender } = await render(view(false));
+  const receive = page.getByText('Receive');
+  await expect.element(receive).not.toBeVisible();
+  await rerender(view(true));
+  await expect.element(receive).toBeVisible();
 });

@@ -1,6 +1,7 @@
 import { CloseButton } from '@mantine/core';
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
+import { afterPatience } from '../data/patience';
 import { mainPart } from '../data/scrolled';
 import { hasUnsaved, mayLeave } from '../dialogs/unsaved';
 import { keepRoom } from './cardRooms';
@@ -83,6 +84,7 @@ export function SidePanel({ title, sub, head, onClose, foot, children }: SidePan
   const panel = useRef<HTMLElement>(null);
   const [opener] = useState(() => document.activeElement);
   useLayoutEffect(() => (panel.current ? keepRoom(panel.current, 'panel') : undefined), []);
+  useEffect(() => afterPatience(() => panel.current?.removeAttribute('data-first')), []);
   useEffect(() => {
     const own = panel.current;
     own?.focus({ preventScroll: true });
