@@ -31,7 +31,7 @@ export function tellPrescribers(
 }
 
 /** As somebody reads it to whom no department opens its forms: whoever wrote one there may read more than those who hear of it. */
-const asAnybody = (call: Call): Call => ({
+export const asAnybody = (call: Call): Call => ({
   ...call,
   user: { ...call.user, _id: '', departmentId: undefined },
 });

@@ -227,6 +227,28 @@ test('why a nurse gave a medicine against an allergy is read by its doctor once,
   expect((await inShift())[0]).toMatchObject(answered);
 });
 
+test('an allergy in a restricted form is named to whoever wrote it there, and to nobody who hears of the dose', async () => {
+  const { user, facilityId } = await world.signIn('doctor');
+  const [row] = await world.records('ehr', 'orders');
+  await world.put('ehr', 'orders', [{ ...row, medicationName: 'co-trimoxazole', doctorId: user.id }]);
+  const fields = [{ code: 'allergies', label: 'Allergies', type: 'textarea', section: 'history' }];
+  const form = { formCode: 'CF_CLINIC', restrictedToDepartment: 'clinic', placements: [] };
+  const sections = [{ key: 'history', title: 'History' }];
+  await world.put('ehr', 'custom-forms', [
+    { _id: 'form', ...form, versions: [{ version: 1, sections, fields }] },
+  ]);
+  const written = { submittedAt: minutesAgo(90), submittedById: nurseId, data: { allergies: 'Septrin' } };
+  await world.put('ehr', 'custom-form-entries', [
+    { _id: 'e', formCode: form.formCode, version: 1, patientId: 'mary', facilityId, ...written },
+  ]);
+  expect(await give(0)).toMatchObject({ status: 422, message: expect.stringContaining('Septrin') });
+  expect((await give(0, { allergyOverrideReason: 'Had it at home' })).status).toBe(201);
+  const [told] = await world.records('ehr', 'notifications');
+  expect(told).toMatchObject({ recipientUserId: user.id, title: 'Given against an allergy' });
+  expect(JSON.stringify([told, await world.records('ehr', 'orders')])).not.toContain('Septrin');
+  expect(JSON.stringify(await world.records('ehr', 'medication-administrations'))).not.toContain('Septrin');
+});
+
 test('against an allergy its prescriber and whoever gives the first dose answer, until another one speaks against it', async () => {
   const [row] = await world.records('ehr', 'orders');
   const known = { patientId: 'mary', status: 'active', createdAt: minutesAgo(90), updatedAt: minutesAgo(90) };

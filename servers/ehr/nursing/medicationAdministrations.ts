@@ -23,6 +23,7 @@ import { clockThere, dayThere, zoneOf } from '#servers/kit/wallClock';
 import type { Patient } from '#servers/sample/patients';
 import { SAMPLE_PIN } from '#servers/sample/people';
 import { medicationAdministrations } from '#servers/sample/wardMedicines';
+import { asAnybody } from '#servers/shared/allergyNews';
 import { isCarer } from '#servers/shared/carers';
 import { lowPressureOf } from '#servers/shared/criticalVitals';
 import { givenInTheatre } from '#servers/shared/dosesInTheatre';
@@ -259,11 +260,13 @@ function checkAllergy(
   const { allergyOverrideReason: reason } = call.body;
   const against = allergyAgainst(call, order);
   if (!against) return undefined;
-  const { message, answer } = against;
+  const { answer } = against;
+  // What stays with the dose, and is told, is read by others.
+  const { message } = allergyAgainst(asAnybody(call), order) ?? against;
   // Its prescriber may have erred: whoever gives the first dose is asked as well.
   if (answer && timesGiven(own).some(time => Date.parse(time) > Date.parse(answer.at))) return message;
   if (!reason && !wasGiven(call, at))
-    refuse(422, message, { code: 'ALLERGY_WARNING', prescriber: order.doctorName });
+    refuse(422, against.message, { code: 'ALLERGY_WARNING', prescriber: order.doctorName });
   const isToldAlready = answer || own.some(each => each.givenAgainst === message);
   if (!reason || !isToldAlready)
     tellOfDose(
