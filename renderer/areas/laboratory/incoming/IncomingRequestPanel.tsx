@@ -48,13 +48,7 @@ export function IncomingRequestPanel(props: IncomingRequestPanelProps) {
       title={labPatientName(request)}
       sub={identityFacts(labPatient(request)).join(' · ')}
       onClose={onClose}
-      foot={
-        foot[offers] && (
-          <Below key={request.id} of={[known.details]}>
-            {foot[offers]}
-          </Below>
-        )
-      }
+      foot={foot[offers]}
     >
       <Group gap="xs">
         <StatusPillBadge of={request} />
