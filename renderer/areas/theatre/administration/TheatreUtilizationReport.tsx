@@ -25,7 +25,12 @@ function sharedReport() {
     const key = JSON.stringify(days);
     if (last?.key !== key || Date.now() - last.at > 2000) {
       const query = { fromDate: days?.start, toDate: days?.end };
-      last = { key, answer: operatingTheatresService.getUtilizationReport(query), at: Date.now() };
+      const asked = { key, answer: operatingTheatresService.getUtilizationReport(query), at: Date.now() };
+      last = asked;
+      // "Try again" asks the server, and not for the failure that everybody has seen.
+      asked.answer.catch(() => {
+        if (last === asked) last = undefined;
+      });
     }
     const { answer } = last;
     return signal?.aborted ? Promise.reject(signal.reason) : answer;
