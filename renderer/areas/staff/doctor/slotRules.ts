@@ -3,12 +3,11 @@ import {
   type AvailabilityBlock,
   classifyShiftBlock,
   dayOfBlocks,
-  minutesOf,
   normalizeAvailability,
   type Weekday,
   type WeeklyAvailability,
 } from '../services/weeklyHours';
-import { hoursBetween } from '../services/workSchedule';
+import { spanOf } from '../services/workSchedule';
 
 /** A time at which a doctor can be booked each week. */
 export const weeklySlotOf = recordReader('slot', {
@@ -43,12 +42,6 @@ interface Times {
 const hour = (time: string) => time.slice(0, 5);
 const hasTimes = (block: AvailabilityBlock, { startTime, endTime }: Times) =>
   hour(block.startTime) === hour(startTime) && hour(block.endTime) === hour(endTime);
-
-/** In minutes after the midnight before it begins. */
-function spanOf({ startTime, endTime }: Pick<Times, 'startTime' | 'endTime'>): [from: number, to: number] {
-  const from = minutesOf(startTime) ?? Number.NaN;
-  return [from, from + (hoursBetween(startTime, endTime) ?? Number.NaN) * 60];
-}
 
 /** Patients are mostly booked within the hours that the doctor works anyway: counted twice, the day would be too long. */
 function holds(block: AvailabilityBlock, slot: Times): boolean {

@@ -5,7 +5,7 @@ import type { StaffMember } from '../services/staffMember';
 import { isSamePerson } from '../services/staffService';
 import { resolveDayShift, todayDayKey, WEEK } from '../services/weeklyHours';
 import { loadWeek, type WeeklyOverviewEntry } from '../services/weeklyOverview';
-import { hoursBetween } from '../services/workSchedule';
+import { hoursOfDay } from '../services/workSchedule';
 import { shiftCode } from '../vocabulary';
 
 /** Seven letters, one a day, and how long the week is. */
@@ -35,11 +35,10 @@ export function WeekOf({ entry, person }: { entry?: WeeklyOverviewEntry; person?
 }
 
 const hoursOfWeek = (entry: WeeklyOverviewEntry | undefined, person: StaffMember) => {
-  const all = WEEK.flatMap((day, index) => {
+  const sum = WEEK.reduce((hours, day, index) => {
     const { code, blocks } = resolveDayShift(entry, person, day, index);
-    return code === 'leave' ? [] : blocks;
-  });
-  const sum = all.reduce((hours, block) => hours + (hoursBetween(block.startTime, block.endTime) ?? 0), 0);
+    return code === 'leave' ? hours : hours + hoursOfDay(blocks);
+  }, 0);
   return Math.round(sum * 10) / 10;
 };
 

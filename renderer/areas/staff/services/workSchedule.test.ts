@@ -36,3 +36,11 @@ test('the blocks of each day go before working days', () => {
   );
   expect([off.days, off.weekHours, off.lastWorked]).toEqual([[], 0, '—']);
 });
+
+test('hours that lie in two blocks of a day are worked once', () => {
+  const hours = (...blocks: object[]) =>
+    computeWorkSchedule({ availability: { monday: { enabled: true, blocks } } }, at(5)).weekHours;
+  expect(hours(block('08:00', '16:00'), block('14:00', '18:00'))).toBe(10);
+  expect(hours(block('08:00', '18:00'), block('09:00', '12:00'), block('17:00', '19:00'))).toBe(11);
+  expect(hours(block('22:00', '06:00'), block('20:00', '23:00'))).toBe(10);
+});

@@ -25,6 +25,29 @@ export function hoursBetween(from: unknown, to: unknown): number | undefined {
   return (end <= start ? end + 1440 - start : end - start) / 60;
 }
 
+interface Times {
+  startTime?: unknown;
+  endTime?: unknown;
+}
+
+/** In minutes after the midnight before it begins; `NaN` where a time can't be read. */
+export function spanOf({ startTime, endTime }: Times): [from: number, to: number] {
+  const from = minutesOf(startTime) ?? Number.NaN;
+  return [from, from + (hoursBetween(startTime, endTime) ?? Number.NaN) * 60];
+}
+
+/** How long somebody works on a day. What lies in two of its blocks is worked once. */
+export function hoursOfDay(blocks: readonly Times[]): number {
+  const spans = blocks.map(spanOf).filter(([, to]) => !Number.isNaN(to));
+  let minutes = 0;
+  let until = 0;
+  for (const [from, to] of spans.sort(([one], [other]) => one - other)) {
+    minutes += Math.max(0, to - Math.max(from, until));
+    until = Math.max(until, to);
+  }
+  return minutes / 60;
+}
+
 function lastWorked(days: readonly string[], now: Date): string {
   for (let back = 0; back <= 7; back++) {
     const day = new Date(now.getFullYear(), now.getMonth(), now.getDate() - back, 12);
@@ -45,9 +68,7 @@ export function computeWorkSchedule(staff: WeeklyHours, now: Date = serverNow())
   };
   const byDay = WEEK.map(day => ({
     day,
-    hours: toTenth(
-      blocksOf(day).reduce((sum, block) => sum + (hoursBetween(block.startTime, block.endTime) ?? 0), 0),
-    ),
+    hours: toTenth(hoursOfDay(blocksOf(day))),
   }));
   const days = known
     ? byDay.filter(({ day }) => blocksOf(day).length > 0).map(({ day }) => capital(day))
