@@ -1,8 +1,9 @@
 import { Button, Group } from '@mantine/core';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { patientOf } from '#areas/patients/services/patient';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { whereNow } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
@@ -120,17 +121,16 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
   const kept = { values: isKept ? draft : {}, change };
   const forget = useKeptDraft<ReferralTexts>(`referral of ${patientId}`, kept, TEXTS);
 
-  const record = useLoaded({
-    choice: [patientId],
-    load: async signal => patientOf.oneOrNone(await patientService.getById(patientId, signal)) ?? null,
-  });
+  // The open chart has it already: whose referral it is stands there at once.
+  const { data: answer } = usePatientRecord(patientId);
+  const record = useMemo(() => patientOf.oneOrNone(answer), [answer]);
   const vitals = useLoaded({
     choice: [patientId],
     load: async signal => latestVitals(await patientService.getLatestVitals(patientId, signal)),
   });
-  const known = { ...patient, ...(record.data as Fields | undefined) };
-  const visit = usePresentVisit(patientId, record.data ?? patient);
-  const { allergies } = usePatientAllergies({ _id: patientId, allergies: record.data?.allergies });
+  const known = { ...patient, ...(record as Fields | undefined) };
+  const visit = usePresentVisit(patientId, record ?? patient);
+  const { allergies } = usePatientAllergies({ _id: patientId, allergies: record?.allergies });
 
   const destination = useDestination(
     { ...draft, vitals: vitalsToAttach(vitals.data) },
@@ -182,7 +182,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       <DestinationStep
         {...step}
         destination={destination}
-        patientPlace={whereNow(record.data ?? { away: '', besideMother: '' }, visit)}
+        patientPlace={whereNow(record ?? { away: '', besideMother: '' }, visit)}
         departmentTemplates={preset?.departmentTemplates}
         outsideSearch={preset?.outsideSearch}
       />

@@ -16,7 +16,7 @@ export function BillLines({ label, lines, onChange }: BillLinesProps) {
   const set = (at: number, changes: Partial<BillLine>) =>
     onChange(lines.map((line, index) => (index === at ? { ...line, ...changes } : line)));
   return (
-    <Input.Wrapper label={label} labelElement="div" className="md-wide">
+    <Input.Wrapper label={label} labelElement="div" labelProps={{ display: 'block' }} className="md-wide">
       {lines.map((line, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place alone
         <div key={at} className="md-bill">
