@@ -134,7 +134,9 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
     edit(undefined);
     save.clearError();
   };
-  if (reply.data === null && !mayEdit) return null;
+  // Before it is accepted there is hardly ever one: room for it would be taken, and given back under the pointer.
+  const isHardlyAny = reply.data === undefined && reply.loading && !REPLYING.includes(referral.status ?? '');
+  if ((reply.data === null || isHardlyAny) && !mayEdit) return null;
 
   const nothingYet = isOutside
     ? 'When the reply slip comes back, type it in here.'
