@@ -4,6 +4,7 @@ import {
   factsOf,
   formatHours,
   formatMinutes,
+  isOfToday,
   nextShift,
   nextShiftHeading,
   nextShiftTiming,
@@ -92,4 +93,18 @@ test('a shift has the times of its facility, whatever zone a computer is set to'
     shiftEnd: '2026-03-10T20:00:00Z',
   };
   expect(shiftTimes({ ...night, shiftDefinition: { timezone: 'Pacific/Port_Moresby' } })).toBe('22:00–06:00');
+});
+
+test('at midnight a shift is of today by the clock of its facility, whatever day a computer has', () => {
+  const morning = {
+    shiftDate: '2026-03-11',
+    shiftStart: '2026-03-10T20:00:00Z',
+    shiftEnd: '2026-03-11T04:00:00Z',
+    shiftDefinition: { timezone: 'Pacific/Port_Moresby' },
+  };
+  const now = new Date('2026-03-10T14:03:00Z');
+  expect(nextShiftHeading(morning, now)).toBe('Next shift · Today');
+  expect(opensText(factsOf(morning, now).opensAt!, now, morning)).toBe('Clock in opens today at 04:00');
+  expect(isOfToday(morning, now)).toBe(true);
+  expect(isOfToday(morning, new Date('2026-03-10T13:57:00Z'))).toBe(false);
 });

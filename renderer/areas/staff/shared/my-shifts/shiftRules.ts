@@ -1,7 +1,15 @@
 import { counted } from '#core/display/counts';
 import { wallTimeOf } from '#core/display/facilityTime';
 import { hoursAndMinutes } from '#core/display/lengths';
-import { addDays, type DateValue, formatTime, parseDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import {
+  addDays,
+  type DateValue,
+  daysBetween,
+  formatTime,
+  parseDay,
+  parseMoment,
+  toIsoDay,
+} from '#core/kit/dates';
 import { capital } from '#core/kit/words';
 import { shortDay, weekdayAndDay } from '../../roster/rosterRules';
 
@@ -30,8 +38,7 @@ interface NamedShift {
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
-const WEEK = 7 * DAY;
+const WEEK = 7 * 24 * HOUR;
 /** People may clock in so long before their shift starts. */
 const CLOCK_OPENS = 2 * HOUR;
 /** Further ahead, nobody counts the hours. */
@@ -73,12 +80,17 @@ export const shiftTimes = (shift: TimedShift, between = '–'): string =>
 export const describeShift = (shift: (TimedShift & NamedShift) | undefined): string =>
   shift ? `${dateLabel(dayOf(shift))} · ${shiftName(shift, 'shift')}` : 'a shift';
 
-const midnightOf = (value: DateValue) => parseDay(value)?.getTime() ?? Number.NaN;
+/** The day of a moment by the clock of a shift's facility: a computer in another time zone may have another one. */
+export const dayThere = ({ shiftDefinition }: TimedShift, at: DateValue): string =>
+  wallTimeOf(at, shiftDefinition?.timezone)?.day ?? '';
+
+export const isOfToday = (shift: TimedShift, now: Date): boolean => dayOf(shift) === dayThere(shift, now);
 
 /** "today", "tomorrow", "yesterday", else the date. */
-export function relativeDayLabel(value: DateValue, now: Date): string {
-  const days = Math.round((midnightOf(value) - midnightOf(now)) / DAY);
-  return { 0: 'today', 1: 'tomorrow', [-1]: 'yesterday' }[days] ?? dateLabel(value);
+function relativeDayLabel(shift: TimedShift, at: DateValue, now: Date): string {
+  const day = dayThere(shift, at);
+  const days = daysBetween(dayThere(shift, now), day);
+  return { 0: 'today', 1: 'tomorrow', [-1]: 'yesterday' }[days] ?? dateLabel(day);
 }
 
 /** "45 min", "2 h", "1 h 30 min" */
@@ -127,7 +139,7 @@ export function factsOf(shift: TimedShift, now: Date): ShiftFacts {
 
 /** "Clock in opens tomorrow at 04:00" */
 export const opensText = (opensAt: Date, now: Date, shift: TimedShift = {}): string =>
-  `Clock in opens ${relativeDayLabel(opensAt, now)} at ${shiftClock(shift, opensAt)}`;
+  `Clock in opens ${relativeDayLabel(shift, opensAt, now)} at ${shiftClock(shift, opensAt)}`;
 
 const inOrder = <Shift extends TimedShift>(shifts: readonly Shift[]) =>
   shifts.toSorted((a, b) => instant(a.shiftStart) - instant(b.shiftStart));
@@ -154,7 +166,7 @@ export function nextShift<Shift extends TimedShift>(shifts: readonly Shift[], no
 export const nextShiftHeading = (shift: TimedShift, now: Date): string =>
   shift.attendance?.clockInAt || instant(shift.shiftStart) <= now.getTime()
     ? 'On now'
-    : `Next shift · ${capital(relativeDayLabel(dayOf(shift), now))}`;
+    : `Next shift · ${capital(relativeDayLabel(shift, dayOf(shift), now))}`;
 
 /** "Starts in 19 min", "Ends in 3 h"; nothing for what is far ahead or over. */
 export function nextShiftTiming(shift: TimedShift, now: Date): string {
@@ -177,7 +189,7 @@ const mondayOf = (value: DateValue) => {
   return day ? parseDay(addDays(day, -((day.getDay() + 6) % 7))) : undefined;
 };
 
-function weekLabel(day: string, now: Date): string {
+function weekLabel(day: string, now: string): string {
   const monday = mondayOf(day);
   const index = Math.round(((monday?.getTime() ?? 0) - (mondayOf(now)?.getTime() ?? 0)) / WEEK);
   if (index <= 0) return 'This week';
@@ -191,7 +203,7 @@ const totalHours = (shifts: readonly TimedShift[]) =>
 export function byWeek<Shift extends TimedShift>(shifts: readonly Shift[], now: Date): ShiftWeek<Shift>[] {
   const weeks: { label: string; shifts: Shift[] }[] = [];
   for (const shift of shifts) {
-    const label = weekLabel(dayOf(shift), now);
+    const label = weekLabel(dayOf(shift), dayThere(shift, now));
     const last = weeks.at(-1);
     if (last?.label === label) last.shifts.push(shift);
     else weeks.push({ label, shifts: [shift] });

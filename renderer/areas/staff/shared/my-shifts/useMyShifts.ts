@@ -7,7 +7,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
 import { useToday } from '#ui/data/useToday';
 import { ROSTERS, type RosterShift, rosterService, staffingLiveUpdates } from '../../services/rosterService';
-import { dayOf, factsOf, nextShift, upcomingShifts } from './shiftRules';
+import { dayOf, dayThere, factsOf, isOfToday, nextShift, upcomingShifts } from './shiftRules';
 import { ownIdentifiers, sortSwaps } from './swapRules';
 
 /** Four weeks that are published a week before they begin, and some more. */
@@ -15,7 +15,7 @@ const AHEAD = 42;
 
 /** Whether its clock matters today: a night of yesterday's may still go on. */
 const isOfNow = (shift: RosterShift, now: Date) =>
-  dayOf(shift) <= toIsoDay(now) && !(factsOf(shift, now).isOver && dayOf(shift) < toIsoDay(now));
+  isOfToday(shift, now) || (dayOf(shift) < dayThere(shift, now) && !factsOf(shift, now).isOver);
 
 /** The roster names who has clocked in; whether somebody counts as absent stands with their attendance. */
 async function withAttendance(shift: RosterShift, signal: AbortSignal): Promise<RosterShift> {

@@ -1,7 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
 import { useState } from 'react';
-import { toIsoDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -10,7 +9,14 @@ import { type RosterShift, rosterService, type ShiftSwap } from '../../services/
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
 import { ShiftLine } from '../../shared/my-shifts/ShiftLine';
 import { SwapRequestDialog } from '../../shared/my-shifts/SwapRequestDialog';
-import { dayOf, factsOf, shiftColour, shiftName, shiftTimes } from '../../shared/my-shifts/shiftRules';
+import {
+  dayOf,
+  factsOf,
+  isOfToday,
+  shiftColour,
+  shiftName,
+  shiftTimes,
+} from '../../shared/my-shifts/shiftRules';
 import { waitingSwapOf } from '../../shared/my-shifts/swapRules';
 import type { Clock } from '../../shared/my-shifts/useClock';
 import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
@@ -49,7 +55,7 @@ export function ComingShifts({ mine, clock, focused }: ComingShiftsProps) {
   const line = (shift: RosterShift) => {
     const { isAhead, canClockIn, canClockOut } = factsOf(shift, now);
     const swap = waitingSwapOf(shift._id, asked);
-    const isToday = dayOf(shift) === toIsoDay(now);
+    const isToday = isOfToday(shift, now);
     const attended = attendanceText(shift);
     return (
       <ShiftLine

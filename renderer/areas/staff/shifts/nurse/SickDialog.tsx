@@ -1,10 +1,10 @@
 import { Anchor, Checkbox, Stack, Text } from '@mantine/core';
-import { toIsoDay } from '#core/kit/dates';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { rosterService } from '../../services/rosterService';
+import { useRosterClock } from '../../services/useRosterClock';
 import { withReasons } from '../../shared/my-shifts/rosterRefusals';
-import { dayOf, describeShift, factsOf, shiftTimes } from '../../shared/my-shifts/shiftRules';
+import { describeShift, factsOf, isOfToday, shiftTimes } from '../../shared/my-shifts/shiftRules';
 import type { MyShifts } from '../../shared/my-shifts/useMyShifts';
 import { shiftsToCallOff, sickDay, sickQuestion, sickReport } from './sickRules';
 
@@ -29,10 +29,8 @@ export function SickDialog({ mine, beds, before, onDone, onLeave, onClose }: Sic
   const shifts = shiftsToCallOff(upcoming, now);
   const working = upcoming.find(shift => factsOf(shift, now).canClockOut);
   const coming = shifts.length === 0 ? upcoming.find(shift => factsOf(shift, now).isAhead) : undefined;
-  const hadShift = mine.roster.data?.some(
-    shift => dayOf(shift) === toIsoDay(now) && factsOf(shift, now).isOver,
-  );
-  const day = sickDay(now, Boolean(beds) && !working);
+  const hadShift = mine.roster.data?.some(shift => isOfToday(shift, now) && factsOf(shift, now).isOver);
+  const day = sickDay(useRosterClock().now, Boolean(beds) && !working);
   const mustChoose = shifts.length > 1;
   const draft = useDraft({
     first: { chosen: mustChoose ? [] : shifts.map(({ _id }) => _id) },

@@ -2,7 +2,7 @@ import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { counted } from '#core/display/counts';
 import { toIsoDay } from '#core/kit/dates';
 import type { RosterShift, UnavailabilityReport } from '../../services/rosterService';
-import { dateLabel, dayOf, factsOf, type TimedShift } from '../../shared/my-shifts/shiftRules';
+import { dateLabel, dayOf, factsOf, isOfToday, type TimedShift } from '../../shared/my-shifts/shiftRules';
 
 /**
  * The shifts that somebody may mean who calls in sick today. At two in the morning that is the night which began
@@ -11,10 +11,10 @@ import { dateLabel, dayOf, factsOf, type TimedShift } from '../../shared/my-shif
 export const shiftsToCallOff = <Shift extends TimedShift>(shifts: readonly Shift[], now: Date): Shift[] =>
   shifts.filter(shift => {
     const { canCallOff, isAhead } = factsOf(shift, now);
-    return canCallOff && (dayOf(shift) === toIsoDay(now) || !isAhead);
+    return canCallOff && (isOfToday(shift, now) || !isAhead);
   });
 
-/** Beds that she gives up after midnight are those of the night that began yesterday. */
+/** Beds that she gives up after midnight are those of the night that began yesterday. `now` is that of the hospital's clock. */
 export const sickDay = (now: Date, givesUpBeds: boolean): string =>
   givesUpBeds ? getCurrentShift(now).shiftDate : toIsoDay(now);
 
