@@ -1,6 +1,15 @@
 import { ActionIcon, Button, Group, Text } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
-import { type CSSProperties, Fragment, type ReactNode, useEffect, useRef } from 'react';
+import {
+  type CSSProperties,
+  Fragment,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { partable } from '#core/display/names';
 import { formatDay, formatTime, MONTHS, parseDay, timeNow, today, weekdayName } from '#core/kit/dates';
 import { twoDigits } from '#core/kit/words';
@@ -36,6 +45,8 @@ interface ScheduleBarProps {
   onDay: (day: string) => void;
   firstWeekday?: number;
   views?: readonly ScheduleView[];
+  /** Today by the hospital's clock, where this computer may have another day. */
+  present?: string;
 }
 
 function rangeText(view: ScheduleView, day: string, firstWeekday?: number): string {
@@ -48,11 +59,12 @@ function rangeText(view: ScheduleView, day: string, firstWeekday?: number): stri
 }
 
 /** Which days a `Schedule` shows, and the way to others. */
-export function ScheduleBar({ view, onView, day, onDay, firstWeekday, views }: ScheduleBarProps) {
+export function ScheduleBar(props: ScheduleBarProps) {
+  const { view, onView, day, onDay, firstWeekday, views, present } = props;
   return (
     <Group justify="space-between" gap="sm">
       <Group gap={6}>
-        <Button variant="default" size="xs" onClick={() => onDay(today())}>
+        <Button variant="default" size="xs" onClick={() => onDay(present ?? today())}>
           Today
         </Button>
         <ActionIcon aria-label="Earlier" onClick={() => onDay(stepView(view, day, -1))}>
@@ -329,21 +341,51 @@ function DayHead<Entry extends ScheduleEntry>({ day, onDay, onView, header, view
   );
 }
 
-const IN_MONTH = 3;
+/** No day of a month has room for more. */
+const MOST_IN_MONTH = 8;
+/** "3 more" at the foot of a day. */
+const MORE_LINE = 18;
 
+/** How many of its entries a day has room for, with the line that counts the others. */
+function countFitting(list: HTMLElement, all: number): number {
+  const { bottom } = list.getBoundingClientRect();
+  const bottoms = [...list.children].map(entry => entry.getBoundingClientRect().bottom);
+  const above = (line: number) => bottoms.filter(each => each <= line + 1).length;
+  return above(bottom) === all ? all : Math.max(1, above(bottom - MORE_LINE));
+}
+
+/** All weeks are as high as they are without entries: the days stay where they are when those come. */
 function Month<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
   const { day, entries, onOpen, onMoreOfDay, mark, firstWeekday } = props;
-  const days = daysOfView('month', day, firstWeekday);
+  const days = useMemo(
+    () =>
+      daysOfView('month', day, firstWeekday).map(each => {
+        const all = entriesOn(entries, each).filter(entry => belongsTo(entry, each));
+        return { each, rows: [...all.filter(entry => entry.first), ...all.filter(entry => !entry.first)] };
+      }),
+    [day, firstWeekday, entries],
+  );
+  const grid = useRef<HTMLDivElement>(null);
+  const [fitting, setFitting] = useState<readonly number[]>([]);
+  useLayoutEffect(() => {
+    const look = () => {
+      const lists = [...(grid.current?.querySelectorAll<HTMLElement>('.sc-in-day') ?? [])];
+      const counts = lists.map((list, at) => countFitting(list, days[at]?.rows.length ?? 0));
+      setFitting(before => (before.join() === counts.join() ? before : counts));
+    };
+    look();
+    const sizes = new ResizeObserver(look);
+    if (grid.current) sizes.observe(grid.current);
+    return () => sizes.disconnect();
+  }, [days]);
   const openDay = (each: string) => {
     props.onDay(each);
     props.onView('day');
   };
   return (
-    <div className="sc-month">
-      {days.map(each => {
-        const all = entriesOn(entries, each).filter(entry => belongsTo(entry, each));
-        const rows = [...all.filter(entry => entry.first), ...all.filter(entry => !entry.first)];
-        const more = rows.length - IN_MONTH;
+    <div ref={grid} className="sc-month" style={{ '--sc-weeks': days.length / 7 } as CSSProperties}>
+      {days.map(({ each, rows }, at) => {
+        const shown = Math.min(rows.length, fitting[at] ?? 0);
         return (
           <section
             key={each}
@@ -351,16 +393,24 @@ function Month<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
             data-other={each.slice(0, 7) !== day.slice(0, 7) || undefined}
           >
             <DayHead {...props} day={each} />
-            {rows.slice(0, IN_MONTH).map(entry => (
-              <EntryButton key={entry.id} entry={entry} onOpen={onOpen} mark={mark} />
-            ))}
-            {more > 0 && (
+            <div className="sc-in-day">
+              {rows.slice(0, MOST_IN_MONTH).map((entry, place) => (
+                <EntryButton
+                  key={entry.id}
+                  entry={entry}
+                  onOpen={onOpen}
+                  mark={mark}
+                  style={place < shown ? undefined : { visibility: 'hidden' }}
+                />
+              ))}
+            </div>
+            {rows.length > shown && (
               <button
                 type="button"
                 className="sc-more"
                 onClick={() => (onMoreOfDay ? onMoreOfDay(rows) : openDay(each))}
               >
-                {more} more
+                {rows.length - shown} more
               </button>
             )}
           </section>

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { today } from '#core/kit/dates';
+import { toIsoDay } from '#core/kit/dates';
 import { weekOf } from '#core/kit/periods';
 import { holdsTyped } from '#core/kit/searchText';
 import { ActionError } from '#ui/data/ActionError';
@@ -24,6 +24,7 @@ import {
   rosterService,
   staffingLiveUpdates,
 } from '../../services/rosterService';
+import { useRosterClock } from '../../services/useRosterClock';
 import { shiftPlace } from '../../shared/my-shifts/shiftRules';
 import { AttendanceLine, type LineActs } from './AttendanceLine';
 import { type AskedTimes, AttendanceTimesDialog } from './AttendanceTimesDialog';
@@ -48,8 +49,9 @@ const keyOf = ({ rowId, slotId }: AttendanceRow) => rowId || slotId;
 /** Who worked the rostered shifts: managers set times right and find cover from here. */
 export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate }) {
   const [view, setView] = useKept<ScheduleView>('shift attendance view', 'day');
-  const [left, leaveAt] = useKept('shift attendance day', { day: today(), on: today() });
-  const day = left.on === today() ? left.day : today();
+  const today = toIsoDay(useRosterClock().now);
+  const [left, leaveAt] = useKept('shift attendance day', { day: today, on: today });
+  const day = left.on === today ? left.day : today;
   const [typed, setTyped] = useState('');
   const [dialog, setDialog] = useState<AskedTimes>();
   const now = useMinute();
@@ -72,7 +74,7 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
   );
   const [most, setMost] = useState(ROWS);
   const groups = useMemo(() => groupByShift(shown), [shown]);
-  const drawn = firstGroups(isWeek || day !== today() ? groups : presentFirst(groups, now), most);
+  const drawn = firstGroups(isWeek || day !== today ? groups : presentFirst(groups, now), most);
   const panel = useSidePanel<AttendanceRow>({ rows: shown, search: typed, loaded: rows }, keyOf);
   // Its times may have been corrected since it was opened.
   const open = panel.open && (rows.data?.find(row => keyOf(row) === keyOf(panel.open!)) ?? panel.open);
@@ -118,7 +120,14 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
     >
       <PageCard flush>
         <div className="sa-bar">
-          <ScheduleBar view={view} day={day} onView={setView} onDay={leaveOn(leaveAt)} views={VIEWS} />
+          <ScheduleBar
+            view={view}
+            day={day}
+            onView={setView}
+            onDay={next => leaveAt({ day: next, on: today })}
+            views={VIEWS}
+            present={today}
+          />
         </div>
         <Toolbar
           right={
@@ -170,9 +179,6 @@ export function ShiftAttendanceSection({ onNavigate }: { onNavigate: Navigate })
     </WithSidePanel>
   );
 }
-
-const leaveOn = (leave: (at: { day: string; on: string }) => void) => (day: string) =>
-  leave({ day, on: today() });
 
 interface GroupProps {
   group: ShiftGroup;
