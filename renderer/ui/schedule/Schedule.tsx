@@ -166,10 +166,14 @@ interface EntryButtonProps<Entry extends ScheduleEntry>
   style?: CSSProperties;
   /** Shorter than half an hour. */
   brief?: boolean;
+  /** Says what its colour stands for, where no legend does. */
+  isNamed?: boolean;
 }
 
 function EntryButton<Entry extends ScheduleEntry>(props: EntryButtonProps<Entry>) {
-  const { entry, onOpen, mark, style, brief } = props;
+  const { entry, onOpen, mark, style, brief, isNamed } = props;
+  const kind = entry.kindName !== entry.title && entry.kindName;
+  const detail = [isNamed && kind, entry.detail].filter(Boolean).join(' · ');
   return (
     <button
       type="button"
@@ -177,7 +181,7 @@ function EntryButton<Entry extends ScheduleEntry>(props: EntryButtonProps<Entry>
       data-faded={entry.faded || undefined}
       data-brief={brief || undefined}
       style={{ ...colorOf(entry.color), ...style }}
-      title={[`${formatTime(entry.start)} to ${formatTime(entry.end)}`, entry.title, entry.detail]
+      title={[`${formatTime(entry.start)} to ${formatTime(entry.end)}`, entry.title, kind, entry.detail]
         .filter(Boolean)
         .join(' · ')}
       onClick={() => onOpen(entry)}
@@ -185,7 +189,7 @@ function EntryButton<Entry extends ScheduleEntry>(props: EntryButtonProps<Entry>
       <span className="sc-words">
         <time>{entry.time ?? formatTime(entry.start)}</time> {mark?.(entry)}
         <b>{syllables(entry.title)}</b>
-        {entry.detail && <Detail of={entry.detail} />}
+        {detail && <Detail of={detail} />}
       </span>
     </button>
   );
@@ -435,7 +439,7 @@ function Agenda<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
               {date && weekdayName(date)}, {formatDay(each)} {header?.(each)}
             </h3>
             {rowsOf(each).map(entry => (
-              <EntryButton key={entry.id} entry={entry} onOpen={onOpen} mark={mark} />
+              <EntryButton key={entry.id} entry={entry} onOpen={onOpen} mark={mark} isNamed />
             ))}
           </section>
         );
