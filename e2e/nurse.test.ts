@@ -11,6 +11,10 @@ test('a nurse takes her patients over, flags one to the doctor, hands over and e
 
   await button(page, 'Take over').click();
   const taking = page.getByRole('dialog', { name: /^Take over \d+ patients/ });
+  await taking
+    .getByText(/^Written .+ \d\d:\d\d$/)
+    .first()
+    .waitFor();
   await button(taking, /^Take over \d+ patients/).click();
   await taking.waitFor({ state: 'detached' });
   await button(page, 'Take over').waitFor({ state: 'detached' });

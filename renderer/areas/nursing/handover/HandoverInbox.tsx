@@ -136,7 +136,7 @@ interface TakeOverProps {
 }
 
 function TakeOverDialog({ handovers, beds, from, reload, onTaken, onClose }: TakeOverProps) {
-  /** "Stable" was written before: what has come since stands beside the name. */
+  /** "Stable" was written before: what has come since stands beside the name, with the time of what was written. */
   const findingsOf = (row: Handover) =>
     beds.find(bed => bed.patientId && bed.patientId === handoverPatientId(row))?.criticalFindings ?? [];
 
@@ -180,6 +180,7 @@ function TakeOverDialog({ handovers, beds, from, reload, onTaken, onClose }: Tak
           <li key={idOf(row)}>
             <strong>{handoverPatient(row)}</strong>{' '}
             {findingsOf(row).length > 0 && <ConditionTag of={{ criticalFindings: findingsOf(row) }} />}
+            <Text size="xs" c="dimmed">{`Written ${handoverTimeText(row)}`}</Text>
             <HandoverFacts of={row} />
           </li>
         ))}
