@@ -30,3 +30,16 @@ test('a platform administrator without a facility begins with the facilities, no
   );
   await expect.element(page.getByRole('heading', { name: 'Level Authority' })).toBeVisible();
 });
+
+test('whoever works at a computer with another time zone than the hospital reads so above the page', async () => {
+  const { token, user, facilityId } = await world.signIn('frontdesk');
+  storeSession(token, sessionUserOf(user, ''));
+  localStorage.setItem('velto_facility_id', facilityId);
+  await world.put('ehr', 'roster-settings', [{ _id: facilityId, timezone: 'Pacific/Marquesas' }]);
+  await render(
+    <VeltoProvider>
+      <AdminApp />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(/its time zone is wrong/)).toBeVisible();
+});

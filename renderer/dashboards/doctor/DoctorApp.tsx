@@ -1,8 +1,9 @@
+import { useConnectionBanner } from '#ui/shell/OfflineBar';
+import { PageUnderClock } from '../PageUnderClock';
 import { RoleDashboard } from '../RoleDashboard';
 import { doctorViews } from './doctorNav';
 
-/** The doctor's page: sign-in, and behind it the doctor's views. */
-export const DoctorApp = () => (
+const app = (
   <RoleDashboard
     page="doctor"
     title="Doctor Dashboard"
@@ -11,3 +12,6 @@ export const DoctorApp = () => (
     researchFrom="doctor"
   />
 );
+
+/** The doctor's page: sign-in, and behind it the doctor's views. */
+export const DoctorApp = () => <PageUnderClock connection={useConnectionBanner()}>{app}</PageUnderClock>;

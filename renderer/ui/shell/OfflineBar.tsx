@@ -70,6 +70,10 @@ export function bannerText({ online, isCatchingUp, syncing, pending }: Connectio
   return { colour: 'red', text: `You are offline — ${waits}` };
 }
 
+/** What is wrong with this computer's clock, where something is. */
+export const clockBar = (text = ''): Bar | null =>
+  text ? { colour: 'red', Mark: IconClockExclamation, text } : null;
+
 const MARKS = { amber: IconRefresh, green: IconCheck, red: IconWifiOff };
 
 const UnderBar = createContext(false);
@@ -150,8 +154,7 @@ export function NurseOfflineBanner({ clock, children }: NurseBannerProps) {
   useEffect(() => {
     if (inStep) recordSyncTimestamp();
   }, [inStep]);
-  const wrongClock: Bar | null = clock ? { colour: 'red', Mark: IconClockExclamation, text: clock } : null;
   const bar = bannerText(connection);
   const text = `${bar?.text} · Last synced at ${clockTime(lastSync)}`;
-  return <PageUnderBar bar={bar ? { ...bar, text } : wrongClock}>{children}</PageUnderBar>;
+  return <PageUnderBar bar={bar ? { ...bar, text } : clockBar(clock)}>{children}</PageUnderBar>;
 }
