@@ -36,7 +36,7 @@ const VITALS_TO_COME = (
         <Skeleton key={id} height={121} radius="lg" />
       ))}
     </div>
-    <Skeleton height={CHART_HEIGHT + 120} radius="lg" />
+    <Skeleton height={CHART_HEIGHT + 133} radius="lg" />
   </>
 );
 
