@@ -65,7 +65,12 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
   const [isWriting, setWriting] = useState(false);
   const [form, setForm] = useState(EMPTY);
   const change = (changes: Partial<ConsultationForm>) => setForm(before => ({ ...before, ...changes }));
-  const forget = useKeptDraft(`consultation request ${idOf(patient)}`, { values: form, change });
+  const forget = useKeptDraft(
+    `consultation request ${idOf(patient)}`,
+    { values: form, change },
+    // What a confidential clinic is asked leaves nothing on this device.
+    chosen?.confidential ? [] : undefined,
+  );
 
   const send = useAction(
     async () => {

@@ -138,3 +138,19 @@ test('a request that was cut short by the end of the session is gone on with, un
   await write();
   await expect.element(notes).toHaveValue('');
 });
+
+test('what a confidential clinic is asked leaves nothing on the device when the session ends', async () => {
+  const { world } = await startWork('doctor');
+  const [found] = await world.records('ehr', 'patients');
+  const patient = { _id: String(found?._id), name: String(found?.fullName) };
+  await render(
+    <VeltoProvider>
+      <DepartmentConsultationRequestModal patient={patient} onClose={() => {}} onSuccess={() => {}} />
+    </VeltoProvider>,
+  );
+  await button(/Sexual Health Clinic/).click();
+  await button('Next').click();
+  await page.getByLabelText(/Clinical Notes/).fill('Ulcer since Friday');
+  raise('velto:session-expired', { message: 'Session expired' });
+  expect(JSON.stringify(localStorage)).not.toContain('Ulcer since Friday');
+});
