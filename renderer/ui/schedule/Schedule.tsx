@@ -124,6 +124,8 @@ export function Schedule<Entry extends ScheduleEntry>(props: ScheduleProps<Entry
   );
 }
 
+const FADED = 'var(--mantine-color-gray-4)';
+
 /** What the colours of the shown entries stand for; kinds that share one are named together. */
 function Legend({ of: entries }: { of: readonly ScheduleEntry[] }) {
   const kinds = new Map<string, Set<string>>();
@@ -131,6 +133,10 @@ function Legend({ of: entries }: { of: readonly ScheduleEntry[] }) {
     if (color && kindName) kinds.set(color, (kinds.get(color) ?? new Set()).add(kindName));
   }
   if (kinds.size === 0) return null;
+  const faded = entries.filter(entry => entry.faded);
+  // An offer is pale, too, and says itself what it is.
+  if (faded.length > 0 && faded.every(({ kindName }) => kindName))
+    kinds.set(FADED, new Set(['Over or cancelled']));
   return (
     <ul className="sc-legend" aria-label="Colours">
       {[...kinds].map(([color, names]) => (
