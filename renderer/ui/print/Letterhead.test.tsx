@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { setSessionScope, writeKey } from '#core/session/sessionKeys';
@@ -39,4 +39,17 @@ test('what is printed before the address has come carries it all the same', asyn
   const printed = await drawSheets(container);
   await expect.element(page.getByText('Accreditation ISO 15189, ML-0417')).toBeVisible();
   expect(printed).toEqual(await drawSheets(container));
+});
+
+test('with a server that answers nothing the paper is printed all the same, and says what is missing on it', async () => {
+  const { world, draw } = await openPaper();
+  await world.fail({ mode: 'slow', path: '/laboratory/info' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { container } = await draw();
+  expect(container.querySelector('[aria-busy=true]')).not.toBeNull();
+  await vi.advanceTimersByTimeAsync(4000);
+  vi.useRealTimers();
+  await expect.element(page.getByText('Address could not be loaded')).toBeVisible();
+  expect(await drawSheets(container)).toHaveLength(1);
 });

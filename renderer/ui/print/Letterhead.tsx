@@ -5,6 +5,7 @@ import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
 import { getSessionScope } from '#core/session/sessionKeys';
 import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
+import { useAllMixed } from '../data/useAllThere';
 import { useLoaded } from '../data/useLoaded';
 import './letterhead.css';
 
@@ -33,20 +34,25 @@ const usualLines = () => (getSessionScope() === 'laboratory' ? 3 : 2);
 /** The head of every printed paper that has no form of its own: who it comes from, and what it is. */
 export function Letterhead({ title, detail }: LetterheadProps) {
   const facilityId = getFacilityId();
-  const { data = {}, loading } = useLoaded({
+  const loaded = useLoaded({
     choice: [facilityId],
     load: () => loadFacility(facilityId!),
     when: Boolean(facilityId),
     remember: 'letterhead',
   });
+  const { data = {} } = loaded;
+  // Whoever prints waits for it, but not as long as a server that answers nothing.
+  const isAwaited = !useAllMixed(loaded);
+  const isUnknown = Boolean(facilityId) && !loaded.data;
   const license = asText(firstOf(data.licenseNumber, data.organizationLicenseNumber));
   const accreditation = [data.accreditationType, data.accreditationNumber].map(asText).filter(Boolean);
   const reached = [data.phone, data.email, data.website].map(asText).filter(Boolean).join(' · ');
   return (
-    <header className="letterhead" aria-busy={loading || undefined}>
+    <header className="letterhead" aria-busy={isAwaited || undefined}>
       <div className="letterhead-facility">
         <strong>{firstOf(getFacilityName(), asText(data.name)) ?? 'Health facility'}</strong>
-        <span style={loading ? { minHeight: `${usualLines()}lh` } : undefined}>
+        <span style={isUnknown ? { minHeight: `${usualLines()}lh` } : undefined}>
+          {isUnknown && !isAwaited && <span>Address could not be loaded</span>}
           {addressOf(data) && <span>{addressOf(data)}</span>}
           {reached && <span>{reached}</span>}
           {license && <span>License {license}</span>}
