@@ -31,7 +31,7 @@ const waiting = (count: number, one: string, many: string) => ({
 
 /** The sidebar with what waits. */
 export function laboratoryNav(counts: LabCounts): ShellNavItem[] {
-  const { pending, awaiting, untold, blood, isBloodUrgent, unclear } = counts;
+  const { pending, awaiting, untold, blood, isBloodStat, unclear } = counts;
   const badges: Partial<Record<string, Partial<ShellNavItem>>> = {
     'incoming-requests': waiting(pending, 'request waits for approval', 'requests wait for approval'),
     'sample-collections': waiting(awaiting, 'sample to collect', 'samples to collect'),
@@ -41,7 +41,7 @@ export function laboratoryNav(counts: LabCounts): ShellNavItem[] {
     },
     bloodBank: {
       ...waiting(blood, 'request for blood waits', 'requests for blood wait'),
-      badgeCritical: isBloodUrgent,
+      badgeCritical: isBloodStat,
     },
     labPatients: waiting(
       unclear,
