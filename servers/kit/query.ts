@@ -138,7 +138,7 @@ export function select<T extends object>(
   const rows: Row[] = [];
   if (few) {
     for (const row of few) if (wanted(row)) rows.push(row);
-    rows.sort((a, b) => compareKeys(sortKey(a[field]), sortKey(b[field])));
+    rows.sort((a, b) => compareKeys(sortKey(a[field]), sortKey(b[field])) || table.compareTurns(a, b));
   } else for (const { row } of table.ordered(field)) if (wanted(row)) rows.push(row);
   return (down ? rows.reverse() : rows) as (T & Row)[];
 }

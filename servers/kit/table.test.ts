@@ -13,6 +13,26 @@ test('what lies between two texts holds both ends', () => {
   expect(found).toEqual(['1', '2', '3']);
 });
 
+test('who has the same hour as others keeps their place among them when something of theirs changes', () => {
+  const hours = ['12:30', '12:00', '12:30', '12:30'];
+  const table = new Table(
+    'visits',
+    hours.map((hour, at) => ({ _id: `${hour} ${at}`, hour, wardId: 'w1' })),
+  );
+  // Others in number, so that the ward is found through its index.
+  for (let at = 0; at < 40; at++) table.add({ hour: '13:00', wardId: 'w2' });
+  const queries: Record<string, string>[] = [{}, { wardId: 'w1' }];
+  const lists = () =>
+    queries.map(query =>
+      select(table, query, { sort: 'hour' })
+        .slice(0, 4)
+        .map(row => row._id),
+    );
+  const before = lists();
+  table.update('12:30 0', { status: 'checked_in' });
+  expect(lists()).toEqual(before);
+});
+
 test('lists stay right while records come, change and go', () => {
   const dice = new Dice(7);
   const random = () => ({

@@ -73,6 +73,8 @@ export class Table<T extends object = Row> {
   readonly touched = new Set<string>();
   readonly fields = new Set<string>();
   private rows = new Map<string, Row>();
+  /** When each record came: equal ones stand in this order, also after one of them was changed. */
+  private turns = new Map<string, number>();
   private indexes = new Map<string | Read, Map<string, Set<Row>>>();
   private orders = new Map<string, Order>();
   private texts = new Map<string, WeakMap<Row, string>>();
@@ -173,7 +175,7 @@ export class Table<T extends object = Row> {
     let order = this.orders.get(field);
     if (!order) {
       const entries = [...this.rows.values()].map(row => ({ key: sortKey(row[field]), row }));
-      entries.sort((a, b) => compareKeys(a.key, b.key));
+      entries.sort((a, b) => compareKeys(a.key, b.key) || this.compareTurns(a.row, b.row));
       order = { field, entries };
       this.orders.set(field, order);
     }
@@ -251,13 +253,21 @@ export class Table<T extends object = Row> {
     this.changed();
   }
 
+  /** Of two records that are equal in what a list is ordered by. */
+  compareTurns(a: Row, b: Row): number {
+    return (this.turns.get(a._id) ?? 0) - (this.turns.get(b._id) ?? 0);
+  }
+
   private store(row: Row): void {
     this.rows.set(row._id, row);
+    if (!this.turns.has(row._id)) this.turns.set(row._id, this.turns.size);
     for (const field of Object.keys(row)) this.fields.add(field);
     for (const [by, index] of this.indexes) addToIndex(index, by, row);
     for (const { field, entries } of this.orders.values()) {
       const key = sortKey(row[field]);
-      entries.splice(placeAfter(entries, key), 0, { key, row });
+      let at = placeAfter(entries, key);
+      while (at > 0 && entries[at - 1]!.key === key && this.compareTurns(entries[at - 1]!.row, row) > 0) at--;
+      entries.splice(at, 0, { key, row });
     }
   }
 
