@@ -1,10 +1,11 @@
 import { Button, Checkbox, Chip, Group, Text } from '@mantine/core';
 import { useState } from 'react';
-import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { PatientFormsBar, useFormsBarReady } from '#areas/forms/shared/PatientFormsBar';
 import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
+import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -43,6 +44,7 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
   const doctor = chosenDoctor === undefined ? (admitting ?? doctors[0] ?? null) : chosenDoctor;
   const nurse = chosenNurse === undefined ? (nurses[0] ?? null) : chosenNurse;
   const isUnread = useUnread();
+  const bar = useFormsBarReady();
   const personFor = (role: 'doctor' | 'nurse') => (role === 'doctor' ? doctor : nurse);
 
   const save = useAction(
@@ -98,48 +100,52 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
         patientId={patientId}
         patient={patient}
         encounterType="IPD"
+        onReady={bar.onReady}
       />
-      <Text fw={600} mb="xs">
-        Care team
-      </Text>
-      <CareTeamStaffPicker
-        label="Attending doctor"
-        placeholder="Search doctors…"
-        staffRole="Doctor"
-        value={doctor}
-        onSelect={setDoctor}
-      />
-      <RosterAlternativeChips options={doctors} current={doctor} onPick={setDoctor} />
-      <CareTeamStaffPicker
-        label="Primary nurse"
-        placeholder="Search nurses…"
-        staffRole="Nurse"
-        value={nurse}
-        onSelect={setNurse}
-      />
-      <RosterAlternativeChips options={nurses} current={nurse} onPick={setNurse} />
-      {Boolean(coverage.error) && (
-        <Text size="sm" c="dimmed" mb="sm">
-          Who is on the roster for this bed could not be loaded.
+      {/* The names of the roster take room above the tasks. */}
+      <Below of={[bar.ready, coverage]}>
+        <Text fw={600} mb="xs">
+          Care team
         </Text>
-      )}
-      <Text fw={600} mt="md" mb="xs">
-        Starter tasks (optional)
-      </Text>
-      {STARTER_TASK_TEMPLATES.map(({ id, label, desc, role }) => {
-        const person = personFor(role);
-        return (
-          <Checkbox
-            key={id}
-            mb="xs"
-            label={label}
-            description={`${desc} · ${person ? `→ ${person.name}` : `Pick a ${role} above to enable`}`}
-            disabled={!person}
-            checked={ticked.has(id) && person !== null}
-            onChange={() => toggle(id)}
-          />
-        );
-      })}
+        <CareTeamStaffPicker
+          label="Attending doctor"
+          placeholder="Search doctors…"
+          staffRole="Doctor"
+          value={doctor}
+          onSelect={setDoctor}
+        />
+        <RosterAlternativeChips options={doctors} current={doctor} onPick={setDoctor} />
+        <CareTeamStaffPicker
+          label="Primary nurse"
+          placeholder="Search nurses…"
+          staffRole="Nurse"
+          value={nurse}
+          onSelect={setNurse}
+        />
+        <RosterAlternativeChips options={nurses} current={nurse} onPick={setNurse} />
+        {Boolean(coverage.error) && (
+          <Text size="sm" c="dimmed" mb="sm">
+            Who is on the roster for this bed could not be loaded.
+          </Text>
+        )}
+        <Text fw={600} mt="md" mb="xs">
+          Starter tasks (optional)
+        </Text>
+        {STARTER_TASK_TEMPLATES.map(({ id, label, desc, role }) => {
+          const person = personFor(role);
+          return (
+            <Checkbox
+              key={id}
+              mb="xs"
+              label={label}
+              description={`${desc} · ${person ? `→ ${person.name}` : `Pick a ${role} above to enable`}`}
+              disabled={!person}
+              checked={ticked.has(id) && person !== null}
+              onChange={() => toggle(id)}
+            />
+          );
+        })}
+      </Below>
     </Dialog>
   );
 }

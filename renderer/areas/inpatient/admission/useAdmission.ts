@@ -149,10 +149,15 @@ export function useAdmission(
   const send = async (entered: AdmissionForm) => {
     if (!patient || !patientId) throw new Error('Please choose the patient.');
     if (patientDeath(patient)) throw new Error(`${patientName(patient)} is recorded as deceased.`);
-    const problem = problemWith({ ...state, form: entered });
+    // Pressed while it is still looked up, nobody is without a visit or a stay.
+    const looked =
+      encounter.data ??
+      (entered.mode && (await lookupOpenEncounter(patient, entered.mode).catch(() => NOTHING)));
+    const now = { ...state, form: entered, open: looked || NOTHING };
+    const problem = problemWith(now);
     if (problem?.isManual) setManual(true);
     if (problem) throw new Error(problem.message);
-    const request = { ...state, form: entered, patient, ward, bedNumber, usualDepartment };
+    const request = { ...now, patient, ward, bedNumber, usualDepartment };
     try {
       return await submitAdmission(request, steps.current);
     } catch (error) {
