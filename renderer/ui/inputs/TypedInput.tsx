@@ -84,8 +84,13 @@ export function TypedInput(props: TypedInputProps) {
           onFocus?.(event);
         }}
         onChange={event => typed.type(event.currentTarget.value, event.currentTarget.selectionStart)}
+        onClick={typed.place}
+        onPaste={typed.pasteOver}
         onKeyDown={event => {
           if (event.key === 'Enter' && !typed.finish()) event.preventDefault();
+          if (/^(Arrow|Home|End)/.test(event.key)) typed.place();
+          const isDigit = /^\d$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+          if (isDigit && !field.readOnly && typed.typeOver(event.key)) event.preventDefault();
         }}
         onBlur={event => {
           typed.leave();

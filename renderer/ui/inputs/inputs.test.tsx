@@ -7,6 +7,7 @@ import { startWork } from '#ui/testing/startWork';
 import { seriousFindings } from '../testing/accessibility';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { DateInput } from './DateInput';
+import { DateTimeInput } from './DateTimeInput';
 import { PasswordInput } from './PasswordInput';
 import { StaffCombobox } from './StaffCombobox';
 import { StaffUserPicker } from './StaffUserPicker';
@@ -70,6 +71,44 @@ test('whoever clicks into a filled time or date and types replaces it', async ()
   await page.getByRole('textbox', { name: 'Time' }).click();
   await userEvent.keyboard('0800');
   await expect.element(page.getByRole('status')).toHaveTextContent('2020-01-02 08:00');
+});
+
+test.each([
+  ['the day', 'Day', 0, '09', '2020-01-09 14:32 2020-01-03T14:32'],
+  ['the year', 'Day', 12, '19', '2019-01-03 14:32 2020-01-03T14:32'],
+  ['the minutes', 'Time', 3, '05', '2020-01-03 14:05 2020-01-03T14:32'],
+  ['an hour of one digit', 'Time', 0, '905', '2020-01-03 09:05 2020-01-03T14:32'],
+  ['the same digit again', 'Time', 0, '15', '2020-01-03 15:32 2020-01-03T14:32'],
+  ['what is behind the end', 'Time', 5, '0800', '2020-01-03 08:00 2020-01-03T14:32'],
+  ['the month of a moment', 'Seen', 5, '02', '2020-01-03 14:32 2020-02-03T14:32'],
+  ['the hour of a moment', 'Seen', 16, '08', '2020-01-03 14:32 2020-01-03T08:32'],
+])('in a filled box %s is typed over where the cursor was put', async (_, label, at, digits, now) => {
+  function Form() {
+    const [day, setDay] = useState('2020-01-03');
+    const [time, setTime] = useState('14:32');
+    const [seen, setSeen] = useState('2020-01-03T14:32');
+    return (
+      <VeltoProvider>
+        <DateInput label="Day" value={day} onChange={event => setDay(event.target.value)} />
+        <TimeInput label="Time" value={time} onChange={event => setTime(event.target.value)} />
+        <DateTimeInput label="Seen" value={seen} onChange={event => setSeen(event.target.value)} />
+        <output>{`${day} ${time} ${seen}`}</output>
+      </VeltoProvider>
+    );
+  }
+  await render(<Form />);
+  const box = page.getByRole('textbox', { name: label });
+  await box.click();
+  const element = box.element() as HTMLInputElement;
+  await expect.poll(() => element.selectionEnd! - element.selectionStart!).toBe(element.value.length);
+  await box.click();
+  element.setSelectionRange(at, at);
+  await userEvent.keyboard(digits);
+  await expect.element(page.getByRole('status')).toHaveTextContent(now);
+
+  element.setSelectionRange(at, at);
+  element.dispatchEvent(new ClipboardEvent('paste', { bubbles: true }));
+  expect(element.selectionEnd! - element.selectionStart!).toBe(element.value.length);
 });
 
 describe('suggestions', () => {

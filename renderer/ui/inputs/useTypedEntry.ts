@@ -26,9 +26,14 @@ function placeAfter(text: string, digits: number): number {
   return place;
 }
 
-/** Where nothing fits what is typed would be dropped without a word, and the former time or day be saved. */
-const hasNoRoom = ({ value, maxLength, selectionStart }: HTMLInputElement): boolean =>
-  selectionStart === value.length || value.length >= maxLength;
+/** All of it, or the time alone where the cursor stands in that of a day and time. */
+function selectPart(box: HTMLInputElement): void {
+  const { value, selectionStart } = box;
+  const time = value.indexOf(', ') + 1;
+  const at = selectionStart ?? 0;
+  const isInTime = time > 0 && at >= time && at < value.length;
+  box.setSelectionRange(isInTime ? time + 1 : 0, value.length);
+}
 
 /** What somebody types into a box, until it is a whole, valid value: nothing else is reported. */
 export function useTypedEntry({ name, value, onChange, asks, rules: given }: TypedEntryRequest) {
@@ -46,11 +51,13 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
   const input = useRef<HTMLInputElement>(null);
   const caret = useRef<number | undefined>(undefined);
   const isUntouched = useRef(false);
+  const isPlaced = useRef(false);
   useLayoutEffect(() => {
     if (caret.current !== undefined) input.current?.setSelectionRange(caret.current, caret.current);
     caret.current = undefined;
   });
 
+  const isWhole = (text: string) => text !== '' && rules.mask(`${text}0`) === text;
   const report = (next: string) => {
     setEntered(next);
     onChange?.(entryChange(name, next));
@@ -92,8 +99,43 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
       isUntouched.current = true;
       // The click puts the cursor somewhere first.
       setTimeout(() => {
-        if (isUntouched.current && input.current && hasNoRoom(input.current)) input.current.select();
+        if (isUntouched.current && input.current) selectPart(input.current);
       });
+    },
+    /** Somebody has put the cursor there, and doesn't type the entry from its beginning. */
+    place: () => {
+      isPlaced.current = true;
+    },
+    /**
+     * A whole entry has no room: a further digit would be dropped without a word, and the former time or day be saved. So it
+     * takes the place of the one behind the cursor. False where there is room, and the box does it by itself.
+     */
+    typeOver: (digit: string): boolean => {
+      const box = input.current;
+      if (!box) return false;
+      const { value: text, selectionStart, selectionEnd } = box;
+      const at = selectionStart ?? 0;
+      const reachesEnd = selectionEnd !== at && selectionEnd === text.length;
+      if (reachesEnd) isPlaced.current = false;
+      if ((reachesEnd && at === 0) || !isWhole(text)) return false;
+      const next = at + text.slice(at).search(/\d/);
+      if (next < at) {
+        if (isPlaced.current) box.select();
+        isPlaced.current = false;
+        return false;
+      }
+      const put = (digits: string) => text.slice(0, next) + digits + text.slice(next + digits.length);
+      // "9" over the first digit of "14:32" is the whole hour.
+      const digits = rules.mask(put(digit)) === put(digit) ? digit : `0${digit}`;
+      const end = next + digits.length;
+      if (put(digits) !== text) type(put(digits), end);
+      box.setSelectionRange(end, end);
+      return true;
+    },
+    /** What is pasted into a whole entry takes its place, for the same reason. */
+    pasteOver: () => {
+      const box = input.current;
+      if (box && box.selectionStart === box.selectionEnd && isWhole(box.value)) box.select();
     },
     leave: () => {
       isUntouched.current = false;
