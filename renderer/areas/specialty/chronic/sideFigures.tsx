@@ -10,7 +10,7 @@ import { ACTIVITY, ALCOHOL, CHECK_LABELS, CHECK_RESULTS, SMOKING } from './ncdWo
 import { latestWith } from './reviewRules';
 
 const BANDS: Readonly<Record<string, readonly [label: string, color: string]>> = {
-  high: ['High', 'critical'],
+  high: ['High', 'urgent'],
   none: ['No criterion', 'neutral'],
   unknown: ['Not enough data', 'warning'],
 };

@@ -236,7 +236,7 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
             const record = recordOf(records, phase);
             if (record && filling !== phase)
               return (
-                <PhaseCard key={phase} phase={phase} tag={<Tag color="good">Completed</Tag>}>
+                <PhaseCard key={phase} phase={phase} tag={<Tag color="neutral">Completed</Tag>}>
                   <Completed record={record} />
                 </PhaseCard>
               );
@@ -246,7 +246,7 @@ export function SafetyChecklist({ booking, state, canManage, onChanged }: Safety
                 <PhaseCard
                   key={phase}
                   phase={phase}
-                  tag={record ? <Tag color="good">Completed</Tag> : <Tag color="info">Filling...</Tag>}
+                  tag={record ? <Tag color="neutral">Completed</Tag> : <Tag color="info">Filling...</Tag>}
                 >
                   <OpenPhase
                     phase={phase}
