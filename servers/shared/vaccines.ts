@@ -359,6 +359,16 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
     outcome,
     moved: rescheduled,
   });
+  // Where it has waited on a device, nobody reads the answer any more.
+  if (against && time < Date.now() - 10 * MINUTES)
+    notify(call, call.user._id, {
+      title: 'Given against an allergy',
+      message: `${planned.vaccineName}, ${child.fullName}: ${against.message}`,
+      patientId: planned.patientId,
+      patientName: child.fullName,
+      type: 'critical',
+      priority: 'urgent',
+    });
   const next = dayAfter(day, least);
   if (counts) plansOf(call).update(planned._id, { status: 'complete', immunizationRecordId: _id });
   else if (planned.dueDate.slice(0, 10) < next)

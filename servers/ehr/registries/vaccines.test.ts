@@ -64,7 +64,12 @@ test('whoever has given a vaccine against an allergy that their screen did not k
   await world.put('ehr', 'allergies', [
     { _id: 'a', patientId: childId, allergen: 'Hepatitis B vaccine', reaction: 'collapse', status: 'active' },
   ]);
-  const { result } = await give({ scheduleId: dose._id });
+  // Also where the dose has waited on a device, whose screen has gone.
+  const administeredDate = new Date(Date.now() - 3_600_000).toISOString();
+  const { result } = await give({ scheduleId: dose._id, administeredDate });
+  expect(await records('notifications')).toContainEqual(
+    expect.objectContaining({ title: 'Given against an allergy', patientId: childId }),
+  );
   expect(result).toMatchObject({
     warnings: [
       'Given against an allergy. Hepatitis B vaccine allergy: collapse. Hepatitis B vaccine and pentavalent vaccine hold the same.',
