@@ -115,46 +115,56 @@ export function CateringMenuPage() {
             ? undefined
             : menuDetail(view, week, !data && Boolean(menu.error), settings.cycleWeeks, tz)
         }
+        // Whoever looks through the weeks presses it again and again: it stands where no other button moves it.
+        back={
+          weekStart && (
+            <Button
+              variant="default"
+              onClick={() => setView({ kind: 'week', weekStart: addDaysIso(weekStart, -7) })}
+            >
+              Previous week
+            </Button>
+          )
+        }
       >
-        {weekStart && (
-          <Button
-            variant="default"
-            onClick={() => setView({ kind: 'week', weekStart: addDaysIso(weekStart, -7) })}
-          >
-            Previous week
-          </Button>
-        )}
-        {isSupervisor && weekStart && (
-          <Button
-            variant="default"
-            disabled={!data || quick.busy}
-            loading={quick.running?.[0] === 'copy'}
-            onClick={askCopy}
-          >
-            Copy last week
-          </Button>
-        )}
-        {isSupervisor && target && (
-          <Button variant="default" onClick={() => setOpen({ kind: 'import' })}>
-            Import menu
-          </Button>
-        )}
-        {weekStart && (week || menu.loading) && (
-          <Button variant="default" disabled={!week} onClick={() => setOpen({ kind: 'print' })}>
-            {isDraft ? 'Print draft' : 'Print menu'}
-          </Button>
-        )}
-        {isSupervisor && target && (
-          <Button
-            variant={isDraft && week ? 'default' : 'filled'}
-            disabled={!data}
-            onClick={() => setOpen({ kind: 'dish', initial: { days: [], meal: 'lunch', diet: 'normal' } })}
-          >
-            Add dish
-          </Button>
-        )}
-        {isSupervisor && isDraft && week && (
-          <Button onClick={() => setOpen({ kind: 'publish' })}>Publish to wards</Button>
+        {/* Which there are depends on the week's menu: they come with it. */}
+        {!menu.loading && (
+          <>
+            {isSupervisor && weekStart && (
+              <Button
+                variant="default"
+                disabled={!data || quick.busy}
+                loading={quick.running?.[0] === 'copy'}
+                onClick={askCopy}
+              >
+                Copy last week
+              </Button>
+            )}
+            {isSupervisor && target && (
+              <Button variant="default" onClick={() => setOpen({ kind: 'import' })}>
+                Import menu
+              </Button>
+            )}
+            {weekStart && week && (
+              <Button variant="default" onClick={() => setOpen({ kind: 'print' })}>
+                {isDraft ? 'Print draft' : 'Print menu'}
+              </Button>
+            )}
+            {isSupervisor && target && (
+              <Button
+                variant={isDraft && week ? 'default' : 'filled'}
+                disabled={!data}
+                onClick={() =>
+                  setOpen({ kind: 'dish', initial: { days: [], meal: 'lunch', diet: 'normal' } })
+                }
+              >
+                Add dish
+              </Button>
+            )}
+            {isSupervisor && isDraft && week && (
+              <Button onClick={() => setOpen({ kind: 'publish' })}>Publish to wards</Button>
+            )}
+          </>
         )}
       </PageHeader>
       {view.kind === 'cycle' ? (

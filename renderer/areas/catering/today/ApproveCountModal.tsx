@@ -26,6 +26,8 @@ interface ApproveCountModalProps {
   meal: string;
   reload: { reload: () => Promise<void> };
   onPrint: () => void;
+  /** The server has it. */
+  onApproved: () => void;
   onClose: () => void;
 }
 
@@ -138,7 +140,7 @@ function CountToRead({ count, board, refused }: CountToReadProps) {
 
 /** Before the kitchen cooks, its supervisor sees every bed that gets no tray, and every safe one. */
 export function ApproveCountModal(props: ApproveCountModalProps) {
-  const { board, boardAt, date, meal, reload, onPrint, onClose } = props;
+  const { board, boardAt, date, meal, reload, onPrint, onApproved, onClose } = props;
   const { userName, tz } = useKitchen();
   const asked = useLoaded({
     choice: [date, meal],
@@ -174,7 +176,10 @@ export function ApproveCountModal(props: ApproveCountModalProps) {
     {
       done: 'Count approved.',
       reload,
-      onDone: onClose,
+      onDone: (_, waits) => {
+        if (!waits) onApproved();
+        onClose();
+      },
       onFailed: () => {
         setRefused(before => before ?? beds);
         void asked.reload();

@@ -3,6 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatOpsDateLong, formatOpsDateShort, formatOpsTime } from '#core/display/facilityTime';
+import { serverNow } from '#core/http/serverTime';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useFacilityClock } from '#ui/data/useFacilityClock';
@@ -200,8 +201,11 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
     ({ fields }) => fields.date === clock.day && fields.meal === meal,
   );
   const approvedHere = waiting.find(({ fields }) => !fields.wardId);
-  const approvedAt = slot?.approvedAt || String(approvedHere?.fields.at ?? '');
-  const isApproved = Boolean(slot?.approvedAt || approvedHere);
+  // On a slow line the board tells it seconds later: a second approval would be refused meanwhile.
+  const [sent, setSent] = useState<{ day: string; meal: string; at: string }>();
+  const sentAt = sent?.day === clock.day && sent.meal === meal ? sent.at : '';
+  const approvedAt = slot?.approvedAt || String(approvedHere?.fields.at ?? sentAt);
+  const isApproved = approvedAt !== '';
   const [paper, setPaper] = useState<Paper>();
   const panel = useSidePanel<WardRow>(undefined, row => row.wardId);
   const shown = board?.wards.find(row => row.wardId === panel.open?.wardId);
@@ -250,7 +254,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
           <>
             <Tag color="good">
               Count approved {formatOpsTime(approvedAt, tz)}
-              {!slot?.approvedAt && ', waiting to send'}
+              {!slot?.approvedAt && approvedHere && ', waiting to send'}
             </Tag>
             <Button variant="default" onClick={printCount}>
               Print count
@@ -372,6 +376,7 @@ export function CateringTodayPage({ onNavigate }: ScreenProps) {
           meal={open.meal}
           reload={today}
           onPrint={printCount}
+          onApproved={() => setSent({ day: clock.day, meal: open.meal, at: serverNow().toISOString() })}
           onClose={() => setOpen(undefined)}
         />
       )}
