@@ -72,9 +72,8 @@ const LABEL = `mantine-SegmentedControl-label ${labelClass}`;
  * has to stand: nearly every view begins with these tabs, and the browser would lay out each of them twice.
  */
 export function ViewTabs<Value extends string>({ label, value, onChange, options }: ViewTabsProps<Value>) {
-  // Even if one of the numbers turns out to be none: the tabs stay where they are.
+  // Even if the numbers turn out to be none: the tabs stay where they are.
   const [counted] = useState(() => options.filter(isCounted).map(option => option.value));
-  const hasNumbers = options.some(({ count }) => count !== undefined && count !== null);
   const name = useId();
   return (
     <div className={ROOT} role="radiogroup" aria-label={label} data-with-items-borders>
@@ -96,7 +95,7 @@ export function ViewTabs<Value extends string>({ label, value, onChange, options
             />
             <label className={LABEL} htmlFor={id} data-active={active}>
               <span className={innerLabel}>
-                {labelOf(option, isCounted(option) || (hasNumbers && counted.includes(option.value)))}
+                {labelOf(option, isCounted(option) || counted.includes(option.value))}
               </span>
             </label>
           </div>
