@@ -1,4 +1,5 @@
-import type { InputHTMLAttributes, KeyboardEvent } from 'react';
+import { Tooltip } from '@mantine/core';
+import { type InputHTMLAttributes, type KeyboardEvent, useRef, useState } from 'react';
 import { typedNumber } from '#core/kit/typedNumber';
 import './small-number.css';
 
@@ -33,20 +34,30 @@ export function SmallNumber(props: SmallNumberProps) {
     onChange(String(Math.min(max ?? next, Math.max(min, next))));
   };
   const isWrong = value !== '' && smallNumber(value, min, max) === undefined;
+  const allowed = `A whole number from ${min}${max === undefined ? '' : ` to ${max}`}`;
+  const box = useRef<HTMLInputElement>(null);
+  const [isIn, setIsIn] = useState(false);
   return (
-    <input
-      {...field}
-      className="small-number"
-      inputMode="numeric"
-      autoComplete="off"
-      maxLength={8}
-      aria-label={label}
-      aria-invalid={isWrong || undefined}
-      data-unread={isWrong || undefined}
-      title={isWrong ? `A whole number from ${min}${max === undefined ? '' : ` to ${max}`}` : title}
-      value={value}
-      onKeyDown={stepBy}
-      onChange={event => onChange(event.currentTarget.value.trim())}
-    />
+    <>
+      <input
+        {...field}
+        ref={box}
+        className="small-number"
+        inputMode="numeric"
+        autoComplete="off"
+        maxLength={8}
+        aria-label={label}
+        aria-invalid={isWrong || undefined}
+        data-unread={isWrong || undefined}
+        title={isWrong ? allowed : title}
+        value={value}
+        onFocus={() => setIsIn(true)}
+        onBlur={() => setIsIn(false)}
+        onKeyDown={stepBy}
+        onChange={event => onChange(event.currentTarget.value.trim())}
+      />
+      {/* The cell has no room for the reason, and a form that is not sent leads here. */}
+      {isWrong && isIn && <Tooltip target={box} opened color="critical" label={allowed} />}
+    </>
   );
 }
