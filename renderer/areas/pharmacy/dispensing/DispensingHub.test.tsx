@@ -78,6 +78,20 @@ async function prescribe() {
   }
 }
 
+test('beside the strength, the quantities of a prescription name the dose', async () => {
+  await prescribe();
+  await world.put('ehr', 'orders', [{ _id: 'o1', dosage: '300 mg', dosageUnit: '', frequency: 'stat' }]);
+  await open();
+  await page
+    .getByRole('row')
+    .filter({ hasText: 'RX-1' })
+    .getByRole('button', { name: /^Edit Quantities/ })
+    .click();
+  await expect
+    .element(page.getByRole('dialog').getByText(/^100\u00A0mg · dose 300\u00A0mg · at once, one dose/))
+    .toBeVisible();
+});
+
 test('each medicine is handed out by itself: the witness signs in, what is short stays with its reason', async () => {
   await prescribe();
   await open();

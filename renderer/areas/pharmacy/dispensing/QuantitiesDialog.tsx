@@ -32,7 +32,9 @@ export function QuantitiesDialog({ row, dispensing, onClose }: QuantitiesDialogP
       onClose={onClose}
     >
       {row.lines.map(line => {
-        const { strength, frequency, route } = line.facts;
+        const { strength, dose, frequency, route } = line.facts;
+        // Two tablets of 500 mg would read as a dose of 500 mg.
+        const ownDose = dose !== strength && dose && `dose ${dose}`;
         const given = draft.values[line.orderId];
         const isChanged = given !== '' && Number(given) !== outstandingOf(line);
         return (
@@ -41,7 +43,7 @@ export function QuantitiesDialog({ row, dispensing, onClose }: QuantitiesDialogP
             label={line.name}
             description={
               <>
-                {[strength, frequency, route].filter(Boolean).join(' · ')}
+                {[strength, ownDose, frequency, route].filter(Boolean).join(' · ')}
                 {line.prescribed !== undefined && (
                   <span className="dq-prescribed" data-changed={isChanged || undefined}>
                     Doctor prescribed: {countText(line.prescribed, line.unit)}

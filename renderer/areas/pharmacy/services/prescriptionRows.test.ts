@@ -27,6 +27,21 @@ test('each medicine of a grouped prescription keeps its own code, quantity, unit
   ]);
 });
 
+test('"STAT" stands beside the medicine that is needed at once, not beside what was ordered before it', () => {
+  const row = prescriptionRowOf({
+    _id: 'p1',
+    priority: 'stat',
+    orderIds: ['o1', 'o2'],
+    medicationNames: ['Doxycycline 100 mg', 'Paracetamol 500 mg'],
+    medications: [
+      { orderId: 'o1', dosage: '100 mg', priority: 'routine' },
+      { orderId: 'o2', dosage: '1000 mg', priority: 'stat' },
+    ],
+  });
+  expect(row).toMatchObject({ isUrgent: true, medications: 'Paracetamol 500 mg', dosage: '1000\u00A0mg' });
+  expect(row.lines.map(line => line.orderId)).toEqual(['o2', 'o1']);
+});
+
 test('what speaks against two medicines of one prescription is listed once', () => {
   const issue = { severity: 'minor', detail: 'Takes amoxicillin already.' };
   const grave = { severity: 'contraindicated', detail: 'Penicillin allergy.' };

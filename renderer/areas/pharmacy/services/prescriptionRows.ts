@@ -174,19 +174,32 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
   };
 }
 
-/** The orders that one prescription groups; each with its own code, quantity, batch and unit. */
+/** The most urgent first. */
+const URGENT = ['stat', 'asap', 'urgent', 'high'];
+const urgencyIn = ({ urgency, fhirPriority, priority }: Fields): string[] =>
+  [firstOf(urgency, fhirPriority), priority].map(word => asText(word).toLowerCase());
+const placeOf = (order: Fields): number =>
+  Math.min(...urgencyIn(order).map(word => URGENT.indexOf(word) + 1 || URGENT.length + 1));
+
+/**
+ * The orders that one prescription groups; each with its own code, quantity, batch and unit. What is needed at once comes
+ * first: lists name the first medicine beside "STAT".
+ */
 function linesOf(order: Fields): PrescriptionLine[] {
   const orderIds = texts(order.orderIds).filter(Boolean);
   const parts = [recordsIn(order.medications), recordsIn(order.items)].find(list => list.length > 0) ?? [];
   if (orderIds.length > 1) {
-    return orderIds.map((orderId, at) => {
+    const orders = orderIds.map((orderId, at) => {
       const own = parts.find(part => codeOf(part.orderId) === orderId);
-      const fields = {
+      const fields: Fields = {
         ...(own ?? (parts.length === orderIds.length ? parts[at] : {})),
         ...besides(order, at),
       };
-      return lineOf(fields, orderId, getOrderMedicationName(fields));
+      return { orderId, fields };
     });
+    return orders
+      .sort((a, b) => placeOf(a.fields) - placeOf(b.fields))
+      .map(({ orderId, fields }) => lineOf(fields, orderId, getOrderMedicationName(fields)));
   }
   const medication = isRecord(order.medication) ? order.medication : {};
   const given = Object.fromEntries(Object.entries(order).filter(([, value]) => firstOf(value) !== undefined));
@@ -202,7 +215,6 @@ function linesOf(order: Fields): PrescriptionLine[] {
   ];
 }
 
-const URGENT = ['urgent', 'stat', 'asap', 'high'];
 const OPEN = ['pending', 'sent', 'active'];
 
 function issuesOf({ detectedIssue, detectedIssues }: Fields): DetectedIssue[] {
@@ -277,7 +289,7 @@ export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRo
     medications: first?.name ?? 'N/A',
     dosage: first?.facts.dose ?? '',
     urgency: urgency || priority || 'Routine',
-    isUrgent: [urgency, priority].some(word => URGENT.includes(word.toLowerCase())),
+    isUrgent: urgencyIn(order).some(word => URGENT.includes(word)),
     status: asText(order.status) || 'pending',
     isRefill: order.isRefill === true,
     createdAtRaw: asText(firstOf(order.createdAt, order.prescribedAt, order.orderedAt)),
