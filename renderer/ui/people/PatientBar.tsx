@@ -1,7 +1,7 @@
 import { ActionIcon } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
-import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
+import { type AllergyState, allergiesInWords, areStillLoading } from '#core/clinical/allergyState';
 import { idOf } from '#core/kit/answers';
 import { useWayBack } from '../shell/wayBack';
 import { AllergyNote } from './AllergyNote';
@@ -9,7 +9,7 @@ import { useAllergyEditor } from './allergyEditor';
 import { PatientWarningTags } from './PatientWarningTags';
 import { PersonAvatar } from './PersonAvatar';
 import { patientName } from './patientFacts';
-import { type IdentifiedPatient, identityFacts, patientDeath } from './patientIdentity';
+import { factsSoFar, type IdentifiedPatient, identityFacts, patientDeath } from './patientIdentity';
 import { usePatientWarnings } from './patientWarnings';
 import './patient-bar.css';
 
@@ -44,6 +44,10 @@ interface PatientBarProps extends Whose {
 
 /** Nobody asks a dead person any more: what is known of them still counts. */
 const isOfNoUse = ({ kind }: AllergyState) => kind === 'notAsked' || kind === 'loading';
+
+/** The allergies come with the record. */
+const factsOf = ({ patient, allergies }: Whose) =>
+  areStillLoading(allergies) ? factsSoFar(patient) : identityFacts(patient);
 
 /** Whose record this is, at the top of a page; it stays while the rest scrolls. */
 export function PatientBar(props: PatientBarProps) {
@@ -95,7 +99,7 @@ export function PatientBar(props: PatientBarProps) {
             {known && <div className="pt-known">{known}</div>}
           </div>
           <p>
-            {identityFacts(patient).join(' · ')}
+            {factsOf(props).join(' · ')}
             {place && <> · {place}</>} {badge}
           </p>
         </div>
@@ -126,7 +130,7 @@ export function PatientLine({ patient, allergies }: Whose) {
   return (
     <span className="pt-line">
       <b>{patientName(patient)}</b>
-      <span>{[death, ...identityFacts(patient)].filter(Boolean).join(' · ')}</span>
+      <span>{[death, ...factsOf({ patient, allergies })].filter(Boolean).join(' · ')}</span>
       {!(death && isOfNoUse(allergies)) && (
         <span className="pt-line-allergies" data-kind={isNeutral ? 'none' : allergies.kind}>
           {allergies.kind === 'named' && 'Allergies '}

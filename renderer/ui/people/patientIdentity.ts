@@ -65,3 +65,10 @@ export const identityFacts = (patient: IdentifiedPatient): string[] => [
   patientSex(patient),
   patientMrn(patient),
 ];
+
+/** The same while the record is still to come: what a list did not tell is not yet missing. */
+export function factsSoFar(patient: IdentifiedPatient): string[] {
+  const missing = identityFacts({});
+  const known = identityFacts(patient).filter(fact => !missing.includes(fact));
+  return known.length > 0 ? known : ['…'];
+}
