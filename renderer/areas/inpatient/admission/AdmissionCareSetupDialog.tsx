@@ -7,6 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { useAction } from '#ui/data/useAction';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { useUnread } from '#ui/dialogs/useUnread';
@@ -45,6 +46,8 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
   const nurse = chosenNurse === undefined ? (nurses[0] ?? null) : chosenNurse;
   const isUnread = useUnread();
   const bar = useFormsBarReady();
+  // Nobody saves a care team that is not in sight yet.
+  const isSeen = useAllThere(bar.ready, coverage);
   const personFor = (role: 'doctor' | 'nurse') => (role === 'doctor' ? doctor : nurse);
 
   const save = useAction(
@@ -84,8 +87,9 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
             Skip for now
           </Button>
           <Button
-            onClick={event => isUnread(event) || (patientId ? void save.run() : onClose())}
+            onClick={event => !isSeen || isUnread(event) || (patientId ? void save.run() : onClose())}
             disabled={save.busy}
+            aria-disabled={!isSeen || undefined}
             data-autofocus
           >
             {save.busy ? 'Saving…' : 'Save & finish'}
