@@ -32,6 +32,11 @@ const here = () => placeOf(idOf(getCurrentUser()));
 const keepIn = (place: ReturnType<typeof here>, name: string, typed: object): void =>
   void place.write({ ...place.read(), [name]: { at: Date.now(), typed: withoutSecrets(typed) } });
 
+function drop(place: ReturnType<typeof here>, name: string): void {
+  const { [name]: found, ...others } = place.read();
+  if (found) place.write(others);
+}
+
 /** What people turned away from unfinished, and find again where they left it: by name, the way to keep it. */
 const leftTyped = new Map<string, () => void>();
 listen('velto:session-expired', () => {
@@ -46,7 +51,7 @@ const keptPlaces = new Set<string>();
 const forgetters = new Map<string, () => void>();
 
 /** For what was saved elsewhere than in the form itself; see `useKeptTyping`. */
-export const forgetTyping = (name: string): void => forgetters.get(name)?.();
+export const forgetTyping = (name: string): void => (forgetters.get(name) ?? (() => drop(here(), name)))();
 
 /** What the end of the session would do to whatever is typed on this page. */
 export const fateOfTyping = (): 'kept' | 'lost' | undefined =>
@@ -55,6 +60,23 @@ export const fateOfTyping = (): 'kept' | 'lost' | undefined =>
 /** What this person was typing there when their session ended. For the first state of a form. */
 export const keptTyping = <Typed extends object>(name: string): Partial<Typed> | undefined =>
   here().read()[name]?.typed;
+
+export interface BegunForm<Typed> {
+  place: string;
+  /** When the session ended, in words. */
+  endedAt: string;
+  typed: Typed;
+}
+
+/** The same for all forms of one kind, whose names begin with it: whom they are about has to be asked. */
+export const begunForms = <Typed extends object>(kind: string): BegunForm<Typed>[] =>
+  Object.entries(here().read())
+    .filter(([name]) => name.startsWith(`${kind} `))
+    .map(([place, { at, typed }]) => ({
+      place,
+      endedAt: momentText(new Date(byServers(at))),
+      typed: typed as Typed,
+    }));
 
 interface KeptTyping {
   /** It is still there for those who turn to something else, and is kept for them as well. */
@@ -79,8 +101,7 @@ export function useKeptTyping(
   const latest = useRef(typed);
   const forget = useCallback(() => {
     latest.current = undefined;
-    const { [name]: found, ...others } = place.read();
-    if (found) place.write(others);
+    drop(place, name);
   }, [name, place]);
   useEffect(() => void forgetters.set(name, forget), [name, forget]);
   useEffect(() => whenSaved?.(forget));

@@ -1,26 +1,32 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { type RenderResult, render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import { sessionStore } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import type { Patient } from '#servers/sample/patients';
-import { startWork } from '#ui/testing/startWork';
+import { begunForms } from '#ui/dialogs/keptTyping';
+import { startWork, workAs } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { patientService } from '../services/patientService';
 import { getLastAddedPatient } from '../shared/lastAddedPatient';
 import { AddPatientModal } from './AddPatientModal';
 
 let world: TestWorld;
+let screen: RenderResult;
 const onAdded = vi.fn();
 
-beforeEach(async () => {
-  onAdded.mockClear();
-  ({ world } = await startWork('frontdesk'));
-  await render(
+async function open() {
+  screen = await render(
     <VeltoProvider>
       <AddPatientModal onClose={() => {}} onPatientAdded={onAdded} />
     </VeltoProvider>,
   );
+}
+beforeEach(async () => {
+  onAdded.mockClear();
+  ({ world } = await startWork('frontdesk'));
+  await open();
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -140,4 +146,59 @@ test('while the server is out of reach a patient waits on this device, and a sea
     _isLocal: true,
     veltoId: expect.stringMatching(/^TEMP-/),
   });
+});
+
+async function endSession() {
+  raise('velto:session-expired', { message: 'Session expired' });
+  await screen.unmount();
+}
+
+test('what the end of a session cut off is offered to its author alone, and never gets into the next patient', async () => {
+  const offer = page.getByText(/^You were registering Sina Faletau when your session ended/);
+  await fillIn({ firstName: 'Sina', lastName: 'Faletau', born: '03051984' });
+  await endSession();
+
+  await workAs(world, 'admin');
+  await open();
+  await expect.element(button('Scan card')).toBeVisible();
+  await expect.element(offer).not.toBeInTheDocument();
+  await screen.unmount();
+
+  await workAs(world, 'frontdesk');
+  await open();
+  await expect.element(offer).toBeVisible();
+  await fillIn({ firstName: 'Tomasi', lastName: 'Vea', born: '01021990' });
+  await expect.element(button('Go on with it')).toBeDisabled();
+  await endSession();
+
+  await open();
+  await button('Go on with it').first().click();
+  await expect.element(field('First name')).toHaveValue('Sina');
+  await expect.element(field('Phone')).toHaveValue('7999 0001');
+  await button('Register patient').click();
+  await expect.element(button('Assign doctor')).toBeVisible();
+  await endSession();
+  expect(begunForms('patient registration')).toMatchObject([{ typed: { form: { firstName: 'Tomasi' } } }]);
+});
+
+test('a patient who was registered as the session ended is not offered again', async () => {
+  await fillIn({ firstName: 'Sina', lastName: 'Faletau', born: '03051984' });
+  await world.fail({ mode: 'slow', path: '/patients' });
+  await button('Register patient').click();
+  await endSession();
+  expect(begunForms('patient registration')).toHaveLength(1);
+  await world.heal();
+  await expect.poll(() => begunForms('patient registration'), { timeout: 20_000 }).toEqual([]);
+  expect((await patients()).filter(({ lastName }) => lastName === 'Faletau')).toHaveLength(1);
+});
+
+test('whoever was typed anew and registered is not offered again', async () => {
+  const sina = { firstName: 'Sina', lastName: 'Faletau', born: '03051984' };
+  await fillIn(sina);
+  await endSession();
+  await open();
+  await fillIn(sina);
+  await button('Register patient').click();
+  await expect.element(button('Assign doctor')).toBeVisible();
+  expect(begunForms('patient registration')).toEqual([]);
 });

@@ -1,17 +1,26 @@
 import { Alert } from '@mantine/core';
 import { ActionError } from '#ui/data/ActionError';
+import { BegunForms } from '#ui/dialogs/BegunForms';
 import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { researchQuestion } from '../shared/researchQuestion';
 import { DuplicatePanel } from './DuplicatePanel';
 import { ExistingPatientTab } from './ExistingPatientTab';
 import { PatientFields } from './PatientFields';
-import type { PatientTab, Registration } from './useRegistration';
+import {
+  BEGUN_REGISTRATION,
+  type BegunRegistration,
+  type PatientTab,
+  type Registration,
+} from './useRegistration';
 
 const TABS: { value: PatientTab; label: string }[] = [
   { value: 'existing', label: 'Existing patient' },
   { value: 'new', label: 'New Patient' },
 ];
+
+const nameOf = ({ form: { firstName, lastName } }: BegunRegistration): string =>
+  `${firstName} ${lastName}`.trim() || 'a patient without a name yet';
 
 export function PatientStep({ registration }: { registration: Registration }) {
   const { tab, form, change, duplicates, save, add, busy } = registration;
@@ -23,6 +32,12 @@ export function PatientStep({ registration }: { registration: Registration }) {
           {registration.closed}
         </Alert>
       )}
+      <BegunForms<BegunRegistration>
+        kind={BEGUN_REGISTRATION}
+        doing={begun => `registering ${nameOf(begun)}`}
+        disabled={registration.isTouched || busy}
+        onGoOn={registration.goOn}
+      />
       <ViewTabs label="Which patient" value={tab} onChange={registration.setTab} options={TABS} />
       <div className="reg-tab">
         <ActionError of={tab === 'new' ? save : add} />

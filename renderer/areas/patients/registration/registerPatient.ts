@@ -47,11 +47,18 @@ async function savePhoto(patientId: string, photo: File): Promise<string | undef
 interface Extras {
   photo?: File | null;
   contact: ContactPreference;
+  /** From here on it must not be sent again. */
+  onMade?: () => void;
 }
 
 /** Registers somebody new. What follows the registration itself never undoes it. */
-export async function registerPatient(body: NewPatient, { photo, contact }: Extras): Promise<AddedPatient> {
-  const record = await findMade(await patientService.create(body), body);
+export async function registerPatient(
+  body: NewPatient,
+  { photo, contact, onMade }: Extras,
+): Promise<AddedPatient> {
+  const made = await patientService.create(body);
+  onMade?.();
+  const record = await findMade(made, body);
   const id = record._id;
   if (id) saveContactPreference(id, contact);
   else if (contact.status !== 'not_asked')

@@ -126,6 +126,15 @@ export function checkRegistration(form: RegistrationForm): RegistrationProblem |
   return failed && { field: failed[1], message: failed[2] };
 }
 
+export type Named = Pick<RegistrationForm, 'firstName' | 'lastName' | 'dateOfBirth'>;
+
+/** Whether two registrations are of one person; of namesakes the birth date tells. */
+export const isOfSamePerson = (one: Named, other: Named): boolean =>
+  (['firstName', 'lastName'] as const).every(
+    name => one[name].trim().toLowerCase() === other[name].trim().toLowerCase(),
+  ) &&
+  (!one.dateOfBirth || !other.dateOfBirth || dayOf(one.dateOfBirth) === dayOf(other.dateOfBirth));
+
 const dayOf = (date: string) => date.split('T')[0] ?? '';
 
 /** The record without what is absent or empty. */

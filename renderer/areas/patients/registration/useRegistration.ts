@@ -2,12 +2,13 @@ import { useRef, useState } from 'react';
 import { usePermissions } from '#core/access/accessHooks';
 import { getFacilityCountryCode, getFacilityId } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
+import { type BegunForm, begunForms, forgetTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import type { Duplicate } from '../services/patient';
 import { patientService } from '../services/patientService';
 import type { AddedPatient } from '../shared/lastAddedPatient';
 import type { FoundPatient } from '../shared/MatchBadge';
 import { dialCodeOf } from '../shared/phoneNumbers';
-import { NOT_ASKED, saveContactPreference } from '../shared/researchQuestion';
+import { type ContactPreference, NOT_ASKED, saveContactPreference } from '../shared/researchQuestion';
 import { rowOfExisting } from './addedPatient';
 import { type AddedToFacility, addExistingPatient, refusalOf, registerPatient } from './registerPatient';
 import {
@@ -15,6 +16,8 @@ import {
   checkRegistration,
   duplicateQuery,
   emptyRegistration,
+  isOfSamePerson,
+  type Named,
   type RegistrationForm,
   type RegistrationProblem,
   registrationBody,
@@ -34,6 +37,13 @@ export type Added = (patient: AddedPatient, notice?: AddedToFacility) => void;
 const NOBODY_CHOSEN =
   'Please search and select a patient from the results. To add a new patient, use the "New Patient" tab.';
 
+/** What is kept of it under names that begin with this. */
+export const BEGUN_REGISTRATION = 'patient registration';
+export interface BegunRegistration {
+  form: RegistrationForm;
+  contact: ContactPreference;
+}
+
 /** The first step: somebody known elsewhere is added, or a new record is made. */
 export function useRegistration(onAdded: Added) {
   const facilityId = getFacilityId();
@@ -49,6 +59,16 @@ export function useRegistration(onAdded: Added) {
   const [asksBirth, setAsksBirth] = useState(false);
   const confirmed = useRef<Confirmations>({});
   const restored = useRef(new Set<string>());
+  // Nobody has an identifier yet, and the next patient must not get this text.
+  const [place, setPlace] = useState(() => `${BEGUN_REGISTRATION} ${Date.now()}`);
+  const forget = useKeptTyping(place, isTouched ? { form, contact } : undefined);
+  const settle = (patient: Named) => {
+    setIsTouched(false);
+    forget();
+    // Somebody may have typed it all anew, instead of going on with it.
+    for (const begun of begunForms<BegunRegistration>(BEGUN_REGISTRATION))
+      if (isOfSamePerson(begun.typed.form, patient)) forgetTyping(begun.place);
+  };
 
   const change = (changes: Partial<RegistrationForm>) => {
     setForm(before => ({ ...before, ...changes }));
@@ -68,7 +88,8 @@ export function useRegistration(onAdded: Added) {
         if (found.length > 0) return setDuplicates(found);
       }
       try {
-        onAdded(await registerPatient(registrationBody(form, confirmed.current), { photo, contact }));
+        const extras = { photo, contact, onMade: () => settle(form) };
+        onAdded(await registerPatient(registrationBody(form, confirmed.current), extras));
       } catch (error) {
         const refusal = refusalOf(error);
         if (refusal?.kind === 'duplicates') setDuplicates(refusal.candidates);
@@ -92,6 +113,7 @@ export function useRegistration(onAdded: Added) {
       if (!patient || !patient._id) throw new Error(NOBODY_CHOSEN);
       if (closed || !facilityId) throw new Error(closed);
       const notice = await addExistingPatient(patient, facilityId, restored.current);
+      settle(patient);
       saveContactPreference(patient._id, contact);
       setDuplicates([]);
       onAdded(rowOfExisting(patient), notice);
@@ -110,6 +132,12 @@ export function useRegistration(onAdded: Added) {
     form,
     change,
     isTouched: isTouched || photo !== null,
+    goOn: (begun: BegunForm<BegunRegistration>) => {
+      change(begun.typed.form);
+      setContact(begun.typed.contact);
+      setPlace(begun.place);
+      setTab('new');
+    },
     photo,
     setPhoto,
     contact,

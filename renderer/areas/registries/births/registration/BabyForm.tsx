@@ -1,6 +1,6 @@
 import { Autocomplete, Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
 import { IconCircleCheckFilled } from '@tabler/icons-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { nicuAdmissionBlocker } from '#areas/inpatient/services/nicuRules';
 import { NicuBedField, useNicuCapacity } from '#areas/inpatient/shared/newborn';
 import { findClinicians } from '#areas/patients/shared/care-team/findClinicians';
@@ -16,6 +16,7 @@ import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { askPerson } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -35,6 +36,7 @@ import {
 } from '../../vocabulary';
 import type { BirthByOperation, BirthDesk } from '../birthDesks';
 import { BirthVaccinesPicker } from './BirthVaccinesPicker';
+import { type BegunBirth, placeOfBegun } from './begunBirth';
 import {
   BIRTH_FORM_RULES,
   type BirthForm,
@@ -62,6 +64,8 @@ interface BabyFormProps {
   birth?: Birth;
   operation?: BirthByOperation;
   begin: BirthForm;
+  /** What stood there when the session of whoever typed it ended. */
+  begun?: Partial<BirthForm>;
   order: number;
   groupId: string;
   /** Those of this delivery that are registered already. */
@@ -151,6 +155,21 @@ export function BabyForm(props: BabyFormProps) {
     onDone: ({ baby, bloodGroup }) => (baby ? props.onRegistered(baby) : props.onChanged(bloodGroup)),
   });
   const { values, change, field } = draft;
+  // Somebody else may lie in that cot by then.
+  const { nicuBedId, ...typed } = values;
+  const kept: BegunBirth = {
+    mother: { _id: mother.id, name: mother.name },
+    operation,
+    order,
+    form: typed,
+  };
+  useKeptTyping(
+    birth ? `birth ${birth._id}` : placeOfBegun(mother.id),
+    !birth && draft.unsaved ? kept : undefined,
+    draft,
+  );
+  const restore = useRef(() => props.begun && change(props.begun));
+  useEffect(() => void restore.current(), []);
   const errorOf = (name: keyof BirthForm) => field(name).error as string | undefined;
   const choice = (name: 'outcome' | 'sex' | 'stillbirthType') => ({
     value: values[name] || null,

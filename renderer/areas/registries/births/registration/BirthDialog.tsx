@@ -4,15 +4,19 @@ import { usePatientAllergies } from '#areas/patients/services/usePatientAllergie
 import { usePatientRecord } from '#areas/patients/services/usePatientRecord';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { type Fields, idOf } from '#core/kit/answers';
+import { BegunForms } from '#ui/dialogs/BegunForms';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { keptTyping } from '#ui/dialogs/keptTyping';
 import { Toast } from '#ui/feedback/Toast';
 import { PatientSearch } from '#ui/inputs/PatientSearch';
 import { PatientTitle } from '#ui/people/PatientBar';
+import { patientName } from '#ui/people/patientFacts';
 import { newDeliveryGroup } from '../../services/birthRules';
 import { outcomeNeedsShowing } from '../../services/birthVaccinations';
 import type { BirthRegistrationDialogProps } from '../birthDesks';
 import { BabyForm } from './BabyForm';
 import { BirthDoseOutcomePanel } from './BirthDoseOutcomePanel';
+import { BEGUN_BIRTH, type BegunBirth, placeOfBegun } from './begunBirth';
 import { createBirthFormDefaults, formOfBirth, nextBaby, whyNoMother } from './birthForm';
 import { findMothers } from './findMothers';
 import type { RegisteredBaby } from './registerBirth';
@@ -42,6 +46,11 @@ function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void;
         </Button>
       )}
     >
+      <BegunForms<BegunBirth>
+        kind={BEGUN_BIRTH}
+        doing={begun => `registering a birth to ${patientName(begun.mother)}`}
+        onGoOn={({ typed }) => onFound(typed.mother)}
+      />
       <PatientSearch
         label="Who gave birth?"
         description="The baby is registered with the mother’s record. Look for her by name, number or phone."
@@ -62,14 +71,16 @@ function WhoGaveBirth({ onFound, onClose }: { onFound: (mother: Fields) => void;
 }
 
 function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
-  const { desk, birth, mother, operation, onSaved, onSetupWard, onClose } = props;
+  const { desk, birth, mother, onSaved, onSetupWard, onClose } = props;
+  const [begun] = useState(() => (birth ? undefined : keptTyping<BegunBirth>(placeOfBegun(idOf(mother)))));
+  const operation = props.operation ?? begun?.operation;
   const whole = useWholePatient(mother);
   const { allergies } = usePatientAllergies(mother);
   const { lastBirthAt = '', lastBirthIsOnOrBefore } = usePatientRecord(idOf(mother)).data ?? {};
   const [groupId] = useState(newDeliveryGroup);
   const [babies, setBabies] = useState<readonly RegisteredBaby[]>([]);
   const [begin, setBegin] = useState(() => (birth ? formOfBirth(birth) : createBirthFormDefaults()));
-  const [order, setOrder] = useState(birth?.orderInSet ?? 1);
+  const [order, setOrder] = useState(birth?.orderInSet ?? begun?.order ?? 1);
   const [told, setTold] = useState<RegisteredBaby>();
 
   const goOn = ({ form }: RegisteredBaby) => {
@@ -97,6 +108,7 @@ function Babies(props: BirthRegistrationDialogProps & { mother: Fields }) {
       birth={birth}
       operation={operation}
       begin={begin}
+      begun={babies.length === 0 ? begun?.form : undefined}
       order={order}
       babies={babies}
       onSetupWard={onSetupWard}

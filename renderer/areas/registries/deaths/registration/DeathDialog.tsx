@@ -11,7 +11,7 @@ import {
   TextInput,
 } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { findWhereabouts, placeOfStay } from '#areas/inpatient/services/whereabouts';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
@@ -20,9 +20,11 @@ import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
+import { BegunForms } from '#ui/dialogs/BegunForms';
 import { choiceOf } from '#ui/dialogs/choiceOf';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -54,6 +56,13 @@ export interface DeathDialogProps {
   onClose: () => void;
 }
 
+/** What is kept of a registration whose author's session ended, under names that begin with this. */
+const BEGUN = 'death registration';
+interface BegunDeath {
+  patient: Fields;
+  form: Partial<DeathForm>;
+}
+
 /** Registers a death: first whose, then all that the certificate needs. */
 export function DeathDialog({ deceased, ...props }: DeathDialogProps) {
   const [chosen, setChosen] = useState(deceased);
@@ -68,6 +77,11 @@ export function DeathDialog({ deceased, ...props }: DeathDialogProps) {
         </Button>
       )}
     >
+      <BegunForms<BegunDeath>
+        kind={BEGUN}
+        doing={begun => `registering the death of ${patientName(begun.patient)}`}
+        onGoOn={({ typed }) => setChosen({ patient: typed.patient })}
+      />
       <PatientSearch
         label="Who has died?"
         description="By name, patient number or phone. Compare birth date, number and ward before you choose."
@@ -139,6 +153,14 @@ function Registration({ rights, staff, deceased, onRegistered, onClose }: Regist
     onDone: ({ death }) => onRegistered(death),
   });
   const { values, change, field } = draft;
+  const place = `${BEGUN} ${patientId}`;
+  // Somebody else may lie in that bay by then.
+  const { morgueBayId, morgueBay, ...typed } = values;
+  const kept: BegunDeath = { patient: { _id: patientId, name }, form: typed };
+  const [begun] = useState(() => keptTyping<BegunDeath>(place)?.form);
+  useKeptTyping(place, draft.unsaved ? kept : undefined, draft);
+  const restore = useRef(() => begun && change(begun));
+  useEffect(() => void restore.current(), []);
 
   return (
     <FormDialog
