@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { departmentScreensFor, enrolmentSourceLabel } from './vocabulary';
+import { PLAN_STATUSES } from '#areas/billing/vocabulary';
+import { CODE_SET_STATUS_LABELS } from '#areas/facility/vocabulary';
+import { departmentScreensFor, ENROLMENT_STATUSES, enrolmentSourceLabel } from './vocabulary';
+
+test('"Active" has the same colour of a patient, a payment plan and a list of codes', () => {
+  const colors = [ENROLMENT_STATUSES, PLAN_STATUSES, CODE_SET_STATUS_LABELS].map(of => of.color('active'));
+  expect(new Set(colors).size).toBe(1);
+});
 
 const keys = (tabs: Record<string, string>, more: object = {}) =>
   departmentScreensFor({ specialtyModule: 'dental', access: { tabs, ...more } }).map(({ key }) => key);

@@ -53,7 +53,7 @@ export const ENROLMENT_SOURCE_RECORD_TYPES = vocabulary({
 });
 
 export const ENROLMENT_STATUSES = vocabulary({
-  active: ['Active', 'info'],
+  active: ['Active'],
   discharged: ['Discharged'],
   transferred: ['Transferred'],
   deceased: ['Deceased'],

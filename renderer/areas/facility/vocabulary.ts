@@ -116,7 +116,7 @@ export const OUTSIDE_FACILITY_TYPES = vocabulary({
 
 export const CODE_SET_STATUS_LABELS = vocabulary({
   draft: ['Draft', 'neutral'],
-  active: ['Active', 'good'],
+  active: ['Active'],
   retired: ['Retired', 'neutral'],
 });
 

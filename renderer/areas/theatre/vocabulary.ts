@@ -60,7 +60,7 @@ export function sectionOf(category: string): BoardSection {
 
 /** Whether a theatre can be booked at all. */
 export const THEATRE_STATUSES = vocabulary({
-  active: ['Active'],
+  active: ['Active', 'good'],
   maintenance: ['Maintenance'],
   closed: ['Closed'],
 });

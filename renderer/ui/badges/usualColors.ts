@@ -1,6 +1,7 @@
 /**
  * One word has one colour everywhere, by what somebody has to do. Red is danger to a patient, and what should have been done
- * by now; nothing else, so that it is still seen.
+ * by now; nothing else, so that it is still seen. Who or what is active is blue: green beside a patient would say that
+ * somebody is well whom nobody has looked at.
  */
 const MEANINGS: Readonly<Record<string, string>> = {
   critical: 'critical, emergency, stat, expired, severe, life threatening, overdue, late',
@@ -8,8 +9,8 @@ const MEANINGS: Readonly<Record<string, string>> = {
     'urgent, triage 2, rejected, refused, declined, denied, aborted, failed, no show, missed, escalated, lost to follow up',
   warning:
     'open, pending, requested, awaiting, awaiting check, waiting, submitted, new, unpaid, quarantined, on hold, paused, needs triage, warning, expiring soon, read only',
-  info: 'accepted, acknowledged, under review, admitted, approved, assigned, reserved, scheduled, rescheduled, confirmed, sample collected, in progress, processing, started, sent, dispatched, in transit, partial, partially paid, checked in, stable, observation, ipd, inpatient',
-  good: 'active, available, free, ready',
+  info: 'active, accepted, acknowledged, under review, admitted, approved, assigned, reserved, scheduled, rescheduled, confirmed, sample collected, in progress, processing, started, sent, dispatched, in transit, partial, partially paid, checked in, stable, observation, ipd, inpatient',
+  good: 'available, free, ready',
   neutral:
     'complete, completed, done, skipped, deleted, paid, refunded, superseded, resulted, reported, dispensed, applied, settled, converted, discharged, resolved, closed, cancelled, withdrawn, stopped, draft, inactive, maintenance, blocked, routine, normal, deceased, not assessed, unknown, opd, outpatient, ed',
 };
@@ -27,10 +28,4 @@ export function usualColor(word: string): string | undefined {
       .trim()
       .toLowerCase(),
   );
-}
-
-/** Of how far a visit is, in a list of patients: green would say that somebody is well whom nobody has looked at. */
-export function visitColor(state: string): string {
-  const color = usualColor(state) ?? 'neutral';
-  return color === 'good' ? 'info' : color;
 }

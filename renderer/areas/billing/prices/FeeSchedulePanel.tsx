@@ -2,7 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDay } from '#core/kit/dates';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -53,9 +53,7 @@ const columns: Column<FeeScheduleItem>[] = [
     id: 'status',
     title: 'Status',
     value: item => (item.isActive ? 'Active' : 'Inactive'),
-    cell: item => (
-      <Tag color={item.isActive ? 'good' : 'neutral'}>{item.isActive ? 'Active' : 'Inactive'}</Tag>
-    ),
+    cell: item => <StateTag>{item.isActive ? 'Active' : 'Inactive'}</StateTag>,
   },
 ];
 

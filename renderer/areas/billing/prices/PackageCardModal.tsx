@@ -1,6 +1,6 @@
 import { Button, Group, Table, Text } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import type { ServicePackage } from '../services/packagesService';
 import { PACKAGE_CATEGORIES } from '../vocabulary';
@@ -19,7 +19,7 @@ export function PackageCardModal({ known, onClose, onEdit }: PackageCardModalPro
       sub={
         <Group gap="xs">
           {[code, PACKAGE_CATEGORIES.label(category)].filter(Boolean).join(' · ')}
-          <Tag color={isActive ? 'good' : 'neutral'}>{isActive ? 'Active' : 'Inactive'}</Tag>
+          <StateTag>{isActive ? 'Active' : 'Inactive'}</StateTag>
         </Group>
       }
       size={480}

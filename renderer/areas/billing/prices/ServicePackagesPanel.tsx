@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { counted } from '#core/display/counts';
 import { formatMoney } from '#core/display/money';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -44,7 +44,7 @@ const columns: Column<ServicePackage>[] = [
     id: 'status',
     title: 'Status',
     value: row => (row.isActive ? 'Active' : 'Inactive'),
-    cell: row => <Tag color={row.isActive ? 'good' : 'neutral'}>{row.isActive ? 'Active' : 'Inactive'}</Tag>,
+    cell: row => <StateTag>{row.isActive ? 'Active' : 'Inactive'}</StateTag>,
   },
 ];
 

@@ -16,7 +16,7 @@ import { type Fields, idOf } from '#core/kit/answers';
 import { formatDateTime, localMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { holdsTyped } from '#core/kit/searchText';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -313,8 +313,7 @@ function Doctor({ of: doctor }: { of: DoctorAvailability }) {
       icon={<PersonAvatar name={name} />}
       title={
         <>
-          {withDoctorTitle(name)}{' '}
-          <Tag color={state === 'Active' || state === 'Available' ? 'good' : undefined}>{state}</Tag>
+          {withDoctorTitle(name)} <StateTag>{state}</StateTag>
         </>
       }
       detail={[doctor.specialization || 'General', count !== undefined && `${count} patients today`]

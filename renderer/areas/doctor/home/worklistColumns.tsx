@@ -3,8 +3,8 @@ import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText } from '#core/kit/answers';
 import type { DateValue } from '#core/kit/dates';
+import { StateTag } from '#ui/badges/StateTag';
 import { Tag } from '#ui/badges/Tag';
-import { visitColor } from '#ui/badges/usualColors';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { CutText } from '#ui/page/CutText';
@@ -91,11 +91,7 @@ export const worklistColumns: Column<DoctorPatient>[] = [
     title: 'Status',
     value: statusText,
     cell: row =>
-      hasFindings(row) || isIll(row) ? (
-        <ConditionTag of={row} />
-      ) : (
-        <Tag color={visitColor(statusText(row))}>{statusText(row)}</Tag>
-      ),
+      hasFindings(row) || isIll(row) ? <ConditionTag of={row} /> : <StateTag>{statusText(row)}</StateTag>,
   },
   badgeColumn('type', 'Type', row => row.type, encounterType),
   { id: 'ward', title: 'Ward', value: placeOf, cell: row => <Place of={row} /> },

@@ -1,8 +1,8 @@
 import { ED_STATUS_CHIPS } from '#areas/emergency/vocabulary';
 import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { StateTag } from '#ui/badges/StateTag';
 import { Tag } from '#ui/badges/Tag';
-import { visitColor } from '#ui/badges/usualColors';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -20,7 +20,7 @@ function State({ of: row }: { of: DoctorPatient }) {
   if (row.isDeceased) return <Tag color="neutral">Deceased</Tag>;
   if (!row.state || row.state === 'N/A') return '—';
   const text = stateText(row.state);
-  return <Tag color={visitColor(text)}>{text}</Tag>;
+  return <StateTag>{text}</StateTag>;
 }
 
 /** Number and age have columns of their own here. */

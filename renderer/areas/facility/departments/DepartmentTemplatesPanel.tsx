@@ -2,7 +2,7 @@ import { Button, Checkbox, Select, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { type DepartmentTemplate, departmentTemplate } from '#core/access/policyRecords';
 import { departmentCatalogService } from '#core/access/policyServices';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { useBannerDraft, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -44,7 +44,7 @@ const columns: Column<DepartmentTemplate>[] = [
     id: 'status',
     title: 'Status',
     value: row => row.isActive,
-    cell: row => (row.isActive ? <Tag color="good">Active</Tag> : <Tag color="neutral">Retired</Tag>),
+    cell: row => <StateTag>{row.isActive ? 'Active' : 'Retired'}</StateTag>,
   },
 ];
 

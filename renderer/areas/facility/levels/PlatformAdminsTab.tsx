@@ -1,6 +1,7 @@
 import { Button, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { StateTag } from '#ui/badges/StateTag';
 import { Tag } from '#ui/badges/Tag';
 import { useBannerAction, useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
@@ -74,7 +75,7 @@ const adminColumns = (ownId: string | undefined): Column<PlatformAdminRecord>[] 
     id: 'status',
     title: 'Status',
     value: row => row.isActive,
-    cell: row => (row.isActive ? <Tag color="good">active</Tag> : <Tag color="neutral">inactive</Tag>),
+    cell: row => <StateTag>{row.isActive ? 'active' : 'inactive'}</StateTag>,
   },
   momentColumn('lastLogin', 'Last sign-in', row => row.lastLoginAt, { missing: 'never' }),
 ];

@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import type { LevelScheme } from '#core/access/policyRecords';
 import { levelAuthorityService } from '#core/access/policyServices';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { useBannerLoad } from '#ui/data/banners';
 import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -40,7 +40,7 @@ const columnsFor = (countries: ConsoleViewProps['countries']): Column<LevelSchem
     id: 'status',
     title: 'Status',
     value: row => row.isActive,
-    cell: row => (row.isActive ? <Tag color="good">Active</Tag> : <Tag color="neutral">Inactive</Tag>),
+    cell: row => <StateTag>{row.isActive ? 'Active' : 'Inactive'}</StateTag>,
   },
 ];
 

@@ -188,7 +188,7 @@ function columnsOf(
 }
 
 const STATUS_COLORS: Readonly<Record<string, string>> = {
-  active: 'good',
+  active: 'info',
   'needs review': 'warning',
   duplicate: 'critical',
 };

@@ -3,7 +3,7 @@ import { IconArrowLeft } from '@tabler/icons-react';
 import { staffMemberOf } from '#areas/staff/services/staffMember';
 import { staffService } from '#areas/staff/services/staffService';
 import type { Fields } from '#core/kit/answers';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -86,7 +86,7 @@ export function StaffProfileView({ user, onNavigate, onLogout, initialOptions }:
               </div>
             ))}
           </dl>
-          <Tag color={member.isActive ? 'good' : 'neutral'}>{titleCase(member.status)}</Tag>
+          <StateTag>{titleCase(member.status)}</StateTag>
         </div>
       </PageCard>
       <div className="sp-home">

@@ -8,7 +8,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import type { IcuAdmission } from '../services/icuAdmissionsService';
 
 export const icuStayStatus = vocabulary({
-  active: ['Active'],
+  active: ['Active', 'good'],
   admitted: ['Admitted'],
   transferred: ['Transferred', 'info'],
   discharged: ['Discharged'],

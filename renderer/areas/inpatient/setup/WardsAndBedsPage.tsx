@@ -5,6 +5,7 @@ import { formatMoney } from '#core/display/money';
 import { asText } from '#core/kit/answers';
 import { inWords } from '#core/kit/words';
 import { getFacilityId, isDeathManagementEnabled } from '#core/session/sessionStore';
+import { StateTag } from '#ui/badges/StateTag';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -55,7 +56,7 @@ const wardColumns: Column<Ward>[] = [
     id: 'state',
     title: 'State',
     value: ward => (isActiveWard(ward) ? 'Active' : 'Inactive'),
-    cell: ward => (isActiveWard(ward) ? <Tag color="good">Active</Tag> : <Tag color="neutral">Inactive</Tag>),
+    cell: ward => <StateTag>{isActiveWard(ward) ? 'Active' : 'Inactive'}</StateTag>,
   },
 ];
 

@@ -2,6 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
+import { StateTag } from '#ui/badges/StateTag';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -56,7 +57,7 @@ const columns: Column<LabStaffMember>[] = [
     value: member => (isActive(member) ? 'Active' : 'Inactive'),
     cell: member => (
       <span className="lsm-status">
-        <Tag color={isActive(member) ? 'good' : 'neutral'}>{isActive(member) ? 'Active' : 'Inactive'}</Tag>
+        <StateTag>{isActive(member) ? 'Active' : 'Inactive'}</StateTag>
         {member.mustChangePassword && (
           <Tag color="warning" title={TEMPORARY}>
             Temp password

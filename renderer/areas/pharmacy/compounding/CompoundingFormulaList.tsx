@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
@@ -35,7 +35,7 @@ const columns: Column<Row>[] = [
     id: 'status',
     title: 'Status',
     value: row => (row.superseded ? 'Superseded' : 'Active'),
-    cell: row => (row.superseded ? <Tag color="neutral">Superseded</Tag> : <Tag color="good">Active</Tag>),
+    cell: row => <StateTag>{row.superseded ? 'Superseded' : 'Active'}</StateTag>,
     width: 130,
   },
 ];

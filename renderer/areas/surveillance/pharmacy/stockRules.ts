@@ -17,7 +17,7 @@ export const CONTROLLED_SCHEDULE_CLASSES: readonly string[] = 'S1 S2 S3 S4 S5 S6
 
 /** "low_stock" is worked out here and never sent. */
 export const STOCK_STATUSES = {
-  active: ['Active', 'good'],
+  active: ['Active', 'info'],
   out_of_stock: ['Out of Stock', 'critical'],
   recalled: ['Recalled', 'critical'],
   discontinued: ['Discontinued', 'neutral'],
@@ -27,7 +27,7 @@ export const statusColor = (status: string): string =>
   Object.hasOwn(STOCK_STATUSES, status) ? STOCK_STATUSES[status as keyof typeof STOCK_STATUSES][1] : 'gray';
 
 export const BATCH_STATUSES = {
-  active: ['Active', 'good'],
+  active: ['Active', 'info'],
   expired: ['Expired', 'critical'],
   depleted: ['Depleted', 'neutral'],
   recalled: ['Recalled', 'critical'],

@@ -1,6 +1,7 @@
 import { Button, Group } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { StateTag } from '#ui/badges/StateTag';
 import { Tag } from '#ui/badges/Tag';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
@@ -43,7 +44,7 @@ const columnsWith = (
   { id: 'unit', title: 'UNIT', value: ({ unit }) => unit || 'Cases/week' },
   { id: 'frequency', title: 'FREQUENCY', value: ({ frequency }) => frequency || 'Weekly' },
   { id: 'baseline', title: 'BASELINE', value: ({ baseline }) => baseline || '0', align: 'right' },
-  { id: 'status', title: 'STATUS', cell: ({ status }) => <Tag color="good">{status || 'Active'}</Tag> },
+  { id: 'status', title: 'STATUS', cell: ({ status }) => <StateTag>{status || 'Active'}</StateTag> },
   ...(mayChange
     ? [
         {

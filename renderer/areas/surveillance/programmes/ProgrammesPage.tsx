@@ -4,7 +4,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { counted } from '#core/display/counts';
 import { raise } from '#core/events/windowEvents';
 import { capital } from '#core/kit/words';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -107,9 +107,7 @@ export function ProgrammesPage({ initialSelected, onBack }: ProgrammesPageProps)
             >
               <span>
                 <b>{programme.code || programme.name || 'Unnamed'}</b>
-                <Tag color={isInactive(programme) ? 'neutral' : 'good'}>
-                  {capital(programme.status || 'active')}
-                </Tag>
+                <StateTag>{capital(programme.status || 'active')}</StateTag>
               </span>
               <span>
                 {(programme.code && programme.name) ||
@@ -233,7 +231,7 @@ function ProgrammeDetails({ entry, mayDefine, onEdit, reloadList }: ProgrammeDet
         <div>
           <Title order={1}>
             <b>{programme.code || 'PROG'}</b> — {programme.name || 'General Programme'}{' '}
-            <Tag color={inactive ? 'neutral' : 'good'}>{capital(programme.status || 'Active')}</Tag>
+            <StateTag>{capital(programme.status || 'Active')}</StateTag>
           </Title>
           <p>
             Programme code: {programme.code || _id} · Created {programmeDay(programme.createdAt)} · Last

@@ -1,6 +1,7 @@
 import { Button, FileInput, Group, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { formatDay } from '#core/kit/dates';
+import { StateTag } from '#ui/badges/StateTag';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -40,7 +41,7 @@ export function ShapefileCard({ file, busy, onActivate, onDelete }: ShapefileCar
       <div>
         <b>{file.originalName}</b>
         {file.countryCode && <Tag>{file.countryCode.toUpperCase()}</Tag>}
-        {file.isCurrent && <Tag color="good">ACTIVE</Tag>}
+        {file.isCurrent && <StateTag>ACTIVE</StateTag>}
         {file.error && <Tag color="critical">Parse Error</Tag>}
       </div>
       <small>

@@ -3,8 +3,7 @@ import { ConditionTag } from '#areas/patients/shared/ConditionTag';
 import { counted } from '#core/display/counts';
 import { formatDay } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
-import { Tag } from '#ui/badges/Tag';
-import { visitColor } from '#ui/badges/usualColors';
+import { StateTag } from '#ui/badges/StateTag';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { patientName } from '#ui/people/patientFacts';
 import { CellLines } from '#ui/table/CellLines';
@@ -101,7 +100,7 @@ export const patientColumns = (assign?: (enrolment: Enrolment) => void): Column<
             {row.criticalFindings.length > 0 ? (
               <ConditionTag of={row} />
             ) : (
-              <Tag color={visitColor(status)}>{titled(status)}</Tag>
+              <StateTag>{titled(status)}</StateTag>
             )}
           </span>
           <small data-risk={row.riskLevel}>

@@ -6,7 +6,7 @@ import { medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { inWords } from '#core/kit/words';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -62,10 +62,7 @@ export function MedicationHistory({ patientId }: { patientId: string }) {
               id: order._id,
               title: (
                 <>
-                  <MedicineLine of={medicineFactsOf(order)} />{' '}
-                  <Tag color={stateOf(order, diedAt) === 'Active' ? 'good' : 'neutral'}>
-                    {stateOf(order, diedAt)}
-                  </Tag>
+                  <MedicineLine of={medicineFactsOf(order)} /> <StateTag>{stateOf(order, diedAt)}</StateTag>
                 </>
               ),
               detail: timesOf(order, diedAt),

@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { Tag } from '#ui/badges/Tag';
+import { StateTag } from '#ui/badges/StateTag';
 import { ActionErrors } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -103,7 +103,7 @@ export function AlertRuleDetailPanel(props: AlertRuleDetailPanelProps) {
       'Window',
       <span key="window">
         {formatRuleDate(suppression.startDate)} — {formatRuleDate(suppression.endDate)}{' '}
-        {isSilent && <Tag color="warning">Active</Tag>}
+        {isSilent && <StateTag>Active</StateTag>}
       </span>,
     ],
     ...(suppression.reason ? [['Reason', suppression.reason] as [string, string]] : []),

@@ -10,7 +10,7 @@ import '../alerts.css';
 export function AlertRuleStatusBadge({ rule }: { rule: SurveillanceAlertRule }) {
   const today = useToday();
   if (isSuppressed(rule.suppression, today)) return <Tag color="warning">⏸ Suppressed</Tag>;
-  return rule.isEnabled ? <Tag color="good">● Active</Tag> : <Tag color="neutral">○ Disabled</Tag>;
+  return rule.isEnabled ? <Tag color="info">● Active</Tag> : <Tag color="neutral">○ Disabled</Tag>;
 }
 
 /** How grave the alerts of a rule are. */

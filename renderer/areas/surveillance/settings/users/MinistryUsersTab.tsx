@@ -38,7 +38,7 @@ import { useAreaNames } from './useAreaNames';
 import '../surveillance-settings.css';
 
 const accountStatus = vocabulary({
-  Active: ['Active', 'good'],
+  Active: ['Active'],
   Pending: ['Pending', 'warning'],
   Suspended: ['Suspended', 'neutral'],
 });
