@@ -89,8 +89,8 @@ export function TypedInput(props: TypedInputProps) {
         onKeyDown={event => {
           if (event.key === 'Enter' && !typed.finish()) event.preventDefault();
           if (/^(Arrow|Home|End)/.test(event.key)) typed.place();
-          const isDigit = /^\d$/.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
-          if (isDigit && !field.readOnly && typed.typeOver(event.key)) event.preventDefault();
+          const isTyped = /^[^\p{L}]$/u.test(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey;
+          if (isTyped && !field.readOnly && typed.typeOver(event.key)) event.preventDefault();
         }}
         onBlur={event => {
           typed.leave();

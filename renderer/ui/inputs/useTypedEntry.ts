@@ -110,7 +110,7 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
      * A whole entry has no room: a further digit would be dropped without a word, and the former time or day be saved. So it
      * takes the place of the one behind the cursor. False where there is room, and the box does it by itself.
      */
-    typeOver: (digit: string): boolean => {
+    typeOver: (key: string): boolean => {
       const box = input.current;
       if (!box) return false;
       const { value: text, selectionStart, selectionEnd } = box;
@@ -118,6 +118,8 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
       const reachesEnd = selectionEnd !== at && selectionEnd === text.length;
       if (reachesEnd) isPlaced.current = false;
       if ((reachesEnd && at === 0) || !isWhole(text)) return false;
+      // The colon of "08:00" stands there already.
+      if (!/\d/.test(key)) return true;
       const next = at + text.slice(at).search(/\d/);
       if (next < at) {
         if (isPlaced.current) box.select();
@@ -126,7 +128,7 @@ export function useTypedEntry({ name, value, onChange, asks, rules: given }: Typ
       }
       const put = (digits: string) => text.slice(0, next) + digits + text.slice(next + digits.length);
       // "9" over the first digit of "14:32" is the whole hour.
-      const digits = rules.mask(put(digit)) === put(digit) ? digit : `0${digit}`;
+      const digits = rules.mask(put(key)) === put(key) ? key : `0${key}`;
       const end = next + digits.length;
       if (put(digits) !== text) type(put(digits), end);
       box.setSelectionRange(end, end);
