@@ -162,7 +162,8 @@ export function DepartmentConsultationRequestModal(props: DepartmentConsultation
               busy={departments.loading}
             />
           ) : (
-            <SkeletonRows rows={3} />
+            // As high as the list: the buttons stay where they are.
+            <SkeletonRows rows={12} />
           )}
           {departments.data && shown.length === 0 && (
             <Text size="sm" my="md">

@@ -257,3 +257,18 @@ test('without a server, a diagnosis that this device does not know is not said t
   await expect.element(page.getByText(/^Offline — showing cached results/)).toBeVisible();
   await world.heal();
 });
+
+test('a complaint that could be pressed is never replaced by one that the server names late', async () => {
+  await screen.unmount();
+  const asked = async () =>
+    (await world.requests('ehr')).filter(({ path, status }) => path.includes('trending') && status).length;
+  const before = await asked();
+  await world.fail({ mode: 'slow', path: 'trending' });
+  screen = await open();
+  const usual = page.getByText('Respiratory', { exact: true });
+  await expect.element(usual).toBeVisible();
+  await world.heal();
+  await expect.poll(asked).toBeGreaterThan(before + 2);
+  await new Promise(requestAnimationFrame);
+  await expect.element(usual).toBeVisible();
+});

@@ -142,7 +142,7 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
           onReady={bar.onReady}
         />
       )}
-      <Below of={isDead ? [] : [bar.ready]}>
+      <Below of={isDead ? [] : [bar.ready, words.settled]}>
         <div className="vs-sheet">
           <fieldset disabled={isRecorded}>
             <div id="visit-complaint">
