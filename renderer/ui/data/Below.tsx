@@ -23,7 +23,7 @@ export function Below({ of, children }: BelowProps) {
     wasSeen.current = isSeen;
   }, [isSeen]);
   return (
-    <div ref={place} className={isSeen ? undefined : 'ui-below'}>
+    <div ref={place} className={isSeen ? 'ui-beneath' : 'ui-beneath ui-below'}>
       {children}
     </div>
   );

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { Below } from '../data/Below';
 import { InTurn } from '../data/InTurn';
 import { useAction } from '../data/useAction';
 import { useDraft } from '../dialogs/useDraft';
@@ -200,4 +201,26 @@ test('on the first day the buttons at the foot come with the record, and never m
   await expect.element(receive).not.toBeVisible();
   await rerender(view(true));
   await expect.element(receive).toBeVisible();
+});
+
+test('a warning that comes late does not push the buttons at the foot away', async () => {
+  const warned = 'Pregnant, 41 weeks';
+  const view = (warning?: string) => (
+    <VeltoProvider>
+      <SidePanel title="Request" onClose={() => {}} foot={<Button>Collect Sample</Button>}>
+        <p style={{ height: warning && 60 }}>{warning}</p>
+        <Below of={[{ data: warning, error: undefined, waiting: false }]}>Full blood count</Below>
+      </SidePanel>
+    </VeltoProvider>
+  );
+  const { container, rerender } = await render(view(warned));
+  const panel = container.querySelector<HTMLElement>('.ui-panel')!;
+  await expect.poll(() => panel.style.getPropertyValue('--ui-room')).not.toBe('0px');
+  const top = () => Math.round(page.getByText('Collect Sample').element().getBoundingClientRect().top);
+  const before = top();
+  // The next request, of whose patient nothing has come yet.
+  await rerender(view());
+  expect(top()).toBe(before);
+  await rerender(view(warned));
+  expect(top()).toBe(before);
 });

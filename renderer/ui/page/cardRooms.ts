@@ -19,7 +19,7 @@ if (typeof window !== 'undefined')
     hasNew = false;
   });
 
-const LOADING = '.ui-in-turn, .ui-loaded[data-former], .mantine-Skeleton-root, .mk-skel';
+const LOADING = '.ui-below, .ui-in-turn, .ui-loaded[data-former], .mantine-Skeleton-root, .mk-skel';
 const isLoading = (place: Element) =>
   place.matches('[data-awaited]') || place.querySelector(LOADING) !== null;
 
