@@ -100,10 +100,13 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
           ...(facilityId && { facilityId }),
         },
       };
-      return sendRequest(inpatientAdmissionsService.createAdmissionRequest(request), NOT_ENABLED);
+      const { bedNumber } = obstacles.data?.stay ?? {};
+      return sendRequest(inpatientAdmissionsService.createAdmissionRequest(request, bedNumber), NOT_ENABLED);
     },
     done: `Bed requested for ${patientName(patient)}`,
     failed: 'Failed to submit admission request.',
+    // Whoever lies in a ward by now is asked about above.
+    onFailed: obstacles.reload,
     onDone: () => {
       void onSuccess?.();
       onClose();

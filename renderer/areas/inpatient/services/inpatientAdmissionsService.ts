@@ -81,8 +81,8 @@ interface Sending {
 }
 
 const collection = 'admissions';
-const place = (address: string, body: Fields, patient: PlacedPatient | undefined, of = collection) =>
-  moving(apiClient.post(address, body, { collection: of, localOnlyFields: { ...patient } }), 'create');
+const place = (address: string, body: Fields, patient: PlacedPatient | undefined) =>
+  moving(apiClient.post(address, body, { collection, localOnlyFields: { ...patient } }), 'create');
 const one = (id: string) => ({ collection, itemId: id });
 const PRESENT_STAY = '/appointments/patient-admission-summary';
 
@@ -198,12 +198,15 @@ export const inpatientAdmissionsService = {
       }),
       'create',
     ),
-  createAdmissionRequest: (request: NewAdmissionRequest): Promise<unknown> =>
-    place(
-      '/inpatient/transfers',
-      { ...request, requestType: 'admission', isRequest: true },
-      undefined,
-      'transfers',
+  /** Whoever was given a bed since the doctor looked needs none; `bedNumber` is the one that the doctor knows of. */
+  createAdmissionRequest: (request: NewAdmissionRequest, bedNumber = ''): Promise<unknown> =>
+    moving(
+      apiClient.post(
+        '/inpatient/transfers',
+        { ...request, requestType: 'admission', isRequest: true },
+        { collection: 'transfers', decidedOn: lyingIn(request.patientId, bedNumber) },
+      ),
+      'create',
     ),
   getPresentStay,
   getDischargeSummary,

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { AdmissionRequestModal } from './AdmissionRequestModal';
+
+test('whoever was given a bed while the doctor wrote the request for one is not asked for again', async () => {
+  const { world, facilityId } = await startWork('doctor', { sample: false });
+  const bed = { wardId: 'w1', wardName: 'Ward One', bedNumber: 'A1', bedId: 'b1' };
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  await world.put('ehr', 'wards', [{ _id: 'w1', name: 'Ward One', facilityId }]);
+  await render(
+    <VeltoProvider>
+      <AdmissionRequestModal patient={{ _id: 'p1', name: 'Ada Low' }} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('combobox', { name: 'Ward' }).click();
+  await page.getByRole('option', { name: /Ward One/ }).click();
+  await page.getByRole('textbox', { name: /^Chief complaint/ }).fill('Cannot keep fluids down');
+  const stay = { type: 'IPD', patientId: 'p1', startedAt: '2026-01-01', status: 'active', ...bed };
+  await world.put('ehr', 'encounters', [{ _id: 'e1', facilityId, ...stay }]);
+  await page.getByRole('button', { name: 'Ask for a bed' }).click();
+  await expect.element(page.getByText('This patient already has an active admission')).toBeVisible();
+  expect(await world.records('ehr', 'transfers')).toEqual([]);
+
+  await page.getByRole('button', { name: 'Ask anyway' }).click();
+  await page.getByRole('button', { name: 'Ask for a bed' }).click();
+  await expect.poll(() => world.records('ehr', 'transfers')).toHaveLength(1);
+});
