@@ -254,7 +254,7 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
           </PageCard>
         )
       )}
-      {/* Shown once the beds above are there: they would push it away under the pointer. */}
+      {/* Where it stands below the beds it is shown once they are there: they would push it away under the pointer. */}
       <div className="bw-queues" data-waits={state.wards.loading || state.beds.loading || undefined}>
         <Unplaced
           state={state}
