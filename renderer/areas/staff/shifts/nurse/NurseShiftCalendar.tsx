@@ -69,7 +69,7 @@ export function NurseShiftCalendar({ nurseId, mine, onFind, onOpenPatient }: Nur
     load: signal => loadAppointments(nurseId, from, to, signal),
     changes: ['appointments'],
   });
-  // A week is as high as its fullest day: drawn before, the days would move when the shifts come.
+  // They come from several answers: drawn before, what stands in a day would move when the next one comes.
   const [isThere, setThere] = useState(false);
   if (!isThere && areAllThere(roster, appointments, mine.roster, mine.offers, mine.swaps)) setThere(true);
   const shifts = useMemo(
