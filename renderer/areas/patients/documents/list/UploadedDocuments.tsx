@@ -52,7 +52,7 @@ function columnsFor(user: StoredSessionUser, manage: (row: Row) => void): Column
             </Button>
           </Tooltip>
         ) : (
-          <Text fz="sm" c="dimmed">
+          <Text fz="sm" c="dimmed" title="Only whoever uploaded it chooses who else may open it">
             Uploader only
           </Text>
         ),
