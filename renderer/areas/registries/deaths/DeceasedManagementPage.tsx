@@ -6,6 +6,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { Below } from '#ui/data/Below';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useOwnTop } from '#ui/data/useOwnTop';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
@@ -51,6 +52,7 @@ function DeceasedPage({ desk, user, initialOptions, onNavigate, onLogout }: Dece
   const [opened, open] = useState<Opened | undefined>(
     initialOptions?.deathId ? { id: initialOptions.deathId } : undefined,
   );
+  useOwnTop(opened !== undefined);
   const [registering, register] = useState<Pick<DeathDialogProps, 'deceased'>>();
   const [managesBays, setManagesBays] = useState(rights.isAdmin && initialOptions?.managesBays === true);
   const people = useLoaded({

@@ -1,5 +1,5 @@
-import { type ReactNode, useLayoutEffect, useState } from 'react';
-import { mainPart, scrollBack, scrolledTo } from '#ui/data/scrolled';
+import { type ReactNode, useState } from 'react';
+import { useOwnTop } from '#ui/data/useOwnTop';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
@@ -50,15 +50,7 @@ export function useStaffSteps(options: StaffStepsOptions) {
   const [added, setAdded] = useState<AddedStaff>();
   const places = useStaffPlaces();
   const close = () => setForm(undefined);
-  const isFormOpen = form !== undefined;
-  // It stands in the place of the list: it begins at its top, and the list is found again where it was left.
-  useLayoutEffect(() => {
-    if (!isFormOpen) return;
-    const page = mainPart();
-    const left = scrolledTo(page);
-    scrollBack(page, 0);
-    return () => scrollBack(page, left);
-  }, [isFormOpen]);
+  useOwnTop(form !== undefined);
 
   const add = (prefill?: Prefill) => {
     if (rights.canAdd) return setForm({ kind: 'add', prefill });
