@@ -1,3 +1,4 @@
+import { dangerOf } from '#areas/patients/shared/ConditionTag';
 import { counted } from '#core/display/counts';
 import { formatDay, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -25,8 +26,9 @@ function LateText({ dueAt }: { dueAt: string }) {
   return dueAt && formatDay(dueAt) === formatDay(today()) ? <b>today</b> : null;
 }
 
-/** Whoever may be in danger gets the red edge. */
-const isCritical = ({ riskLevel, status }: Enrolment) => status === 'active' && riskLevel === 'critical';
+/** Whoever is in danger now, or may come to be, has the red edge in all lists of the department. */
+export const dangerOfEnrolled = (row: Enrolment) =>
+  dangerOf(row) || (row.status === 'active' && row.riskLevel === 'critical' && 'Critical risk');
 
 const columns: Column<Enrolment>[] = [
   { id: 'deptRegNo', title: 'Dept. no.', value: row => row.deptRegNo },
@@ -68,7 +70,7 @@ export function DepartmentPatientsTable({ of, onSelect, openId }: DepartmentPati
             rows={of.rows}
             columns={columns}
             people
-            critical={isCritical}
+            critical={dangerOfEnrolled}
             onOpen={onSelect}
             {...of.table}
             filtered={of.isNarrowed}
@@ -112,7 +114,7 @@ function NarrowList({ of, onSelect, openId }: DepartmentPatientsTableProps) {
                   }
                   onOpen={() => onSelect(row)}
                   open={row._id === openId}
-                  critical={isCritical(row)}
+                  critical={Boolean(dangerOfEnrolled(row))}
                 >
                   {row.riskLevel && (
                     <Tag color={RISK_LEVELS.color(row.riskLevel)}>{RISK_LEVELS.label(row.riskLevel)}</Tag>

@@ -1,6 +1,5 @@
 import { Button, Select } from '@mantine/core';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { dangerOf } from '#areas/patients/shared/ConditionTag';
 import { AssignStaffModal, type StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { assignClinician } from '#areas/patients/shared/care-team/careAssignments';
 import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
@@ -22,7 +21,7 @@ import { DataTable } from '#ui/table/DataTable';
 import { departmentWorkspaceService } from '../../services/departmentWorkspaceService';
 import type { Enrolment } from '../../services/enrolment';
 import { DepartmentListFilterBar } from '../../shared/DepartmentListFilterBar';
-import { DepartmentPatientsTable } from '../../shared/DepartmentPatientsTable';
+import { DepartmentPatientsTable, dangerOfEnrolled } from '../../shared/DepartmentPatientsTable';
 import type { DepartmentScreenProps } from '../../shared/departmentScreens';
 import { EnrolPatientPanel } from '../../shared/EnrolPatientPanel';
 import { DEPARTMENT_LIST_FILTERS, type DepartmentListFilters } from '../../shared/listFilters';
@@ -166,7 +165,7 @@ export function DepartmentPatientsScreen({ department, user, asked, onNavigate }
                   rows={list.rows}
                   columns={columns}
                   people
-                  critical={dangerOf}
+                  critical={dangerOfEnrolled}
                   onOpen={row => show(row)}
                   actions={row => [mayAssign && { label: 'Assign Staff', onClick: () => setAssigned(row) }]}
                   {...list.table}
