@@ -10,6 +10,7 @@ test.each([
   { servers: 'quick', answers: Array(6).fill(80), isOver: 600 },
   { servers: 'quick but for one', answers: [80, 80, 80, 5000], isOver: 600 },
   { servers: 'slow', answers: Array(6).fill(1200), isOver: 3000 },
+  { servers: 'slow since a moment ago', answers: [...Array(6).fill(80), 2000, 2000, 2000], isOver: 3500 },
   { servers: 'silent', answers: Array(6).fill(60_000), isOver: 3500 },
 ])('with servers that are $servers a page is awaited for $isOver ms', async ({ answers, isOver }) => {
   const { afterPatience, noteRead } = await import('./patience');

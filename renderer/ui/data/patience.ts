@@ -7,7 +7,8 @@ const TURNS = 2.5;
 
 /** The latest reads, by the time at which they began; those that are under way have no end yet. */
 const reads: { began: number; ended?: number }[] = [];
-const READS = 9;
+/** No more than one view asks for: a line that was quick a minute ago may be slow now. */
+const READS = 5;
 
 /** To be called when something is asked for; what it returns, when that has come or failed. */
 export function noteRead(): () => void {
