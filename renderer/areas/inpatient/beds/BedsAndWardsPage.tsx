@@ -4,6 +4,7 @@ import { type ReactNode, useCallback, useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded, Oldness } from '#ui/data/Loaded';
+import { useAllThere } from '#ui/data/useAllThere';
 import { useKept } from '#ui/data/useKept';
 import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -170,6 +171,8 @@ interface WardsViewProps {
 /** The wards, the beds of the chosen one, and beside them what waits for somebody. */
 function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) {
   const { ward } = state;
+  // Whoever has no bed stands above the transfers.
+  const areQueuesThere = useAllThere(state.unplaced);
   const addWard = () => open({ name: 'addWard' });
   const place = state.scope ? 'department' : 'facility';
   const empty = (
@@ -255,7 +258,11 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
         )
       )}
       {/* Where it stands below the beds it is shown once they are there: they would push it away under the pointer. */}
-      <div className="bw-queues" data-waits={state.wards.loading || state.beds.loading || undefined}>
+      <div
+        className="bw-queues"
+        data-first={!areQueuesThere || undefined}
+        data-waits={state.wards.loading || state.beds.loading || undefined}
+      >
         <Unplaced
           state={state}
           onPlace={rights.mayPlace ? stay => open({ name: 'place', stay }) : undefined}
