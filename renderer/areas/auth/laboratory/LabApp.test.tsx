@@ -61,6 +61,18 @@ test('a code opens the session, which the next start takes up and an expiry ends
   expect(Object.keys(localStorage).filter(key => /lis_(auth|refresh)/.test(key))).toEqual([]);
 });
 
+test('whoever comes back works on at once while the server says nothing of the laboratory', async () => {
+  const first = await open();
+  await signIn('scientist');
+  await expect.element(dashboard()).toBeVisible();
+  await first.unmount();
+  await world.fail({ server: 'lis', mode: 'slow', path: '/laboratory/info' });
+  await open();
+  // Before the call is given up.
+  await expect.element(dashboard(), { timeout: 15_000 }).toBeVisible();
+  await expect.element(page.getByText('Harbour Laboratory')).toBeVisible();
+});
+
 test('unsent work is thrown away only when the person says so, and only theirs', async () => {
   await open();
   await signIn('scientist');

@@ -12,6 +12,7 @@ import {
   clearEverySession,
   getFacilityCountryCode,
   getFacilityId,
+  getFacilityName,
   setFacilityName,
   setLaboratoryId,
   setSessionScope,
@@ -100,20 +101,31 @@ function storeLaboratoryId(id: string): void {
   setLaboratoryId(id);
 }
 
-/** Stores which laboratory the person works in and what it is like; never fails. */
-export async function storeLabContext(user: LabUser | undefined, fallbackName = ''): Promise<void> {
-  const known = laboratoryIdOf(user ?? {});
-  storeLaboratoryId(known);
+/** What the laboratory's server says of itself; an answer that comes once somebody else works here is not theirs. */
+async function storeLabFacts(isIdKnown: boolean): Promise<void> {
+  const owner = ownLabUser();
   const info = recordOf(await lisAuthService.getLaboratoryInfo().catch(() => undefined));
-  if (!info) {
-    setFacilityName(fallbackName);
-    return;
-  }
-  if (!known) storeLaboratoryId(asText(firstOf(info._id, info.id, info.laboratoryId)));
+  if (!info || ownLabUser() !== owner) return;
+  if (!isIdKnown) storeLaboratoryId(asText(firstOf(info._id, info.id, info.laboratoryId)));
   if (info.currency) writeKey('velto_currency', asText(info.currency), 'laboratory');
   const taxRate = asText(info.taxRate);
   if (taxRate) writeKey('velto_tax_rate', taxRate, 'laboratory');
-  setFacilityName(asText(info.name) || fallbackName);
+  setFacilityName(asText(info.name));
   const standsAlone = typeof info.isExternal === 'boolean' ? info.isExternal : !info.linkedFacilityId;
   writeText(EXTERNAL_KEY, String(standsAlone));
+}
+
+const LONGEST_FACTS_MS = 3_000;
+
+/**
+ * Stores which laboratory the person works in and what it is like; never fails. Whoever comes back works on at once with what
+ * is known of it, and nobody waits long for a server that hangs.
+ */
+export async function storeLabContext(user: LabUser | undefined, fallbackName = ''): Promise<void> {
+  const id = laboratoryIdOf(user ?? {});
+  storeLaboratoryId(id);
+  const isKnown = Boolean(getFacilityName());
+  setFacilityName(fallbackName);
+  const stored = storeLabFacts(id !== '');
+  if (!isKnown) await Promise.race([stored, new Promise(done => setTimeout(done, LONGEST_FACTS_MS))]);
 }
