@@ -47,6 +47,19 @@ test('a long text survives the end of a session, once and only for its author', 
   await expect.element(summary).toHaveValue('');
 });
 
+test('what nobody has gone on with for a day leaves the device, whoever signs out there', async () => {
+  await startWork('doctor');
+  const keep = (userId: string, days: number) => {
+    const kept = { at: Date.now() - days * 86_400_000, typed: { summary: 'Walks again' } };
+    localStorage.setItem(`velto_typed_${userId}`, JSON.stringify({ 'letter p1': kept }));
+  };
+  keep('gone', 2);
+  keep('back soon', 0);
+  raise('velto:logout');
+  expect(localStorage.getItem('velto_typed_gone')).toBeNull();
+  expect(localStorage.getItem('velto_typed_back soon')).toContain('Walks again');
+});
+
 test('all that was changed is kept, but for files and secrets', async () => {
   await startWork('doctor');
   const first = {

@@ -18,14 +18,27 @@ interface Kept {
   typed: object;
 }
 
+const PLACES = 'velto_typed_';
+
 /** One place for all that a person types: the device remembers its key for ever. */
 const placeOf = (userId: string) =>
-  keptItem<Record<string, Kept>>(`velto_typed_${userId}`, stored => {
+  keptItem<Record<string, Kept>>(`${PLACES}${userId}`, stored => {
     const entries = Object.entries(isRecord(stored) ? stored : {});
     const isFresh = (kept: unknown): kept is Kept =>
       isRecord(kept) && isRecord(kept.typed) && Date.now() - (asNumber(kept.at) ?? 0) < KEPT_MS;
     return Object.fromEntries(entries.filter((entry): entry is [string, Kept] => isFresh(entry[1])));
   });
+
+/** What is too old to go on with leaves the device: its author may never sign in here again. */
+function forgetOld(): void {
+  for (const key of Object.keys(localStorage).filter(each => each.startsWith(PLACES))) {
+    const place = placeOf(key.slice(PLACES.length));
+    const fresh = place.read();
+    if (Object.keys(fresh).length > 0) place.write(fresh);
+    else place.remove();
+  }
+}
+for (const end of ['velto:session-expired', 'velto:logout'] as const) listen(end, forgetOld);
 
 const here = () => placeOf(idOf(getCurrentUser()));
 
