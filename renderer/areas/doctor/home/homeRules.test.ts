@@ -112,3 +112,12 @@ test('vitals are written with what each of two sources knows', () => {
   );
   expect(formatVitalsSummary(null)).toBe('--');
 });
+
+test.each([
+  ['active', 'ED', 'level_2'],
+  // The visit is over, or they lie in a ward since: how they are there counts.
+  ['discharged', 'ED', undefined],
+  ['active', 'IPD', undefined],
+])('of an %s %s visit the triage tells how urgent they are: %s', (encounterStatus, type, triage) => {
+  expect(row({ encounterStatus, type, priority: 'level_2' }).triage).toBe(triage);
+});

@@ -1,4 +1,4 @@
-import { ConditionTag } from '#areas/patients/shared/ConditionTag';
+import { ConditionTag, isInDanger } from '#areas/patients/shared/ConditionTag';
 import { VitalChipLine } from '#areas/patients/shared/vitals/VitalsChips';
 import { tilesOfRow, urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText } from '#core/kit/answers';
@@ -19,10 +19,9 @@ export const encounterType = vocabulary({ IPD: ['IPD'], OPD: ['OPD'], ED: ['ED']
 /** The record calls for somebody, whatever the visit's state is. */
 const isIll = ({ condition }: DoctorPatient) =>
   ['critical', 'high', 'moderate'].includes(conditionClass(condition));
-const hasFindings = ({ criticalFindings = [] }: DoctorPatient) => criticalFindings.length > 0;
-/** What nobody has answered goes before the word that somebody chose earlier. */
+/** As in all lists: what nobody has answered, and an urgent triage, go before the word that somebody chose earlier. */
 export const isCriticalRow = (row: DoctorPatient) =>
-  hasFindings(row) || conditionClass(row.condition) === 'critical';
+  isInDanger(row) || conditionClass(row.condition) === 'critical';
 
 /** "MW-03, Medical Ward"; of who is not there, "MW-03, Recovery". */
 export function placeOf({ state, ward, bed, department, away }: DoctorPatient): string {
@@ -91,7 +90,7 @@ export const worklistColumns: Column<DoctorPatient>[] = [
     title: 'Status',
     value: statusText,
     cell: row =>
-      hasFindings(row) || isIll(row) ? <ConditionTag of={row} /> : <StateTag>{statusText(row)}</StateTag>,
+      isCriticalRow(row) || isIll(row) ? <ConditionTag of={row} /> : <StateTag>{statusText(row)}</StateTag>,
   },
   badgeColumn('type', 'Type', row => row.type, encounterType),
   { id: 'ward', title: 'Ward', value: placeOf, cell: row => <Place of={row} /> },

@@ -18,6 +18,8 @@ export interface DoctorPatient extends EncounterRow {
   latestVitals?: unknown;
   /** Critical results and readings that nobody has answered: "SpO₂ 70 %". */
   criticalFindings?: readonly string[];
+  /** How urgent an emergency patient is who is here now: "level_2". */
+  triage?: string;
 }
 
 const given = (...values: unknown[]) => asText(firstOf(...values)) || undefined;
@@ -43,6 +45,12 @@ export function formatVitalsSummary(vitals: unknown, snapshot?: unknown): string
   return parts.join(' · ') || '--';
 }
 
+/** The visit may be over: that it was urgent says nothing of now. */
+function triageOf({ type, encounterStatus, status, triageLevel, priority }: Fields): string | undefined {
+  const isOpen = asText(firstOf(encounterStatus, status)).toLowerCase() === 'active';
+  return isOpen && /^(ed|emergency)$/i.test(asText(type)) ? given(triageLevel, priority) : undefined;
+}
+
 /** A row as the server sent it, as the doctor's lists show it. */
 export function doctorPatientOf(source: Fields): DoctorPatient {
   const patient = isRecord(source.patient) ? source.patient : {};
@@ -65,5 +73,6 @@ export function doctorPatientOf(source: Fields): DoctorPatient {
     startedAt: given(source.startedAt, source.admissionDate, source.date),
     latestVitals,
     criticalFindings: listOf<unknown>(source.criticalFindings).map(asText).filter(Boolean),
+    triage: triageOf(source),
   };
 }
