@@ -22,7 +22,7 @@ import { departmentWorkspaceService } from '../services/departmentWorkspaceServi
 import type { EnrolmentFollowUp } from '../services/workspace/enrolments';
 import { daysLate } from '../shared/workspaceRules';
 import { DEPARTMENT_MEMBER_ROLES, ENROLMENT_SOURCES } from '../vocabulary';
-import { dueMoment, isDue, isPast, isPlannedTwice, PAST_DAY, twiceText } from './followUpRules';
+import { dueMoment, isDue, isPast, isPlannedTwice, openingText, PAST_DAY, twiceText } from './followUpRules';
 import { ClosedNote, Part } from './Part';
 import type { RecordTabProps } from './recordTabs';
 import { CONTACT_CHANNELS, CONTACT_OUTCOMES, FOLLOW_UP_STATUSES, FOLLOW_UP_TYPES } from './recordWords';
@@ -186,6 +186,10 @@ interface ScheduleProps extends RecordTabProps {
 
 function ScheduleFollowUp({ departmentId, enrolment, planned, reload, onClose }: ScheduleProps) {
   const [confirmed, setConfirmed] = useState('');
+  const month = useLoaded({
+    choice: [departmentId],
+    load: signal => departmentWorkspaceService.calendar(departmentId, undefined, undefined, signal),
+  });
   const draft = useDraft({
     first: { day: '', type: 'visit', notes: '' },
     check: ({ day, type }) => ({
@@ -219,7 +223,16 @@ function ScheduleFollowUp({ departmentId, enrolment, planned, reload, onClose }:
         onClose={onClose}
       >
         <Group gap="xs" align="flex-start" mb="sm" grow>
-          <DateInput label="Due date" withAsterisk min={today()} max="" {...draft.field('day')} />
+          <DateInput
+            label="Due date"
+            withAsterisk
+            min={today()}
+            max=""
+            // Keeps its line, so that no button moves away from whoever has just chosen the day.
+            description={(type === 'visit' && openingText(month.data?.hours, day)) || '\u00a0'}
+            inputWrapperOrder={['label', 'input', 'description', 'error']}
+            {...draft.field('day')}
+          />
           <Select
             label="Follow-up type"
             withAsterisk

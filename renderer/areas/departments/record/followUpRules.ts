@@ -1,5 +1,7 @@
-import { parseMoment, today, toIsoDay } from '#core/kit/dates';
+import { parseDay, parseMoment, today, toIsoDay, weekdayName } from '#core/kit/dates';
 import type { EnrolmentFollowUp } from '../services/workspace/enrolments';
+import type { OpeningHours } from '../services/workspace/queue';
+import { hoursText } from '../workspace/queueRules';
 import { FOLLOW_UP_TYPES } from './recordWords';
 
 /** What was given up doesn't stand in the way of another one. */
@@ -31,3 +33,12 @@ export const isPast = (day: string, now = today()): boolean => day !== '' && day
 
 /** Nine in the morning of that day, where the department is. */
 export const dueMoment = (day: string): string => new Date(`${day}T09:00:00`).toISOString();
+
+/** Nobody should travel to a clinic on a day when it is closed. */
+export function openingText(hours: OpeningHours | undefined, day: string): string {
+  if (!hours) return '';
+  const date = parseDay(day);
+  const weekday = date && weekdayName(date);
+  const isClosed = weekday && !hours.days.includes(weekday);
+  return `${isClosed ? `Closed on ${weekday}s. ` : ''}Open ${hoursText(hours)}`;
+}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { formatPhoneForDisplay } from '#core/display/phones';
 import type { RiskSheet } from '../services/workspace/enrolments';
-import { dueMoment, isDue, isPlannedTwice } from './followUpRules';
+import { dueMoment, isDue, isPlannedTwice, openingText } from './followUpRules';
 import { historyText } from './recordWords';
 import { changedFactors, type FactorForm, factorForm } from './riskRules';
 
@@ -55,6 +55,13 @@ test('a second visit on one day is asked about, unless the first was given up', 
   expect(isPlannedTwice(planned('missed'), '2026-12-30', 'visit')).toBe(false);
   expect(isPlannedTwice(planned('missed'), '2026-12-31', 'call')).toBe(false);
   expect(isPlannedTwice(planned('rescheduled'), '2026-12-30', 'call')).toBe(false);
+});
+
+test('whoever plans a visit reads that the clinic is closed on that day', () => {
+  const hours = { start: '08:00', end: '16:00', days: ['Monday', 'Tuesday', 'Wednesday'] };
+  expect(openingText(hours, '2027-01-17')).toBe('Closed on Sundays. Open Mon–Wed 08:00–16:00');
+  expect(openingText(hours, '2027-01-18')).toBe('Open Mon–Wed 08:00–16:00');
+  expect(openingText(undefined, '2027-01-17')).toBe('');
 });
 
 test('a visit can be missed from its own day on, where the department is', () => {
