@@ -313,11 +313,9 @@ export function giveDose(call: Call, planned: PlanRow & Row, item: VaccineSource
   const counts =
     !child.dateOfBirth ||
     daysBetween(child.dateOfBirth, day) >= countsFrom(planned, Number(planned.ageInDays) || undefined);
-  // It has been given: what speaks against it refuses nothing any more.
-  const against = allergyAgainst(call, {
-    patientId: planned.patientId,
-    medicationName: `${planned.vaccineName.replace(/\s*vaccine$/i, '')} vaccine`,
-  });
+  const medicationName = `${planned.vaccineName.replace(/\s*vaccine$/i, '')} vaccine`;
+  // It has been given: what speaks against it refuses nothing any more. What a doctor has agreed to stands in the note.
+  const against = allergyAgainst(call, { patientId: planned.patientId, medicationName }, String(notes ?? ''));
   const _id = crypto.randomUUID();
   const rescheduled = keepGap(call, planned, day);
   const outcome = {

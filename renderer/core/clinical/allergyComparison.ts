@@ -269,22 +269,24 @@ export function allergyFindings(medicine: ComparedMedicine, allergies: readonly 
     .sort((a, b) => GRAVITY[b.answer] - GRAVITY[a.answer]);
 }
 
+/** "Penicillin allergy: anaphylaxis" */
+export const allergyNamed = ({ substance, reaction, isIntolerance }: AllergyFinding['allergy']): string =>
+  `${capital(substance)} ${isIntolerance ? 'intolerance' : 'allergy'}${reaction && `: ${reaction}`}`;
+
 /** A finding as whoever orders, hands out or gives the medicine reads it. */
 export function allergyInWords({ answer, allergy, because, note }: AllergyFinding): {
   message: string;
   advice: string;
 } {
-  const { substance, reaction, isIntolerance } = allergy;
-  if (substance === UNNAMED_ALLERGY)
+  if (allergy.substance === UNNAMED_ALLERGY)
     return { message: 'Has an allergy that nobody has named.', advice: 'Ask what it is before it is given.' };
-  const what = `${capital(substance)} ${isIntolerance ? 'intolerance' : 'allergy'}${reaction && `: ${reaction}`}`;
   const said = {
     stop: 'Choose another.',
     ask: 'Ask what happened before it is given.',
     notCompared: 'Ask what it was, and compare it yourself.',
   }[answer];
   return {
-    message: `${what}.${because && ` ${because}`}`,
+    message: `${allergyNamed(allergy)}.${because && ` ${because}`}`,
     advice: [said, note && answer !== 'notCompared' && `${capital(note)}.`].filter(Boolean).join(' '),
   };
 }

@@ -4,6 +4,7 @@ import { medicationOrderOf } from '#areas/pharmacy/services/medicationOrder';
 import {
   allergyFindings,
   allergyInWords,
+  allergyNamed,
   holdSameSubstance,
   substancesIn,
 } from '#core/clinical/allergyComparison';
@@ -183,6 +184,7 @@ function allergyWarningsOf(
   order: Fields,
   patient: Patient,
   allergies: readonly KnownAllergy[] = allergiesOf(call, patient),
+  agreed = '',
 ): Fields[] {
   const { name } = knownAs(call, order);
   const { genericName, brandName, drugClass } = findDrug(call, order) ?? {};
@@ -200,7 +202,9 @@ function allergyWarningsOf(
         .map(({ allergen, ...more }) => ({ substance: allergen, ...more })),
     );
   const told = [
-    ...findings(false).map(found => ({ answer: found.answer, ...allergyInWords(found) })),
+    ...findings(false)
+      .filter(({ allergy }) => !agreed.includes(allergyNamed(allergy)))
+      .map(found => ({ answer: found.answer, ...allergyInWords(found) })),
     ...findings(true)
       .slice(0, 1)
       .map(({ answer }) => ({ answer, message: HIDDEN[answer], advice: ASK_KEEPER })),
@@ -220,13 +224,14 @@ export interface AllergyAgainst {
 
 /**
  * Whoever ordered a medicine in spite of an allergy has answered what was on record then. They knew nothing of what was written
- * down since, or stands in another record; and what doesn't speak against this medicine asks nothing.
+ * down since, or stands in another record; and what doesn't speak against this medicine asks nothing. Nor does an allergy that
+ * `agreed` names, such as "Dr Kila agreed in spite of: Penicillin allergy: rash".
  */
-export function allergyAgainst(call: Call, order: Fields): AllergyAgainst | undefined {
+export function allergyAgainst(call: Call, order: Fields, agreed = ''): AllergyAgainst | undefined {
   const patient = call.table<Patient>('ehr:patients').get(order.patientId);
   if (!patient) return undefined;
   const against = (allergies: readonly KnownAllergy[]) => {
-    const found = allergyWarningsOf(call, order, patient, allergies);
+    const found = allergyWarningsOf(call, order, patient, allergies, agreed);
     return found.find(({ severity }) => severity === 'critical')?.message as string | undefined;
   };
   const known = allergiesOf(call, patient);

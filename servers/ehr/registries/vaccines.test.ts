@@ -77,6 +77,19 @@ test('whoever has given a vaccine against an allergy that their screen did not k
   });
 });
 
+test('an allergy that a doctor has agreed to is no news, another one is', async () => {
+  const { dose, childId } = await needing('Pentavalent');
+  const allergy = { patientId: childId, status: 'active' };
+  await world.put('ehr', 'allergies', [
+    { ...allergy, _id: 'a', allergen: 'Hepatitis B vaccine', reaction: 'rash' },
+    { ...allergy, _id: 'b', allergen: 'Pentavalent vaccine', reaction: 'collapse' },
+  ]);
+  const notes = 'Dr Kila agreed in spite of: Hepatitis B vaccine allergy: rash';
+  expect(await give({ scheduleId: dose._id, notes })).toMatchObject({
+    result: { warnings: ['Given against an allergy. Pentavalent vaccine allergy: collapse.'] },
+  });
+});
+
 test('a dose that was given too early is kept, once, and the one of the plan stays open', async () => {
   const dose = (await records('vaccine-schedules')).find(
     each =>

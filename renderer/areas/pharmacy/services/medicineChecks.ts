@@ -1,4 +1,9 @@
-import { allergyFindings, allergyInWords, holdSameSubstance } from '#core/clinical/allergyComparison';
+import {
+  allergyFindings,
+  allergyInWords,
+  allergyNamed,
+  holdSameSubstance,
+} from '#core/clinical/allergyComparison';
 import { type AllergyState, everyAllergy, mayBeMissing } from '#core/clinical/allergyState';
 import { statusOf } from '#core/http/ApiError';
 import { capital } from '#core/kit/words';
@@ -42,7 +47,7 @@ function findingsOf(medicine: CheckedMedicine, allergies: AllergyState) {
  */
 export function knownAllergyTo(medicine: CheckedMedicine, allergies: AllergyState): string | undefined {
   const found = findingsOf(medicine, allergies).find(({ answer }) => answer === 'stop');
-  return found && allergyInWords({ ...found, because: '' }).message.replace(/\.$/, '');
+  return found && allergyNamed(found.allergy);
 }
 
 /**
