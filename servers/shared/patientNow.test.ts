@@ -145,6 +145,14 @@ test('with a dangerous reading somebody is critical in every list, not only in t
     expect(await listed(path, { type: 'CRITICAL' }), path).toMatchObject(inDanger);
   }
   expect(await listed(`/department-workspace/${department?._id}/enrolments`)).toMatchObject(inDanger);
+  // Of many the dashboard shows three: nobody with minutes left stands behind an old result.
+  await apiClient.post('/patient-vitals/ada/oxygen-saturation', { saturation: 60, recordedAt });
+  for (const path of ['/patients/census', '/patients/critical-watchlist']) {
+    const { data } = await apiClient.get<{ data: Fields[] }>(path, { type: 'CRITICAL', limit: 500 });
+    const place = (text: RegExp) => data.findIndex(each => text.test(String(each.criticalFindings)));
+    expect(place(/^SpO₂ 60 %/), path).toBeGreaterThanOrEqual(0);
+    expect(place(/^SpO₂ 60 %/), path).toBeLessThan(place(/^Sodium/));
+  }
 });
 
 test('whoever waits in the emergency department is not told to be out of the hospital', async () => {

@@ -23,7 +23,7 @@ import { icd10Of } from '#servers/shared/codeSets';
 import { isJudgedSince, judgedAs } from '#servers/shared/condition';
 import { newbornWeight, tellIfCritical } from '#servers/shared/criticalVitals';
 import { isRegistered } from '#servers/shared/deaths';
-import { conditionNow, dangersOf } from '#servers/shared/dischargeReady';
+import { conditionNow, dangersOf, nearnessOf } from '#servers/shared/dischargeReady';
 import { followIllnesses, listIllnesses } from '#servers/shared/illnesses';
 import { implantsOf } from '#servers/shared/implants';
 import { currentMedicinesOf } from '#servers/shared/medicines';
@@ -423,6 +423,14 @@ function orByCard<Found extends Row>(call: Call, found: readonly Found[], among:
   return holders.length > 0 ? among().filter(row => holders.some(({ _id }) => _id === row._id)) : found;
 }
 
+/** Short lists show the first few of many: those who have minutes left. */
+function nearestFirst(call: Call, rows: readonly (Patient & Row)[]): (Patient & Row)[] {
+  const nearness = new Map(
+    rows.map(row => [row._id, presentEncounter(call, row._id) ? nearnessOf(call, row) : 1]),
+  );
+  return [...rows].sort((a, b) => nearness.get(a._id)! - nearness.get(b._id)!);
+}
+
 function listDirectory(call: Call, type?: string) {
   const rows = directory(call)[TYPE_OF[String(type).toUpperCase()] ?? 'all'];
   const words = typedWords(withoutDialCode(call.query.search));
@@ -494,12 +502,21 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
   ehr.get('/patients/directory', call => listDirectory(call, call.query.type));
   ehr.get('/patients/directory/counts', counts);
   ehr.get('/patients/directory/summary', counts);
-  ehr.get('/patients/critical-watchlist', call => listDirectory(call, 'CRITICAL'));
-  ehr.get('/patients/census', call =>
-    paged(directory(call)[TYPE_OF[String(call.query.type).toUpperCase()] ?? 'all'], call.query, {
-      show: row => ({ ...shown(call, row), ...(presentEncounter(call, row._id) && dangerOf(call, row)) }),
+  ehr.get('/patients/critical-watchlist', call =>
+    paged(nearestFirst(call, latestFirst(call, directory(call).critical)), call.query, {
+      show: row => directoryRow(call, row),
       limit: 20,
     }),
+  );
+  ehr.get('/patients/census', call =>
+    paged(
+      nearestFirst(call, directory(call)[TYPE_OF[String(call.query.type).toUpperCase()] ?? 'all']),
+      call.query,
+      {
+        show: row => ({ ...shown(call, row), ...(presentEncounter(call, row._id) && dangerOf(call, row)) }),
+        limit: 20,
+      },
+    ),
   );
 
   // One patient.
