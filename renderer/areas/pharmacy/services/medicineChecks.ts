@@ -42,13 +42,17 @@ function findingsOf(medicine: CheckedMedicine, allergies: AllergyState) {
 }
 
 /**
- * The allergy on this screen that a medicine may not be given against, such as "Penicillin allergy: anaphylaxis".
+ * The allergies on this screen that a medicine may not be given against, such as "Penicillin allergy: anaphylaxis".
  * Whoever has to tell "none" from "not compared" asks `allergyWarnings`.
  */
-export function knownAllergyTo(medicine: CheckedMedicine, allergies: AllergyState): string | undefined {
-  const found = findingsOf(medicine, allergies).find(({ answer }) => answer === 'stop');
-  return found && allergyNamed(found.allergy);
-}
+export const knownAllergiesTo = (medicine: CheckedMedicine, allergies: AllergyState): string[] =>
+  findingsOf(medicine, allergies)
+    .filter(({ answer }) => answer === 'stop')
+    .map(({ allergy }) => allergyNamed(allergy));
+
+/** The first of them. */
+export const knownAllergyTo = (medicine: CheckedMedicine, allergies: AllergyState): string | undefined =>
+  knownAllergiesTo(medicine, allergies)[0];
 
 /**
  * The same, and a related medicine, such as cefazolin after a severe reaction to penicillin: for what is given without an

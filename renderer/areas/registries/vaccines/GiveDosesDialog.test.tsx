@@ -40,6 +40,20 @@ test('nobody is faster than the allergies', async () => {
   await expect.element(record).toBeDisabled();
 });
 
+test('whoever has asked a doctor is not told of the allergy as if they had not known it', async () => {
+  const { world, planned, child } = await someBcg();
+  const allergy = { _id: 'a1', patientId: child._id, facilityId: child.facilityId, status: 'active' };
+  await world.put('ehr', 'allergies', [{ ...allergy, allergen: 'BCG vaccine', reaction: 'anaphylaxis' }]);
+  await open(child, planned);
+  await expect.element(page.getByText('Not ticked because of the allergy')).toBeVisible();
+  await bcg.click();
+  await page.getByRole('textbox', { name: 'Which doctor has agreed?' }).fill('Kila');
+  await record.click();
+  const outcome = page.getByRole('dialog', { name: '1 of 1 dose recorded' });
+  await expect.element(outcome).toBeVisible();
+  await expect.element(outcome).not.toHaveTextContent('allergy');
+});
+
 test('one that is known already lets nobody overtake the others', async () => {
   const { world, planned, child } = await someBcg();
   const listed = { ...child, allergies: ['Peanut'] };

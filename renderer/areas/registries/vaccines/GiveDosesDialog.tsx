@@ -3,7 +3,7 @@ import { IconAlertOctagon, IconAlertTriangle } from '@tabler/icons-react';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { useWholePatient } from '#areas/patients/shared/useWholePatient';
-import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
+import { knownAllergiesTo } from '#areas/pharmacy/services/medicineChecks';
 import { areStillLoading } from '#core/clinical/allergyState';
 import { nameWithMark } from '#core/display/babies';
 import { getUserDisplayName } from '#core/display/names';
@@ -105,10 +105,10 @@ export function GiveDosesDialog({ child, doses: asked, onClose, onDone }: GiveDo
   });
   const known = history.data;
   const allergyTo: AllergyTo = dose =>
-    knownAllergyTo(
+    knownAllergiesTo(
       { drug: `${dose.vaccineName.replace(/\s*vaccine$/i, '')} vaccine`, brand: dose.seriesName },
       allergies,
-    );
+    ).join('; ');
   const [ticked, setTicked] = useState<ReadonlySet<string>>();
   const [choices, setChoices] = useState<Readonly<Record<string, DoseSource>>>({});
   const [doctors, setDoctors] = useState<Readonly<Record<string, string>>>({});

@@ -93,6 +93,9 @@ test('a reaction and the gap of one vaccine hold for those that contain it', () 
     administeredDate: '2025-12-01',
   });
   expect(cautionFor(penta, [penta], reacted, now).reaction).toBe('Collapse');
+  // The doctor who agrees is noted with each thing that speaks against it.
+  const allergyTo = () => 'Egg allergy: rash';
+  expect(cautionFor(penta, [penta], reacted, now, allergyTo).reaction).toBe('Collapse; Egg allergy: rash');
   const lately = after({ administeredDate: new Date(2026, 2, 2, 8).toISOString() });
   expect(cautionFor(penta, [penta], lately, now).doubt).toMatch(/Hepatitis B.*2 Mar/);
 });

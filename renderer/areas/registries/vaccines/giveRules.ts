@@ -38,7 +38,7 @@ export function lately(
 }
 
 /** What the record of allergies says against a vaccine. */
-export type AllergyTo = (dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>) => string | undefined;
+export type AllergyTo = (dose: Pick<PlannedDose, 'vaccineName' | 'seriesName'>) => string;
 
 export interface Caution {
   /** A severe reaction, or an allergy: a doctor has to agree first. */
@@ -64,7 +64,10 @@ export function cautionFor(
   allergyTo?: AllergyTo,
 ): Caution {
   const severe = reactionAgainst(dose, history?.reactions ?? []);
-  const reaction = severe ? severe.text || `Severe reaction to ${severe.vaccineName}` : allergyTo?.(dose);
+  const seen = severe && (severe.text || `Severe reaction to ${severe.vaccineName}`);
+  const allergy = allergyTo?.(dose) ?? '';
+  // A severe reaction mostly stands among the allergies as well.
+  const reaction = [seen && !allergy.includes(seen) && seen, allergy].filter(Boolean).join('; ');
   const gap = gapBefore(dose);
   const weeks = Math.floor(gap / 7);
   const last = lately(history?.recorded ?? [], now, gap).find(record => isSameVaccine(record, dose));
