@@ -35,6 +35,7 @@ export function WatchlistCard({ onOpen }: { onOpen: (row: DirectoryRow) => void 
             {rows.map(row => (
               <button type="button" key={row._id} className="pt-watched" onClick={() => onOpen(row)}>
                 <CutText>{patientName(row)}</CutText>
+                {row.alertReason && <CutText className="pt-reason">{row.alertReason}</CutText>}
                 <small>{patientFacts(row)}</small>
                 <small>{[row.place, row.primaryDiagnosis].filter(Boolean).join(' — ')}</small>
               </button>
