@@ -281,6 +281,29 @@ test('a critical value of a test that the laboratory added itself reaches the wa
   );
 });
 
+test('what was dangerous in a walk-in stands before the doctor to whom they come afterwards', async () => {
+  const { token, facilityId, user } = await world.signIn('doctor');
+  await world.put('ehr', 'patients', [{ ...SIONE, _id: 'came', facilityId }]);
+  const wanted = { patientId: 'came', testIds: [masterTestId('K')], laboratoryId: 'here' };
+  const at = `/laboratory/requests/${(await ask('POST', '/laboratory/requests', wanted)).data._id}`;
+  await ask('POST', `${at}/collect-sample`, { barcode: 'CAME1', sampleType: 'Serum' });
+  const [result] = (await ask('GET', `${at}/results`)).data as unknown as Held[];
+  await ask('PATCH', `/laboratory/results/${result!._id}/values`, { values: { result: 6.8 } });
+
+  const read = async (path: string) => {
+    const response = await fetch(world.settings.apiBaseUrl + path, {
+      headers: { authorization: `Bearer ${token}`, 'x-facility-id': String(facilityId) },
+    });
+    return (await response.json()).data;
+  };
+  const alerts = async () => JSON.stringify(await read('/dashboard/critical-lab-alerts'));
+  expect(await alerts(), 'they are in no hospital').not.toContain('"came"');
+  const visit = { patientId: 'came', type: 'OPD', status: 'active', facilityId, doctorId: user.id };
+  await world.put('ehr', 'encounters', [{ ...visit, _id: 'v', startedAt: new Date().toISOString() }]);
+  expect(await alerts()).toContain('"came"');
+  expect(JSON.stringify((await read('/patients/came')).warnings)).toContain('Potassium 6.8');
+});
+
 test('another unit or range changes no result that exists', async () => {
   const admin = await world.signIn('laboratory', 'lis');
   const isCreatinine = (each: Held) => each.testCode === 'CREA' && Boolean(each.values);

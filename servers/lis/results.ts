@@ -95,9 +95,7 @@ function linesToTell(call: Call, result: Result & Row, wrong = result.wrongCriti
 /** Who ordered it sees it at once in the health records. */
 function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[]): void {
   const request = requestsOf(call).get(result.requestId);
-  // Also without a known doctor: whoever looks after the patient by now has to hear of it.
-  const facilityId = request && hospitalOf(call, request);
-  if (!request?.patientId || !facilityId) return;
+  if (!request?.patientId) return;
   const alerts = call.table('ehr:critical-results');
   const alert = {
     testName: lines[0]?.testName,
@@ -109,7 +107,8 @@ function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[])
     orderedBy: request.requestingClinicianName,
     requestNumber: request.requestNumber,
     resultedAt: new Date().toISOString(),
-    facilityId,
+    // Also without a known doctor: whoever looks after the patient by now has to hear of it, or will once they come.
+    facilityId: hospitalOf(call, request),
   };
   if (alerts.get(result._id))
     alerts.update(result._id, { ...alert, acknowledgedAt: undefined, criticalNotifiedAt: undefined });
@@ -466,7 +465,11 @@ export default routes({ read: 'patient:read', write: 'carers' }, lis => {
     const at = String(call.body.acknowledgedAt ?? new Date().toISOString());
     const by = String(call.body.readBackBy ?? '').trim();
     const alert = call.table('ehr:critical-results').get(result._id);
-    const isWatched = alert !== undefined && !alert.acknowledgedAt;
+    // Of somebody who came to the laboratory alone nobody in a hospital can take note yet.
+    const isWatched =
+      alert !== undefined &&
+      !alert.acknowledgedAt &&
+      Boolean(alert.facilityId ?? hospitalOf(call, { patientId: String(alert.patientId) }));
     // The laboratory knows what it has found: it is over once somebody does who treats the patient.
     if (isWatched && !by)
       refuse(

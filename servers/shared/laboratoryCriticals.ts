@@ -89,10 +89,22 @@ function asReadBy(call: Call, row: Row): Row {
   return { ...row, ...hidden, testName: 'Laboratory result', value: 'critical' };
 }
 
+/** What is older speaks of another illness. */
+const LONGEST = 30 * 86_400_000;
+
 /** A pharmacy hands out medicines for the hospitals that have chosen it: what is dangerous there is for it as well. */
-const isForHere = (call: Call) => {
+const isForHere = (call: Call, patientId?: string) => {
   const places: readonly unknown[] = [call.facilityId, ...servedHospitals(call)];
-  return ({ facilityId }: Row) => places.includes(facilityId);
+  return (row: Row) => {
+    const { facilityId, resultedAt } = row;
+    if (facilityId) return places.includes(facilityId);
+    // Found in somebody who came to the laboratory alone, it is for whoever has them before them since.
+    const isRecent = resultedAt !== undefined && String(resultedAt) >= agoIso(LONGEST);
+    return (
+      isRecent &&
+      (patientId !== undefined || places.includes(hospitalOf(call, { patientId: String(row.patientId) })))
+    );
+  };
 };
 
 /** What is open at this facility, with the name and the place of now. */
@@ -103,9 +115,11 @@ export function openCriticals(
 ): (Row & { source: CriticalSource })[] {
   return sources.flatMap(source => {
     const table = call.table(TABLES[source]);
-    const rows = patientId ? table.by('patientId', patientId) : table.by('facilityId', call.facilityId);
+    const rows = patientId
+      ? table.by('patientId', patientId)
+      : [call.facilityId, undefined].flatMap(place => table.by('facilityId', place));
     return rows
-      .filter(isForHere(call))
+      .filter(isForHere(call, patientId))
       .filter(row => isOpen(source, row))
       .map(row => asReadBy(call, withDoubts(call, row)))
       .map(row => {
@@ -227,8 +241,6 @@ export interface NotedCritical {
 const DAY = 86_400_000;
 const agoIso = (time: number) => new Date(Date.now() - time).toISOString();
 
-/** What is older speaks of another illness. */
-const LONGEST = 30 * DAY;
 /** They tell of one event, or of months, and nobody waits for another one. */
 const MEASURED_ONCE = /troponin|d-?dimer|\bhba?1c|\bpsa\b|viral load|cd4/i;
 /** "Growth of Klebsiella" is never measured again either: somebody treats it, and it is news for the next shifts alone. */
@@ -254,7 +266,7 @@ export function notedCriticals(call: Call, patientId: string): NotedCritical[] {
     call
       .table(TABLES[source])
       .by('patientId', patientId)
-      .filter(isForHere(call))
+      .filter(isForHere(call, patientId))
       .map(row => ({ row, isNoted: !isOpen(source, row) && String(row.resultedAt) >= agoIso(LONGEST) })),
   );
   // Lists ask for each patient, and few have any.
@@ -366,7 +378,10 @@ export function awaitersOf(
 }
 
 /** Whose people hear of a result: the hospital that asked for it, or where the patient of a request is that the laboratory made itself. */
-export function hospitalOf(call: Call, { requestingFacilityId, patientId }: Request): string | undefined {
+export function hospitalOf(
+  call: Call,
+  { requestingFacilityId, patientId }: Pick<Request, 'requestingFacilityId' | 'patientId'>,
+): string | undefined {
   if (requestingFacilityId || !patientId) return requestingFacilityId;
   const visits = call.table<Encounter>('ehr:encounters').by('patientId', patientId);
   const open = visits.filter(({ status }) => status === 'active');
