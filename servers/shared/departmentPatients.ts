@@ -15,7 +15,7 @@ import { bedsideAlarmsOf } from './criticalVitals';
 import { departmentAsked } from './departmentAccess';
 import { dangersOf } from './dischargeReady';
 import { type Enrolment, enrolmentsOf, statusNow } from './enrolments';
-import { nurseOf, presentEncounter } from './patientNow';
+import { nurseOf, presentEncounter, stayWithCare } from './patientNow';
 import { visitAsRead } from './recordRows';
 import { riskLevelOf } from './riskFactors';
 import { seenInClinic } from './seenInClinic';
@@ -176,7 +176,7 @@ export function shownEnrolment(call: Call, row: Enrolment): Fields {
  */
 export function dangersOfEnrolled(call: Call, row: Enrolment, patient: Patient & Row): string[] | undefined {
   const isConcerned =
-    presentEncounter(call, row.patientId, row.facilityId) !== undefined ||
+    stayWithCare(call, row.patientId, row.facilityId) !== undefined ||
     riskLevelOf(call, row._id) === 'critical' ||
     bedsideAlarmsOf(call, patient).length > 0;
   return isConcerned ? dangersOf(call, patient) : undefined;

@@ -155,6 +155,21 @@ test('with a dangerous reading somebody is critical in every list, not only in t
   }
 });
 
+test('a newborn beside its mother that is in danger stands among the critical of the front desk', async () => {
+  const [mother] = await stays('IPD');
+  const { patientId: linkedMotherId, facilityId } = mother!;
+  const born = { dateOfBirth: new Date().toISOString(), condition: 'stable' };
+  await world.put('ehr', 'patients', [
+    { ...born, _id: 'baby', linkedMotherId, facilityId, currentFacilityIds: [facilityId] },
+  ]);
+  await patientVitals.addOxygenSaturation('baby', { saturation: 70 });
+  for (const path of ['/patients/directory', '/patients/census']) {
+    const { data } = await apiClient.get<{ data: Fields[] }>(path, { type: 'CRITICAL', limit: 500 });
+    const criticalFindings = expect.arrayContaining(['SpO₂ 70 %']);
+    expect(data.find(({ _id }) => _id === 'baby')).toMatchObject({ criticalFindings });
+  }
+});
+
 test('whoever waits in the emergency department is not told to be out of the hospital', async () => {
   const { facilityId } = (await stays('IPD'))[0]!;
   const visit = { _id: 'ed', type: 'ED', status: 'active', department: 'Emergency', patientId: 'ada' };

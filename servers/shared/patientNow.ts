@@ -130,7 +130,8 @@ export function stayOfReadings(call: Call, patientId: string): (Encounter & Row)
   return hers ? { ...hers, patientId, diagnosis: '', patientNotes: undefined } : own;
 }
 
-const stayWithCare = (call: Call, patientId: unknown, facilityId?: unknown) =>
+/** In which stay or visit somebody is looked after now: a newborn beside its mother in hers. */
+export const stayWithCare = (call: Call, patientId: unknown, facilityId?: unknown) =>
   presentEncounter(call, patientId, facilityId) ?? stayOfMother(call, patientId, facilityId);
 
 /** The newborns who lie beside somebody. */

@@ -17,7 +17,7 @@ import type { Fields, Row } from '../kit/table';
 import { todayOf } from '../kit/wallClock';
 import { enterInRegister } from './controlledRegister';
 import { isEnded, isRefill, refillsOf } from './medicines';
-import { presentEncounter, stayOfMother } from './patientNow';
+import { stayWithCare } from './patientNow';
 import { pharmacyOf, usableQuantity } from './pharmacyShelves';
 import { hospitalClock } from './roster/hospitalClock';
 
@@ -284,7 +284,7 @@ function departmentOf(call: Call, order: Row): unknown {
   const ordered = call.table('ehr:encounters').get(encounterId)?.type;
   if (status === 'collected' || status === 'completed') return department ?? ordered ?? visitType ?? 'OPD';
   // Whoever was admitted since gets it in the ward, whatever stood in the order; whoever has gone home comes for it.
-  const present = presentEncounter(call, patientId, facilityId) ?? stayOfMother(call, patientId, facilityId);
+  const present = stayWithCare(call, patientId, facilityId);
   const planned = ordered ?? department ?? visitType ?? 'OPD';
   return present?.type ?? (planned === 'IPD' ? 'OPD' : planned);
 }

@@ -15,9 +15,9 @@ import {
   babiesAtBed,
   babiesLeftAlone,
   pregnancyNow,
-  presentEncounter,
   stayOfMother,
   stayOfReadings,
+  stayWithCare,
 } from '#servers/shared/patientNow';
 import { latestOf, readingsOfStay } from '#servers/shared/readings';
 import { currentShift } from '#servers/shared/roster/hospitalClock';
@@ -229,8 +229,7 @@ function search(call: Call): Fields {
     return words.every(word => text.includes(word));
   });
   const results = found.slice(0, MOST_FOUND).map(patient => {
-    // A healthy newborn lies beside its mother, and is looked after with her.
-    const stay = presentEncounter(call, patient._id) ?? stayOfMother(call, patient._id);
+    const stay = stayWithCare(call, patient._id);
     const { _id: patientId, firstName, lastName, mrn, dateOfBirth, isDeceased, deceasedDate } = patient;
     return {
       patientId,

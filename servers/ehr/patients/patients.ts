@@ -46,6 +46,8 @@ import {
   nurseOf,
   pregnancyNow,
   presentEncounter,
+  stayOfMother,
+  stayWithCare,
 } from '#servers/shared/patientNow';
 import { nextPatientNumbers } from '#servers/shared/patientNumbers';
 import { patientWarnings } from '#servers/shared/patientWarnings';
@@ -314,7 +316,8 @@ function directory(call: Call): Record<Directory, (Patient & Row)[]> {
     const present = own.filter(each => each.status === 'active').map(each => each.type);
     const type = (['IPD', 'ED', 'OPD'] as const).find(each => present.includes(each));
     if (type) tabs[TYPE_OF[type]!].push(patient);
-    const condition = conditionNow(call, patient, present.length > 0);
+    const isHere = present.length > 0 || stayOfMother(call, patient._id) !== undefined;
+    const condition = conditionNow(call, patient, isHere);
     if (condition === 'warning' || condition === 'critical') tabs[condition].push(patient);
     if (own.some(each => each.status === 'discharged' && isToday(each.endedAt)))
       tabs.dischargedToday.push(patient);
@@ -345,6 +348,7 @@ function stageOf(call: Call, stay: Encounter): string {
 
 /** Why somebody who is here has to be looked at. */
 function dangerOf(call: Call, patient: Patient & Row): Fields {
+  if (!stayWithCare(call, patient._id)) return {};
   const criticalFindings = dangersOf(call, patient);
   return { criticalFindings, alertReason: criticalFindings.map(findingInShort).join(', ') || undefined };
 }
@@ -353,7 +357,11 @@ function dangerOf(call: Call, patient: Patient & Row): Fields {
 function directoryRow(call: Call, patient: Patient & Row): Fields {
   const stay = presentEncounter(call, patient._id);
   const row = shown(call, patient);
-  const more = { primaryDiagnosis: row.diagnosis, lastVisitDate: row.lastVisit };
+  const more = {
+    primaryDiagnosis: row.diagnosis,
+    lastVisitDate: row.lastVisit,
+    ...dangerOf(call, patient),
+  };
   if (!stay) return { ...row, ...more };
   const staff = call.table<StaffMember>('staff');
   const team = call
@@ -372,7 +380,6 @@ function directoryRow(call: Call, patient: Patient & Row): Fields {
   return {
     ...row,
     ...more,
-    ...dangerOf(call, patient),
     activeEncounter: {
       _id: stay._id,
       id: stay._id,
@@ -513,7 +520,7 @@ export default routes({ read: 'patient:read', write: 'patient:update' }, ehr => 
       nearestFirst(call, directory(call)[TYPE_OF[String(call.query.type).toUpperCase()] ?? 'all']),
       call.query,
       {
-        show: row => ({ ...shown(call, row), ...(presentEncounter(call, row._id) && dangerOf(call, row)) }),
+        show: row => ({ ...shown(call, row), ...dangerOf(call, row) }),
         limit: 20,
       },
     ),
